@@ -1,4 +1,4 @@
-// Times the same work with the engine and with SQLite, and prints the ratio.
+// Measures the same work with the engine and SQLite, and prints the ratio.
 #pragma once
 
 #include "engine/support/EngineSettings.h"
@@ -10,7 +10,7 @@
 #include <cstdlib>
 #include <string>
 
-// As framework/tabledb/DBEngine.cpp sets it, for data and for indexes.
+// The program's cache size (framework/tabledb/DBEngine.cpp), for data and for indexes.
 inline constexpr int CacheBytes = 16 << 20;
 inline void UseCacheOfTheProgram(kartei::TKarteiEngineSettings& settings) {
     settings.MaxDataBufferSize = settings.MaxIndexBufferSize = CacheBytes;
@@ -35,7 +35,7 @@ double SecondsFor(TWork work) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Both give the number of records that they have found. The benchmark uses manual time.
+// Both functions return the number of records found. The benchmark must use manual time.
 template <class TEngine, class TSQLite>
 void CompareWithSQLite(benchmark::State& state, TEngine withEngine, TSQLite withSQLite) {
     if (withEngine() != withSQLite()) return state.SkipWithError("they find different records");

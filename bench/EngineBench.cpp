@@ -1,10 +1,9 @@
-// The same work done by this engine and by SQLite, in one run. Time is the
-// engine's for one record; the counter SQLite is SQLite's, in seconds as well, and Ratio tells how
-// many times as long the engine takes: below 1 it is the quicker one.
+// Compares this engine with SQLite. Time is the engine's time per record; the counter SQLite is
+// SQLite's, also in seconds. Ratio is engine / SQLite: below 1 the engine is faster.
 //
-// Alone: each has its file to itself, and writes are one piece of work. Shared: a second process
-// has the files open, and every record is there for it at once. Both then write through a journal
-// that stays, and look for the other's changes before each search. Neither flushes.
+// Alone: each side has exclusive access to its file, and writes form one transaction. Shared:
+// another process has the files open, and sees each record at once. Then both sides write through a
+// persistent journal and check for changes before each search. Neither side flushes.
 
 #include "engine/cursor/Cursor.h"
 #include "engine/maintenance/TableWork.h"
@@ -27,7 +26,7 @@ namespace {
 
 using namespace kartei;
 
-const int CacheBytes = 64 << 20; // of either side
+const int CacheBytes = 64 << 20; // for each side
 const char* const PeerFolder = "QV_BENCH_PEER";
 
 struct TRow {
@@ -64,7 +63,7 @@ public:
         Put(RowOf(nr));
         FCursor->AppendRecord(Record());
     }
-    std::int64_t ReadAll() { // by name
+    std::int64_t ReadAll() { // in order of names
         std::int64_t sum = 0;
         FCursor->Refresh();
         FCursor->SetIndexPos(2);
@@ -87,7 +86,7 @@ public:
         GoTo(nr);
         return Klub();
     }
-    void Change(int nr) { // its name and club
+    void Change(int nr) { // changes name and club
         GoTo(nr);
         FCursor->GetCurrentRecord(Record(), true);
         Put({nr, RowOf(nr + 1).Name, Klub() + 1});
@@ -116,7 +115,7 @@ private:
         return table;
     }
     std::uint8_t* Record() { return FRecord.data(); }
-    void GoTo(int nr) { // a write looks for changes by itself
+    void GoTo(int nr) { // only for reading: writes check for changes themselves
         FCursor->SetIndexPos(1);
         FCursor->PutField(1, Record(), &nr);
         FCursor->Find(false, Record(), 1, false, 0, Record());
@@ -228,7 +227,7 @@ private:
     sqlite3_stmt* FDelete = nullptr;
 };
 
-// Another process that has both tables open, until this object goes.
+// Another process that has both tables open while this object lives.
 class TPeer {
 public:
     explicit TPeer(const std::string& folder) {
@@ -261,7 +260,7 @@ void Peer(benchmark::State& state) {
     }
 }
 
-// Both tables with so many records.
+// Both tables with the given number of records.
 class TTables {
 public:
     TTables(bool alone, int records)
@@ -298,7 +297,7 @@ private:
     std::unique_ptr<TPeer> FPeer;
 };
 
-// Of the processor, so that other programs don't disturb the comparison. Nothing here waits for the
+// Returns CPU time, so that other programs don't disturb the comparison. Nothing here waits for the
 // disk.
 template <class TWork>
 double SecondsFor(TWork work) {
@@ -307,7 +306,7 @@ double SecondsFor(TWork work) {
     return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-// Runs the work so many times on each side, in turns. It gets the table and the number of the step.
+// Runs the work alternately on both sides. `work` gets the table and the number of the step.
 template <class TWork>
 void Compare(benchmark::State& state, int records, int steps, TWork work) {
     double engine = 0;

@@ -1,4 +1,4 @@
-// The program has functions with the names of the system's, and so these are called.
+// Defines functions with the names of the system's, which the program calls instead.
 
 #include "FileCalls.h"
 

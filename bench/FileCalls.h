@@ -1,8 +1,8 @@
-// How often this process has read, written, locked, flushed or measured an open file. On a share
-// each such call is a round trip.
+// Counts the process's calls that read, write, lock, flush or measure open files. On a share, each
+// one is a round trip.
 //
-// QV_FLUSH_MS=20 makes the disk a slow one: each flush takes so long, and those of several threads
-// take it side by side.
+// QV_FLUSH_MS=20 simulates a slow disk on which each flush takes 20 ms. Flushes of several threads
+// run in parallel.
 #pragma once
 
 #include <cstdint>

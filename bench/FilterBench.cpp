@@ -1,5 +1,5 @@
-// Conditions on 100,000 records: until the engine's filter is ready, and until SQLite has given the
-// numbers of the same records. Both have the same indexes, on Nr, Name and Klub.
+// Filters 100,000 records: the time until the engine's filter is ready, and until SQLite has
+// returned the numbers of the same records. Both have indexes on Nr, Name and Klub.
 
 #include "Comparison.h"
 #include "engine/cursor/Cursor.h"
@@ -116,6 +116,7 @@ const bool isRegistered = [] {
     static const struct {
         const char *Name, *Condition, *SQL; // null: the same
     } cases[] = {
+        // nullptr: same as Condition
         {"Indexed/Few", "Klub = 7", nullptr},
         {"Indexed/Many", "Klub < 250", nullptr},
         {"Indexed/Start", "Name = 'Teilnehmer 12*'", "Name GLOB 'Teilnehmer 12*'"},

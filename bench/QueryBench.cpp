@@ -1,5 +1,5 @@
-// Queries on 100,000 records, from the text until the last row of the result is read: by the engine
-// and by SQLite. Both have the same indexes, and open their files as other users could too.
+// Runs queries on 100,000 records with the engine and SQLite, from parsing to the last row. Both
+// have the same indexes and open their files for shared access.
 
 #include "Comparison.h"
 #include "engine/cursor/Cursor.h"
@@ -26,7 +26,7 @@ public:
         FEngine.Initialize();
         TKarteiSessionManager& session = FEngine.StartSession();
         session.SetPrivateDirectory((FFolder / "private").string());
-        // As SQLite does, it keeps the tables open between two queries, and with them its cache.
+        // Like SQLite, the engine keeps the tables and their cache open between queries.
         FDatabase = &session.OpenDatabase("WK", FFolder.string() + "/", true, false);
         sqlite3_open((FFolder / "wk.sqlite").c_str(), &FSQLite);
         CountRows(FSQLite, "PRAGMA synchronous=OFF");
@@ -39,7 +39,7 @@ public:
         std::filesystem::remove_all(FFolder);
     }
 
-    // The rows of the result, or those that were changed.
+    // Returns the number of rows in the result, or of changed rows.
     int RunEngine(const std::string& sql) {
         TKarteiStatementManager& statement = CreateStatementManager(*FDatabase);
         statement.PrepareStatement(sql);

@@ -1,5 +1,5 @@
-// Tables through a server on the same machine. Each has an engine component of its own, and so they
-// run before TableBench.cpp makes the one that it keeps.
+// Accesses tables through a server on the same PC. Each benchmark creates its own engine component,
+// so they must run before TableBench.cpp creates a permanent one.
 #include "engine/remote/server/ServerManager.h"
 #include "engine/session/EngineManager.h"
 #include "tables/engine/KarteiDatabase.h"
@@ -21,7 +21,8 @@ using namespace kartei;
 
 const char* const Password = "bench";
 
-// With the database "WK" and its empty table "Teiln". The default session is a client.
+// Runs a server with the database "WK" and its empty table "Teiln". The default session is a
+// client.
 class Server {
 public:
     Server() {
@@ -73,7 +74,7 @@ void AddTeam(TKarteiTable& table, int number) {
     table.Post();
 }
 
-// The argument is the number of records for one request.
+// The argument is the number of records per request.
 void ServerRead100000(benchmark::State& state) {
     const Server server;
     TKarteiTable table("WK", "Teiln");
@@ -91,12 +92,12 @@ void ServerRead100000(benchmark::State& state) {
     }
 }
 
-// All at once, 25 records each.
+// 200 clients write 25 records each at the same time.
 void Server200ClientsWrite(benchmark::State& state) {
     const int clients = 200, records = 25;
     rlimit files;
     getrlimit(RLIMIT_NOFILE, &files);
-    files.rlim_cur = files.rlim_max; // both ends of all connections are in this process
+    files.rlim_cur = files.rlim_max; // this process has both ends of all connections
     setrlimit(RLIMIT_NOFILE, &files);
 
     const Server server;

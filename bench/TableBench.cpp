@@ -1,4 +1,4 @@
-// What windows and the ranking do with a table of 10,000 teams in a shared folder.
+// Typical work of windows and the ranking with a table of 10,000 teams in a shared folder.
 #include "FileCalls.h"
 #include "tables/dataset/RecordReader.h"
 #include "tables/engine/KarteiTable.h"
@@ -14,7 +14,7 @@ const int RecordCount = 10000;
 class Teams {
 public:
     Teams() : Table(folder_.path(), "Teiln") {
-        kartei::TKarteiEngineSettings settings; // the program's caches
+        kartei::TKarteiEngineSettings settings; // the program's cache sizes
         settings.MaxDataBufferCount = 32768;
         settings.MaxDataBufferSize = settings.MaxIndexBufferSize = 16 << 20;
         engine_.SetSettings(settings);
@@ -158,8 +158,8 @@ private:
     int posts_ = 0;
 };
 
-// With an argument above 0 the other PC posts before each piece of work, so that nothing is in
-// memory.
+// If the argument is above 0, another PC posts before each piece of work, so that the cache is
+// stale.
 template <class TWork>
 void CountCalls(benchmark::State& state, const QString& index, TWork work) {
     TKarteiTable& table = Table();
@@ -181,7 +181,7 @@ void CountCalls(benchmark::State& state, const QString& index, TWork work) {
     table.SetIndexName({});
 }
 
-// The other PC posts again after every so many records.
+// The other PC posts again after the given number of records.
 void CallsOfWalk(benchmark::State& state) {
     CountCalls(state, "Name", [&](TKarteiTable& table, TOtherPC& other, int) {
         TRecordReader reader(table, {"Name"});

@@ -1,8 +1,8 @@
-// What it costs that a finish punch takes the time it does (finish/timing/log/PunchMatcher.h).
-// Random races go through that rule, of which is known who crossed the line when. Of 100 runners a
-// silently wrong time costs 5, and a missing one, which people see and type, 1.
+// Rates the rule that matches finish punches to times (finish/timing/log/PunchMatcher.h), with
+// random races in which the true times are known. Per 100 runners, a wrong time that nobody notices
+// costs 5, and a missing time, which people see and type, costs 1.
 //
-//     bench_finish 40     races of each kind: way to the station, distance of the runners
+//     bench_finish 40     number of races for each way to the station and gap between runners
 #include "finish/timing/log/PunchMatcher.h"
 
 #include <cmath>
@@ -17,23 +17,23 @@ namespace {
 enum class TSpaceBar { Nobody, WhenBeamFails, UntilBeamComes, AllAlong };
 
 struct TRaceKind {
-    double Way = 5, Gap = 60; // to the station, and between two runners, in s on average
-    double Ahead = 0;         // the station's clock
+    double Way = 5, Gap = 60; // average s to the station and between runners
+    double Ahead = 0;         // s, of the station's clock
     bool HasLateTimes = false;
-    bool IsHard = false; // begins with tests of the beam and a dense first group
+    bool IsHard = false; // begins with beam tests and a dense group
     TSpaceBar SpaceBar = TSpaceBar::Nobody;
-    double PCAhead = 0; // the clock of the space bar
+    double PCAhead = 0; // s, of the space bar's clock
     int Runners() const { return IsHard ? 20 : 60; }
 };
 
 struct TEvent {
-    double Came, Clock; // to the PC, and what the device says; in s
-    int Runner;         // -1: nobody's time
-    int Source;         // the LogFlag of a time, or Punch
-    bool Counts = true; // else another source takes the right time
+    double Came, Clock; // s, arrival at the PC and the device's time
+    int Runner;         // -1 if it belongs to nobody
+    int Source;         // LogFlag of a time, or Punch
+    bool Counts = true; // false if another source has the right time
 };
 constexpr int Punch = 0;
-constexpr int Unseen = -1; // a crossing that nobody has taken; only the judge knows of it
+constexpr int Unseen = -1; // a crossing that no source has taken; only for Judge()
 
 class TRandom {
 public:
@@ -51,8 +51,8 @@ private:
     std::mt19937 random_;
 };
 
-// Somebody takes times all along, or while the beam doesn't work. In half of the races nobody does
-// for a while in between.
+// A person takes times with the space bar, always or while the beam fails. In half of the races
+// nobody does so for a while.
 void AddSpaceBar(std::vector<TEvent>& events, const std::vector<double>& lines,
                  const TRaceKind& race, TRandom& random) {
     if (race.SpaceBar == TSpaceBar::Nobody) return;
@@ -75,11 +75,11 @@ void AddSpaceBar(std::vector<TEvent>& events, const std::vector<double>& lines,
     }
 }
 
-// Runners cross the line, where a beam takes times, and punch at the station behind it.
+// Runners cross the line, where a beam takes times, and then punch at the station.
 std::vector<TEvent> Events(const TRaceKind& race, unsigned seed) {
     TRandom random(seed);
     std::vector<TEvent> events;
-    std::vector<double> lines; // when each of them crosses it
+    std::vector<double> lines; // when each runner crosses the line
     const auto trigger = [&](double at, int runner) {
         events.push_back({at, at, runner, LogFlag::Device});
     };
@@ -96,17 +96,17 @@ std::vector<TEvent> Events(const TRaceKind& race, unsigned seed) {
                                          : 1 + random.Until(race.Gap);
         }
         lines.push_back(line);
-        if (!random.Chance(.02)) { // who ducks below the beam
+        if (!random.Chance(.02)) { // else the runner ducks below the beam
             trigger(line, i);
             if (random.Chance(.08)) trigger(line + random.Between(.2, 1), i);
         }
         if (random.Chance(.04)) trigger(line + random.Between(0, race.Gap), -1); // a spectator
-        if (random.Chance(.02)) continue; // who doesn't punch
+        if (random.Chance(.02)) continue;                                        // doesn't punch
         double punch = line + std::max(race.Way / 2, random.About(race.Way, .4 + .12 * race.Way));
         if (random.Chance(.03)) {
-            punch += random.Between(10, 60); // sits down first
+            punch += random.Between(10, 60); // rests first
         } else if (random.Chance(.03) && line - lastLine < 5 && lastPunch > line + 1) {
-            punch = lastPunch - random.Between(.7, 1.5); // overtakes the last one
+            punch = lastPunch - random.Between(.7, 1.5); // overtakes the runner before
         } else {
             punch = lastPunch = std::max(punch, lastPunch + random.Between(.7, 1.5));
         }
@@ -118,7 +118,7 @@ std::vector<TEvent> Events(const TRaceKind& race, unsigned seed) {
         if (race.HasLateTimes && event.Came > 500 && random.Chance(.05))
             event.Came += random.Between(3, 30);
     }
-    double ahead = 0; // by the clock of those before him
+    double ahead = 0; // s, by the clock of the runners before
     for (int i = 0; i < race.Runners(); ++i) {
         const double at = lines[std::size_t(i)];
         const auto own = std::ranges::find_if(events, [&](const TEvent& event) {
@@ -134,7 +134,7 @@ std::vector<TEvent> Events(const TRaceKind& race, unsigned seed) {
     return events;
 }
 
-// The finish log in memory; ChipNr is the runner's number from 1.
+// The finish log in memory. ChipNr is the runner's index + 1.
 class TLog {
 public:
     void Take(const TEvent& event) {
@@ -153,7 +153,7 @@ public:
         Append(row);
         GiveTimes(event.Came);
     }
-    // The log asks again while punches are new, also when nobody comes.
+    // The log repeats the matching while punches are new, even if no runner arrives.
     void Wait(double from, double to) {
         to = std::min(to, from + TPunchMatcher::ReassignSeconds + Step);
         while ((from += Step) < to) GiveTimes(from);
@@ -193,8 +193,8 @@ struct TCount {
     int Runners = 0, Wrong = 0, Missing = 0, Guesses = 0, WrongGuesses = 0;
 };
 
-// A time is wrong when it is another one by a second, or changes the order within that, or is that
-// of somebody else since nobody has taken his.
+// A time is wrong if it differs by a second, changes the order of runners, or belongs to another
+// runner because the right one wasn't taken.
 void Judge(const std::vector<TEvent>& events, const std::map<int, TLogRow>& rows, TCount& count) {
     std::map<int, TLogRow> own; // by runner
     for (const auto& [idNr, row] : rows) {
@@ -236,7 +236,7 @@ void Judge(const std::vector<TEvent>& events, const std::map<int, TLogRow>& rows
 
 int main(int argc, char** argv) {
     const int races = argc > 1 ? std::atoi(argv[1]) : 40;
-    // How often clubs have it, roughly.
+    // Rough frequencies at clubs' races.
     constexpr std::pair<double, double> Ways[]{{2, .2},   {4, .25},  {6, .2},   {10, .15},
                                                {15, .08}, {20, .06}, {30, .04}, {60, .02}};
     constexpr std::pair<double, double> Gaps[]{{5, .2}, {15, .4}, {60, .4}};

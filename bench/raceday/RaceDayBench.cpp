@@ -1,6 +1,5 @@
-// The rehearsal's race day at full size, and what it takes: see docs/performance.md. It lasts a
-// quarter of an hour; QV_TEAMS=200 makes it smaller, QV_LEGS=7 gives each team so many, and
-// QV_CARDS says how many come in a second.
+// Measures the rehearsal's race day at full size: see docs/performance.md. It takes 15 minutes.
+// QV_TEAMS sets the number of teams, QV_LEGS the legs, QV_CARDS the cards per second.
 #include "app/rehearsal/RaceDay.h"
 
 #include <QThread>
@@ -24,7 +23,7 @@ constexpr std::pair<const char*, const char*> Lists[]{
     {"missing runners", "miZielReportsPruefen"},
 };
 
-// In seconds, the time that this share of them doesn't exceed.
+// Returns the time in seconds that the given share of times doesn't exceed.
 double Within(std::vector<qint64> times, double share) {
     if (times.empty()) return 0;
     std::ranges::sort(times);
@@ -53,7 +52,7 @@ void PrintFreezes(const QString& pc, const std::vector<TRaceDay::TFreeze>& freez
     }
 }
 
-// They come one after the other where a queue has formed: "1-12 40".
+// Late cards in a row show a queue: "1-12 40".
 void PrintLateCards(const std::vector<qint64>& cards) {
     const auto isLate = [&](std::size_t i) { return i < cards.size() && cards[i] > LateCard; };
     std::printf("cards that took more than %d ms:", LateCard);
@@ -66,7 +65,7 @@ void PrintLateCards(const std::vector<qint64>& cards) {
     std::printf("\n");
 }
 
-// What grows while no card comes doesn't grow with the data.
+// Memory that grows while no cards arrive doesn't depend on the amount of data.
 void PrintMemoryAtRest(const TRacePC& pc) {
     const qint64 before = pc.Memory();
     const QDeadlineTimer end(std::chrono::minutes(1));

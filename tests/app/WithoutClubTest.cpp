@@ -65,7 +65,7 @@ TEST_F(WithoutClub, TeamsAreInEveryListByClub) {
     }
 }
 
-TEST_F(WithoutClub, TheRowForTeamsWithoutClubNeedsSuchATeam) {
+TEST_F(WithoutClub, TheRowWithoutClubAppearsOnlyIfATeamHasNoClub) {
     Start();
     auto* const list = Open<TBaseReportForm>("miMldRptMeldungenClubs");
     EXPECT_EQ(list->tvReportAuswahl->RowCount(), 3);

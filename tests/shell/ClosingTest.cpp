@@ -20,21 +20,21 @@ protected:
 
 } // namespace
 
-TEST_F(MainClosing, OneRefusalKeepsEverythingAsItWas) {
+TEST_F(MainClosing, OneRefusalKeepsAllWindowsOpen) {
     OpenThree();
-    TSampleForm::Refusals = 1; // by the last window, which is asked first
+    TSampleForm::Refusals = 1; // the last window refuses; it is asked first
     EXPECT_FALSE(Main->Close());
     Settle();
     EXPECT_EQ(OpenWindows(), "Staffeln, Bericht 5500001, Bahnen");
     EXPECT_TRUE(Main->isVisible());
     EXPECT_EQ(TSampleForm::Asked, 1);
 
-    EXPECT_TRUE(Main->Close()); // asks all again, each once
+    EXPECT_TRUE(Main->Close()); // asks each window once more
     EXPECT_EQ(TSampleForm::Asked, 4);
     EXPECT_EQ(OpenWindows(), "");
 }
 
-TEST_F(MainClosing, WorkWindowsComeBackInTheirOrder) {
+TEST_F(MainClosing, WorkWindowsAreRestoredInTheirOrder) {
     OpenThree();
     Choose("miRptErgKatVorl");
     Main->FindOpenForms()[0]->hide(); // minimised
@@ -51,9 +51,9 @@ TEST_F(MainClosing, WorkWindowsComeBackInTheirOrder) {
     EXPECT_EQ(OpenWindows(), "");
 }
 
-TEST_F(MainClosing, WorkWindowsComeBackAfterACrash) {
+TEST_F(MainClosing, WorkWindowsAreRestoredAfterACrash) {
     OpenThree();
-    FreeForm(Main); // nothing has been asked, closed or stored
+    FreeForm(Main); // as in a crash: without closing or storing
     Start();
     ASSERT_EQ(OpenWindows(), "Staffeln, Bahnen");
 
@@ -63,8 +63,8 @@ TEST_F(MainClosing, WorkWindowsComeBackAfterACrash) {
     EXPECT_EQ(OpenWindows(), "Bahnen");
 }
 
-// Else the next Alt+F4 would end the program.
-TEST_F(MainClosing, AnotherWindowIsInFrontAfterwards) {
+// Otherwise the next Alt+F4 would end the program.
+TEST_F(MainClosing, ClosingAWindowActivatesAnotherOne) {
     OpenThree();
     Main->FindOpenForms()[0]->hide(); // minimised
     Main->activateWindow();
@@ -75,7 +75,7 @@ TEST_F(MainClosing, AnotherWindowIsInFrontAfterwards) {
     EXPECT_TRUE(Main->FindOpenForms()[1]->isActiveWindow());
 }
 
-// The system lets the program quit when the PC is shut down.
+// When the PC shuts down, the system asks the program to quit.
 TEST_F(MainClosing, QuittingClosesLikeTheUser) {
     const auto quit = [] {
         QEvent event(QEvent::Quit);
@@ -93,7 +93,7 @@ TEST_F(MainClosing, QuittingClosesLikeTheUser) {
     EXPECT_EQ(OpenWindows(), "Staffeln, Bahnen");
 }
 
-TEST_F(MainClosing, NotWhileSomethingRuns) {
+TEST_F(MainClosing, IsRefusedDuringAnOperation) {
     Start();
     {
         const TFormPtr box(CreateForm<TWartebox>(nullptr, "Import", "Kategorien"));
@@ -107,8 +107,8 @@ TEST_F(MainClosing, NotWhileSomethingRuns) {
     EXPECT_TRUE(Main->Close());
 }
 
-// Some functions need all windows closed; the user may say no, and so may a window.
-TEST_F(MainClosing, FunctionsThatNeedAllWindowsClosed) {
+// Some functions need all windows closed, which the user or a window may refuse.
+TEST_F(MainClosing, SomeFunctionsFirstCloseAllWindows) {
     Register<TSampleDialog>("TQVWKNeuForm");
     int opened = 0;
     TSampleDialog::OnOK = [&] { ++opened; };

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Another PC works with the competition.
+// Simulates another PC that uses the competition.
 const TPeerAction openTable("openTable", [](const TPeerArguments& arguments) {
     static TKarteiEngine engine;
     static TKarteiTable table(QString::fromStdString(arguments[0]), "Teiln");
@@ -32,7 +32,7 @@ const TPeerAction showCompetition("showCompetition", [](const TPeerArguments& ar
 class CompetitionDialogs : public DialogsFromMenu {
 protected:
     const QString Root = QFileInfo(Verz).path() + '/';
-    const QString NetworkRoot = '/' + Root + "Netz/"; // as "//server/share/"
+    const QString NetworkRoot = '/' + Root + "Netz/"; // looks like "//server/share/"
 
     void SetUp() override {
         Register<TQVWKAuswaehlenForm>("TQVWKAuswaehlenForm");
@@ -40,7 +40,7 @@ protected:
         Register<TQVWKBearbeitenForm>("TQVWKBearbeitenForm");
         Register<TQVWKLoeschenForm>("TQVWKLoeschenForm");
         AppCfg().aktDatenVerz = AppCfg().LastDatenVerzLokal = Root;
-        // Other tests had competitions of these names, in folders that are gone.
+        // Deletes logs of earlier tests, whose competitions had the same names.
         QDir(AppCfg().GetAppSettingsSubVerz("Logs")).removeRecursively();
     }
 
@@ -63,7 +63,7 @@ protected:
             },
             answers);
     }
-    // A competition with that folder, and a log of it.
+    // Creates a competition in the folder, with a log.
     QString Add(const QString& verz) {
         CreateNeuenWK(verz);
         TQVWKDaten wk;
@@ -109,7 +109,7 @@ TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
     EXPECT_EQ(AppCfg().LastWKVerzLokal, Verz);
 
-    // Enter behind a typed folder means that folder, and not the competition below.
+    // Enter after typing a folder selects the folder, not the competition in it.
     In<TQVWKAuswaehlenForm>("miWKAuswaehlen", [&](TQVWKAuswaehlenForm* form) {
         QDir().mkpath(Root + "Andere");
         Add(Root + "Andere/Cup");
@@ -141,7 +141,7 @@ TEST_F(CompetitionDialogs, CreateSelectChangeDelete) {
     EXPECT_FALSE(Main->MenuItem("miMld")->isEnabled());
 }
 
-TEST_F(CompetitionDialogs, DeletionKeepsLogsOfOthersOfThatName) {
+TEST_F(CompetitionDialogs, DeletionKeepsLogsOfOtherCompetitionsWithTheSameName) {
     const QString network = Add(NetworkRoot + "Lauf");
     const QString local = Add(Root + "Lauf");
     const QString other = Add(Root + "2023/Lauf");
@@ -166,8 +166,9 @@ TEST_F(CompetitionDialogs, DeletionKeepsLogsOfOthersOfThatName) {
     EXPECT_TRUE(Main->IsWKOpen());
 }
 
-// "2025/Lauf" and "2026/Lauf", and no data folder of them is remembered any more.
-TEST_F(CompetitionDialogs, LogsGoWithTheLastOneThatUsesThem) {
+// "2025/Lauf" and "2026/Lauf" share a log folder, even if the program has forgotten their data
+// folders.
+TEST_F(CompetitionDialogs, LogsAreDeletedWithTheLastCompetitionThatUsesThem) {
     const QString last = Add(Root + "2025/Lauf"), now = Add(Root + "2026/Lauf");
     Start();
     const auto remove = [&](const QString& root) {
@@ -182,7 +183,7 @@ TEST_F(CompetitionDialogs, LogsGoWithTheLastOneThatUsesThem) {
     EXPECT_FALSE(QFileInfo::exists(GetLogVerzName(now)));
 }
 
-TEST_F(CompetitionDialogs, WhatPeopleKeepInTheFolderStays) {
+TEST_F(CompetitionDialogs, DeletionKeepsOtherFilesInTheFolder) {
     const QString lauf = Add(Root + "Lauf");
     CreateKatDB(lauf, "EventorCfg");
     for (const char* name : {"vorher.znb", "Karte.pdf", "Fotos.dat", "SpResult.ini", "a~1.srt"}) {
@@ -200,8 +201,8 @@ TEST_F(CompetitionDialogs, WhatPeopleKeepInTheFolderStays) {
     for (const QString& name : left) EXPECT_TRUE(told.contains(name)) << name.toStdString();
 }
 
-// A program without any window has no table open.
-TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntDeleted) {
+// Another program without open windows has no table open, but must still prevent the deletion.
+TEST_F(CompetitionDialogs, CompetitionOpenInAnotherProgramIsNotDeleted) {
     const QString lauf = Add(Root + "Lauf");
     Start();
     TSecondProcess peer;
@@ -214,7 +215,7 @@ TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntDeleted) {
     EXPECT_FALSE(QFileInfo::exists(lauf));
 }
 
-TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntConverted) {
+TEST_F(CompetitionDialogs, CompetitionOpenInAnotherProgramIsNotConverted) {
     const QString lauf = Add(Root + "Lauf");
     TQVWKDaten wk;
     wk.Create(lauf);
@@ -227,8 +228,8 @@ TEST_F(CompetitionDialogs, OneThatAnotherProgramShowsIsntConverted) {
     EXPECT_TRUE(ShownBoxes().last().contains("\nPC: " + QSysInfo::machineHostName()));
 }
 
-// The folder is kept alike by a service, and that PC has its own copy open.
-TEST_F(CompetitionDialogs, OneThatIsOpenInACopyIsNamedOnce) {
+// A service synchronises the folder with another PC, which has its own copy open.
+TEST_F(CompetitionDialogs, PCWithAnOpenCopyIsNamedOnce) {
     const QString copied = Verz + "/open Heim 2 17-lokal.lck";
     for (const QString& name : {copied, Verz + "/open Anmeldung 18.lck"}) ReplaceFile(name, "");
     AnswerNextBox("Enter");
@@ -237,7 +238,7 @@ TEST_F(CompetitionDialogs, OneThatIsOpenInACopyIsNamedOnce) {
     EXPECT_FALSE(QFileInfo::exists(copied));
 }
 
-TEST_F(CompetitionDialogs, NothingHappensToOneThatSomebodyUses) {
+TEST_F(CompetitionDialogs, CompetitionInUseIsNotChanged) {
     const QString lauf = Add(Root + "Lauf");
     const QStringList files = Files(lauf);
     Start();
@@ -260,13 +261,13 @@ TEST_F(CompetitionDialogs, NothingHappensToOneThatSomebodyUses) {
     EXPECT_FALSE(QFileInfo::exists(lauf));
 }
 
-// Also the open one, and nothing of the former competition is left.
-TEST_F(CompetitionDialogs, DamagedOneIsReplaced) {
+// Applies even to the open competition. All its tables must be replaced.
+TEST_F(CompetitionDialogs, DamagedCompetitionIsReplaced) {
     ReplaceFile(Verz + "/Teiln.Dat", "no table");
     ReplaceFile(Verz + "/Fotos.dat", "no table either");
     QFile::remove(FindPath(Verz + "/Kat.Dat"));
     CreateKatDB(Verz, "EvCfg");
-    AnswerNextBox("OK"); // it can't be opened
+    AnswerNextBox("OK"); // reports that it can't be opened
     Start();
     Create("Pokal", {"Ja"});
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
@@ -275,7 +276,7 @@ TEST_F(CompetitionDialogs, DamagedOneIsReplaced) {
     EXPECT_TRUE(QFileInfo::exists(Verz + "/Fotos.dat"));
 }
 
-TEST_F(CompetitionDialogs, NewOneInTheNetwork) {
+TEST_F(CompetitionDialogs, CompetitionCanBeCreatedInTheNetwork) {
     QDir().mkpath(NetworkRoot);
     AppCfg().aktDatenVerz = NetworkRoot;
     AppCfg().LastWKVerzLokal = Verz;
@@ -318,14 +319,14 @@ TEST_F(CompetitionDialogs, NamesOfNewFolders) {
     EXPECT_EQ(AktWK()->Bez, "Lauf");
 }
 
-TEST_F(CompetitionDialogs, SettingsOfOtherPCsStay) {
+TEST_F(CompetitionDialogs, SettingsOfOtherPCsAreKept) {
     int checks = 0;
     TQVWKDaten::OnCheckStempelZeiten = [&](TQVWKDaten&, const TChipOptions&) { ++checks; };
     const auto reset = qScopeGuard([] { TQVWKDaten::OnCheckStempelZeiten = {}; });
     Start();
     const auto change = [&](const QStringList& keys) {
         In<TQVWKBearbeitenForm>("miWKBearbeiten", [&](TQVWKBearbeitenForm* form) {
-            TQVWKDaten other; // on another PC
+            TQVWKDaten other; // as another PC sees it
             other.Create(Verz);
             other.MietChipPreis = 4.5;
             other.ChipOptions.ChipOptionsOK = true;
@@ -345,7 +346,7 @@ TEST_F(CompetitionDialogs, SettingsOfOtherPCsStay) {
 TEST_F(CompetitionDialogs, ChipSettingsChangeTheZeroTimeToo) {
     TQVWKDaten::OnEditChipOptions = [&](QWidget*, const TZNGraphicButton*, bool allowNullzeit) {
         EXPECT_TRUE(allowNullzeit);
-        EXPECT_EQ(AktWK()->Bez, "Cup"); // is stored before
+        EXPECT_EQ(AktWK()->Bez, "Cup"); // already stored
         AktWK()->NullZeit = 11 * Zeit::Stunde;
         AktWK()->WriteWKCfg(10220);
         return TQVWKDaten::TChipDialogResult();
@@ -361,8 +362,8 @@ TEST_F(CompetitionDialogs, ChipSettingsChangeTheZeroTimeToo) {
     EXPECT_EQ(AktWK()->NullZeit, 11 * Zeit::Stunde);
 }
 
-// As a repair leaves a competition whose settings were lost.
-TEST_F(CompetitionDialogs, AZeroTimeThatWasLostIsEnteredAgain) {
+// A repair leaves a competition like this if its settings were lost.
+TEST_F(CompetitionDialogs, ALostZeroTimeCanBeEnteredAgain) {
     Start();
     Wk.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 1}, {"StartZ1", 0}});
     Wk.Set("Teiln", Wk.AddTeam("H21", "1", {"Huber"}), {{"Ziel1", 5000}});
@@ -378,7 +379,7 @@ TEST_F(CompetitionDialogs, AZeroTimeThatWasLostIsEnteredAgain) {
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 5000);
 }
 
-TEST_F(CompetitionDialogs, DamagedCompetitionIsChosenForItsRepair) {
+TEST_F(CompetitionDialogs, DamagedCompetitionCanBeSelectedForRepair) {
     Start();
     const QString damaged = Add(Root + "Lauf");
     ReplaceFile(damaged + "/Teiln.idx", QByteArray(3000, 'x'));
@@ -410,7 +411,7 @@ TEST_F(CompetitionDialogs, RootFolders) {
             EXPECT_EQ(form->focusWidget(), form->fld_AktDatenVerz);
             Picture(form, "AuswaehlenLeer");
 
-            // Typing goes on while folders on the way are found.
+            // The dialog finds folders while the user types, which must not disturb the input.
             Press(form, "Ctrl+A", Root, "fehlt");
             EXPECT_EQ(form->fld_AktDatenVerz->text(), ToSystemPath(Root + "fehlt"));
             EXPECT_EQ(Names(form->tvWKListe), QStringList("Pokal"));
@@ -419,7 +420,7 @@ TEST_F(CompetitionDialogs, RootFolders) {
 
             form->fld_AktDatenVerz->SetVerz(Root);
             const int beeps = BeepCount();
-            Click(form->btn_Switch); // there was none in the network
+            Click(form->btn_Switch); // no network folder is known yet
             EXPECT_EQ(BeepCount(), beeps + 1);
             AppCfg().LastDatenVerzRemote = NetworkRoot;
             Click(form->btn_Switch);

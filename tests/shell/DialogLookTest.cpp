@@ -1,4 +1,4 @@
-// What people see of the dialogs, in both languages. With QV_PICTURES their pictures are saved.
+// Checks the look of the dialogs in both languages. QV_PICTURES=folder saves their pictures.
 #include "DialogsFromMenu.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"
@@ -15,7 +15,7 @@ class DialogLook : public DialogsFromMenu, public testing::WithParamInterface<in
 
 } // namespace
 
-TEST_P(DialogLook, EverythingHasItsRoom) {
+TEST_P(DialogLook, AllTextsFit) {
     Register<TQVWKAuswaehlenForm>("TQVWKAuswaehlenForm");
     Register<TQVWKNeuForm>("TQVWKNeuForm");
     Register<TQVWKBearbeitenForm>("TQVWKBearbeitenForm");

@@ -1,4 +1,4 @@
-// Dialogs as people use them: opened by a menu entry of the main window.
+// Opens dialogs like a user, from the menu of the main window.
 #pragma once
 
 #include "MainWindow.h"
@@ -8,8 +8,8 @@ using Dialogs::Marked, Dialogs::Use, Dialogs::WhenReady;
 
 class DialogsFromMenu : public MainWindowTest {
 protected:
-    // Chooses the menu entry and does that in its dialog. The answers are for the boxes that come
-    // up meanwhile.
+    // Chooses the menu entry and runs `use` in its dialog. `answers` are for boxes that open
+    // meanwhile.
     template <class Form>
     void In(const char* entry, const std::function<void(Form* form)>& use,
             const QStringList& answers = {}) {

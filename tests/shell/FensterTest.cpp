@@ -29,7 +29,7 @@ TEST_F(Fenster, FavouriteShowsWhetherItsWindowIsOpen) {
     Main->ChangeFensterItemStatus(Main->FindOpenForms()[1], IFensterListe::faReport, true);
     Picture(Main->Fenster, "list-of-windows");
     Click(line->btnClose);
-    EXPECT_TRUE(ShowsOpen(0)); // the other one is still there
+    EXPECT_TRUE(ShowsOpen(0)); // the other window is still open
     Click(Main->Fenster->miCloseReportForms);
     EXPECT_EQ(OpenWindows(), "Staffeln");
     EXPECT_FALSE(ShowsOpen(0));
@@ -40,7 +40,7 @@ TEST_F(Fenster, FavouriteShowsWhetherItsWindowIsOpen) {
     EXPECT_EQ(Favoriten(), QStringList());
 }
 
-TEST_F(Fenster, TenFavouritesEachOnce) {
+TEST_F(Fenster, HasUpToTenFavouritesWithoutDuplicates) {
     Start();
     const int beeps = BeepCount();
     AddFavorit("miMldTeilnehmer");
@@ -57,8 +57,8 @@ TEST_F(Fenster, TenFavouritesEachOnce) {
     EXPECT_EQ(Favoriten().size(), 10);
 }
 
-// They are there without a competition too, but can't be used.
-TEST_F(Fenster, FavouritesSurviveTheProgram) {
+// Without a competition the favourites are visible, but disabled.
+TEST_F(Fenster, FavouritesAreRestored) {
     Start();
     AddFavorit("miRptErgKatVorl");
     AddFavorit("miMldTeilnehmer");
@@ -69,7 +69,7 @@ TEST_F(Fenster, FavouritesSurviveTheProgram) {
         EXPECT_EQ(ini.ReadString("Favourites", "1"),
                   "miMldTeilnehmer;Meldungen;Meldungen bearbeiten");
         ini.WriteString("Favourites", "2", "miGone;Gone;");
-        ini.WriteString("Favourites", "3", "miMldTeilnehmer"); // once more
+        ini.WriteString("Favourites", "3", "miMldTeilnehmer"); // a duplicate
         ini.Save();
     }
     AppCfg().LastWKVerz.clear();

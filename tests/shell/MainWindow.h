@@ -1,4 +1,4 @@
-// The main window as the program starts it, with a competition that was open last:
+// Starts the main window like the program, with the competition that was open last:
 //
 //     class Closing : public MainWindowTest { … };
 //     Register<TSampleWorkForm>("TQVMldTeilnehmerForm");
@@ -19,7 +19,7 @@
 #include "support/data/Competition.h"
 #include "support/framework/Windows.h"
 
-// A window that refuses to close as often as told.
+// A window that refuses to close a given number of times.
 class TSampleForm : public TZNTitleForm, public IFensterForm {
 public:
     explicit TSampleForm(QWidget* owner) : TZNTitleForm(owner, Qt::Window) {
@@ -63,7 +63,7 @@ public:
     }
 };
 
-// A dialog that does what the test says and answers OK.
+// A dialog that runs the test's function and returns OK.
 class TSampleDialog : public TZNForm {
 public:
     explicit TSampleDialog(QWidget* owner) : TZNForm(owner, Qt::Dialog) {}
@@ -86,7 +86,7 @@ protected:
         TSampleDialog::OnOK = nullptr;
         FreeAppCfg();
         QFile::remove(AppCfg().GetIniDateiName());
-        AppCfg().WriteAppSettingsVerz(); // not the first start
+        AppCfg().WriteAppSettingsVerz(); // so that this isn't the first start
         FreeAppCfg();
         AppCfg().Sprache = 1;
         AppCfg().LastWKVerz = Verz;
@@ -100,7 +100,7 @@ protected:
         registered_ += className;
     }
 
-    // With the settings of the moment.
+    // Starts the main window with the current settings.
     void Start() {
         AppCfg().WriteAppCfg();
         FreeAppCfg();
@@ -122,7 +122,7 @@ protected:
         Guarded([&] { item->Click(); });
         Settle();
     }
-    // Their titles in the order of their opening.
+    // Returns the titles of the open windows in order of opening.
     QString OpenWindows() const {
         QStringList titles;
         for (const auto& form : Main->FindOpenForms()) titles += form->windowTitle();

@@ -1,4 +1,4 @@
-// What people see of the menus, in both languages. With QV_PICTURES their pictures are saved.
+// Checks the look of the menus in both languages. QV_PICTURES=folder saves their pictures.
 #include "MainWindow.h"
 #include "base/Text.h"
 #include "framework/controls/ZNCheckControls.h"
@@ -7,7 +7,7 @@ namespace {
 
 class MenuLook : public MainWindowTest, public testing::WithParamInterface<int> {
 protected:
-    // All texts of the text table, in upper case.
+    // Returns all texts of the text table in upper case.
     static QSet<QString> KnownTexts() {
         QSet<QString> texts;
         const QByteArray table = ReadWholeFile(TMLTranslator::DefaultTableFile());

@@ -13,7 +13,7 @@ protected:
     }
 };
 
-// Closes as soon as it is seen.
+// A window that closes as soon as it is shown.
 class TShortForm : public TSampleForm {
 public:
     explicit TShortForm(QWidget* owner) : TSampleForm(owner) {}
@@ -27,8 +27,8 @@ protected:
 
 } // namespace
 
-// Their names are in settings files of the users.
-TEST_F(MainMenu, EntriesHaveNamesOfTheirOwnAndPictures) {
+// Users' settings files contain these names.
+TEST_F(MainMenu, EntriesHaveUniqueNamesAndPictures) {
     QSet<QString> names;
     std::vector<TMenu> menus = MainMenus();
     menus.insert(menus.end(), {CfgMenu(), HilfeMenu()});
@@ -46,7 +46,7 @@ TEST_F(MainMenu, EntriesHaveNamesOfTheirOwnAndPictures) {
     EXPECT_GT(names.size(), 150);
 }
 
-TEST_F(MainMenu, EntriesFollowWhatIsOpen) {
+TEST_F(MainMenu, EntriesDependOnWhatIsOpen) {
     AppCfg().LastWKVerz.clear();
     Start();
     const char* const always[]{"miWK", "miWKAuswaehlen", "miArchivNeu", "miExtras", "miCfg"};
@@ -81,8 +81,8 @@ TEST_F(MainMenu, EntriesFollowWhatIsOpen) {
     }
 }
 
-// A derived window isn't the same one.
-TEST_F(MainMenu, SingleWindowsComeToTheFront) {
+// A derived class counts as another window.
+TEST_F(MainMenu, ChoosingAnOpenWindowActivatesIt) {
     Register<TSampleForm>("TQVMldTeilnehmerForm");
     Register<TOtherSampleForm>("TQVBahnBahnenForm");
     Register<TSampleReportForm>("TQVRptErgKategorienForm");
@@ -94,13 +94,13 @@ TEST_F(MainMenu, SingleWindowsComeToTheFront) {
     EXPECT_EQ(OpenWindows(), "Bahnen, Staffeln, Bericht 5500001, Bericht 5500001");
 
     QWidget* const entries = Main->FindOpenForms()[1];
-    entries->hide(); // as its button for minimising does
+    entries->hide(); // like the minimise button
     Main->ChangeFensterItemStatus(entries, IFensterListe::faWork, true);
     Choose("miMldTeilnehmer");
     EXPECT_TRUE(entries->isVisible());
 }
 
-TEST_F(MainMenu, WindowMayBeGoneBeforeItFillsItself) {
+TEST_F(MainMenu, WindowMayCloseBeforeItLoadsItsData) {
     Register<TShortForm>("TQVMldTeilnehmerForm");
     Start();
     Choose("miMldTeilnehmer");
@@ -108,9 +108,9 @@ TEST_F(MainMenu, WindowMayBeGoneBeforeItFillsItself) {
     EXPECT_EQ(Lines(Main->Fenster->fld_OpenWorks), QStringList());
 }
 
-TEST_F(MainMenu, FollowUps) {
-    Register<TSampleForm>("TQVRptStlOrganisationKatForm");   // a fresh one each time
-    Register<TOtherSampleForm>("TQVRptZielSIStationenForm"); // several
+TEST_F(MainMenu, FollowUpWindowsAreReplacedOrAdded) {
+    Register<TSampleForm>("TQVRptStlOrganisationKatForm");   // replaced each time
+    Register<TOtherSampleForm>("TQVRptZielSIStationenForm"); // may be open several times
     Start();
     SendMsg(Main, TOpenReportMsg(4010001));
     const QPointer<QWidget> first = Main->FindOpenForms()[0];
@@ -125,7 +125,8 @@ TEST_F(MainMenu, FollowUps) {
     EXPECT_TRUE(ShownBoxes()[0].startsWith("Please keep patient!"));
 }
 
-// The main window opens what a dialog has chosen, and sees when the open one is gone.
+// The main window opens the competition chosen in a dialog, and notices if the open one was
+// deleted.
 TEST_F(MainMenu, DialogsChangeTheOpenCompetition) {
     Register<TSampleDialog>("TQVWKAuswaehlenForm");
     Register<TSampleDialog>("TQVWKLoeschenForm");
@@ -180,13 +181,13 @@ TEST_F(MainMenu, ServicesNeedAnEventAndAnArchive) {
     EXPECT_TRUE(ShownBoxes()[0].startsWith("Waehlen Sie zuerst ein lokales Archiv"));
     EXPECT_EQ(opened, 0);
     AppCfg().LastArchivVerz = Verz;
-    AnswerNextBox("OK"); // its protocol isn't built
+    AnswerNextBox("OK"); // reports that the protocol window is missing in this test
     Choose("miEventorDownloadArchivClub");
     EXPECT_EQ(opened, 1);
     SetPortalFactory(ptEventor, {});
 }
 
-TEST_F(MainMenu, IsWorkedWithoutAMouse) {
+TEST_F(MainMenu, WorksWithoutAMouse) {
     Register<TSampleForm>("TQVMldTeilnehmerForm");
     Register<TOtherSampleForm>("TQVBahnBahnenForm");
     Start();
@@ -200,16 +201,16 @@ TEST_F(MainMenu, IsWorkedWithoutAMouse) {
 
     Main->activateWindow();
     Settle();
-    Press(Main, "Right", "Enter"); // the menu has been left
+    Press(Main, "Right", "Enter"); // the menu has lost the focus
     EXPECT_EQ(OpenWindows(), "Staffeln");
     Press(Main, "F10", "Right", "Right", "Enter", "Enter");
     EXPECT_EQ(OpenWindows(), "Staffeln, Bahnen");
 }
 
-TEST_F(MainMenu, LiveResultsComeBackTogether) {
+TEST_F(MainMenu, ClosedLiveResultsAreReopenedTogether) {
     Register<TSampleReportForm>("TQVRptErgLiveKategorienForm");
     Start();
-    Choose("miErgLiveShow"); // the first one
+    Choose("miErgLiveShow"); // opens the first one
     EXPECT_EQ(OpenWindows(), "Bericht 5530001");
     Choose("miErgLiveAdd");
     EXPECT_TRUE(IsShown("miErgLiveClose"));

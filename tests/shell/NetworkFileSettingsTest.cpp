@@ -35,7 +35,7 @@ bool IsRight(const TValues& changes) {
 
 } // namespace
 
-TEST(NetworkFileSettings, EveryValueCounts) {
+TEST(NetworkFileSettings, EachValueMustBeRight) {
     EXPECT_TRUE(IsRight({}));
     for (const QString& name : Right.keys()) {
         SCOPED_TRACE(name.toStdString());
@@ -47,7 +47,7 @@ TEST(NetworkFileSettings, EveryValueCounts) {
     }));
 }
 
-TEST(NetworkFileSettings, ConnectionsThatAreNeverCut) {
+TEST(NetworkFileSettings, DisconnectingMustBeDisabledOnBothServices) {
     const QString server = "LanmanServer AutoDisconnect";
     const QString station = "LanmanWorkStation AutoDisconnect";
     EXPECT_TRUE(IsRight({{server, Never}, {station, Never}}));

@@ -1,4 +1,4 @@
-// Where the main window opens the others, and what happens to them when it is minimised.
+// Tests where the main window opens other windows, and minimising all of them.
 #include "MainWindow.h"
 
 #include "framework/config/FormPlacement.h"
@@ -22,7 +22,7 @@ public:
     explicit TPlacedForm(QWidget* owner) : TSampleForm(owner) {
         setGeometry(Remembered);
         MainLayout->addWidget(Button);
-        Button->CountsQuickClicks = true; // by itself it would take the second click
+        Button->CountsQuickClicks = true; // accepts the second click of a double click
         Button->OnClick = [] { ++Clicks; };
     }
     TZNButton* const Button = new TZNButton;
@@ -48,7 +48,7 @@ protected:
 
 } // namespace
 
-TEST_F(MainPlaces, AFurtherWindowLeavesTheTitleOfTheOneBeforeInSight) {
+TEST_F(MainPlaces, ANewWindowLeavesTheFormerTitleVisible) {
     OpenTwo();
     ASSERT_EQ(Main->FindOpenForms().size(), 2);
     const QRect first = Main->FindOpenForms()[0]->geometry(),
@@ -60,7 +60,7 @@ TEST_F(MainPlaces, AFurtherWindowLeavesTheTitleOfTheOneBeforeInSight) {
     EXPECT_GE(first.top(), menuEnd);
 }
 
-TEST_F(MainPlaces, ADoubleClickInTheMenuOpensAWindowBesideOthersAndPressesNothingThere) {
+TEST_F(MainPlaces, ADoubleClickInTheMenuClicksNothingInTheNewWindow) {
     Register<TPlacedForm>("TQVBahnKategorienForm");
     Register<TPlacedBesideForm>("TQVBahnVerteilungForm");
     Start();
@@ -80,7 +80,7 @@ TEST_F(MainPlaces, ADoubleClickInTheMenuOpensAWindowBesideOthersAndPressesNothin
     EXPECT_GE(forms[1]->x(), Remembered.x() + 20);
     EXPECT_GE(forms[1]->y(), Remembered.y() + 20);
 
-    // A stored place would move on, and shrink, each time that another window lies there.
+    // Storing this shifted position would move and shrink the window each time.
     const QString settings = Verz + "Places.ini";
     for (const QWidget* form : {forms[1].data(), forms[0].data()}) {
         WriteFormPlacement(form, settings);
@@ -88,11 +88,11 @@ TEST_F(MainPlaces, ADoubleClickInTheMenuOpensAWindowBesideOthersAndPressesNothin
     }
 }
 
-TEST_F(MainPlaces, TheWholeProgramIsMinimised) {
+TEST_F(MainPlaces, MinimisingTheMainWindowHidesAllWindows) {
     OpenTwo();
     const auto forms = Main->FindOpenForms();
     ASSERT_EQ(forms.size(), 2);
-    forms[0]->hide(); // into the list of windows
+    forms[0]->hide(); // minimised
     Click(Main->btn_MinForm);
     Settle();
     EXPECT_FALSE(forms[1]->isVisible());

@@ -24,12 +24,12 @@ protected:
         Register<TOLInfoForm>("TOLInfoForm");
         AppCfg().aktDatenVerz = Root;
     }
-    void TearDown() override { // as if no test had moved the settings
+    void TearDown() override { // restores the settings folder
         AppCfg().AppSettingsVerz = Before;
         AppCfg().WriteAppSettingsVerz();
     }
 
-    // The settings folder in the dialog, and OK.
+    // Enters the settings folder in the dialog and clicks OK.
     void MoveSettings(const QString& verz, const QStringList& answers = {}) {
         In<TOLCfgSettingsPathForm>(
             "miCfgSettingsPath",
@@ -51,7 +51,7 @@ protected:
 
 } // namespace
 
-// Card logs are times of the race: they lie in folders of their own below "Logs".
+// Card logs contain race data. They are in subfolders of "Logs".
 TEST_F(SettingsDialogs, NewFolderGetsAllSettings) {
     Start();
     ReplaceFile(AktWK()->GetAktLogVerz() + "ChipLog.dat", "cards");
@@ -65,7 +65,7 @@ TEST_F(SettingsDialogs, NewFolderGetsAllSettings) {
     EXPECT_EQ(AppCfg().LastWKVerz, Verz);
 }
 
-TEST_F(SettingsDialogs, SettingsThatAreThere) {
+TEST_F(SettingsDialogs, NewFolderMayHaveSettingsAlready) {
     const QString verz = MakeFolder("Alt");
     AppCfg().ErgAnz = 7;
     AppCfg().Sprache = 3;
@@ -110,7 +110,7 @@ TEST_F(SettingsDialogs, SettingsThatAreThere) {
     EXPECT_EQ(AppCfg().ErgAnz, 9);
 }
 
-TEST_F(SettingsDialogs, SettingsThatCanNotBeCopied) {
+TEST_F(SettingsDialogs, FailedCopyKeepsTheFormerFolder) {
     Start();
     const QString verz = MakeFolder("Voll");
     ReplaceFile(verz + "Report", "a file where the folder should be");
@@ -120,7 +120,7 @@ TEST_F(SettingsDialogs, SettingsThatCanNotBeCopied) {
     EXPECT_EQ(PathInBootstrap(), Before);
 }
 
-TEST_F(SettingsDialogs, AnotherRootClosesTheCompetition) {
+TEST_F(SettingsDialogs, AnotherDataFolderClosesTheCompetition) {
     Start();
     In<TOLCfgSettingsPathForm>("miCfgSettingsPath", [&](TOLCfgSettingsPathForm* form) {
         Picture(form, "CfgSettingsPath");
@@ -131,7 +131,7 @@ TEST_F(SettingsDialogs, AnotherRootClosesTheCompetition) {
     EXPECT_EQ(Main->windowTitle(), "QV12  - kein Wettkampf ausgewaehlt -");
 }
 
-TEST_F(SettingsDialogs, FoldersOfAPresetGoWithCancel) {
+TEST_F(SettingsDialogs, CancelRemovesTheFoldersOfAPreset) {
     Start();
     const QString standard = RoamingAppDataFolder() + "Tessarivandel";
     ASSERT_TRUE(QDir(standard).removeRecursively());
@@ -155,7 +155,7 @@ TEST_F(SettingsDialogs, FirstStart) {
         Press(form, "Esc");
         form->Close();
         Settle();
-        EXPECT_TRUE(form->isVisible()); // there is no way but OK
+        EXPECT_TRUE(form->isVisible()); // OK is the only way out
         Click(form->rb_Win);
         Click(form->btn_Preset);
         EXPECT_EQ(form->fld_AppSettingsVerz->Verz(), standard + "QV12/");
@@ -168,15 +168,15 @@ TEST_F(SettingsDialogs, FirstStart) {
     Settle();
     EXPECT_EQ(PathInBootstrap(), standard + "QV12/");
     EXPECT_TRUE(QFileInfo(AppCfg().aktDatenVerz).isDir());
-    EXPECT_FALSE(QFileInfo::exists(offered)); // nobody has chosen it
+    EXPECT_FALSE(QFileInfo::exists(offered)); // this folder wasn't chosen
     EXPECT_FALSE(Main->IsWKOpen());
-    // The next time it is a dialog like any other.
+    // After the first start, the dialog can be cancelled.
     In<TOLCfgSettingsPathForm>("miCfgSettingsPath", [](TOLCfgSettingsPathForm* form) {
         EXPECT_TRUE(form->btn_Cancel->isEnabled());
     });
 }
 
-TEST_F(SettingsDialogs, FontEndsTheProgram) {
+TEST_F(SettingsDialogs, ChangingTheFontEndsTheProgram) {
     Start();
     In<TOLCfgUIForm>("miCfgUI", [&](TOLCfgUIForm* form) {
         Picture(form, "CfgUI");
@@ -220,7 +220,7 @@ TEST_F(SettingsDialogs, HelpMenu) {
         Picture(form, "Info");
     });
     EXPECT_TRUE(Main->MenuItem("miHilfeWWW")->isHidden());
-    AppCfg().AppInstallVerz = Verz + '/'; // has no demos, but a maker
+    AppCfg().AppInstallVerz = Verz + '/'; // contains no demos, but names a maker
     ReplaceFile(Verz + "/defaults.ini", "[Maker]\nEMail=help@maker.example\n");
     ASSERT_TRUE(QDir(Verz).mkdir("Licenses"));
     In<TOLInfoForm>("miHilfeInfo", [&](TOLInfoForm* form) {
@@ -257,7 +257,7 @@ TEST_F(SettingsDialogs, Language) {
     EXPECT_EQ(IniFile(AppCfg().GetIniDateiName()).ReadInteger("General", "Language", 0), 3);
 }
 
-TEST_F(SettingsDialogs, NamesOfExtraFieldsHoldAtOnce) {
+TEST_F(SettingsDialogs, NamesOfExtraFieldsApplyImmediately) {
     AppCfg().Sprache = 2;
     Start();
     In<TMLOverrideForm>("miCfgMLOverride", [](TMLOverrideForm* form) {
@@ -268,7 +268,7 @@ TEST_F(SettingsDialogs, NamesOfExtraFieldsHoldAtOnce) {
     QFile::remove(GetMLTranslatorIniName());
 }
 
-TEST_F(SettingsDialogs, NamesOfExtraFieldsAreThoseOfTheFolder) {
+TEST_F(SettingsDialogs, NamesOfExtraFieldsBelongToTheSettingsFolder) {
     AppCfg().Sprache = 2;
     Start();
     const auto rename = [this](const QString& name) {
@@ -290,8 +290,8 @@ TEST_F(SettingsDialogs, NamesOfExtraFieldsAreThoseOfTheFolder) {
     QFile::remove(GetMLTranslatorIniName());
 }
 
-// There and back again, while cards are read in both.
-TEST_F(SettingsDialogs, CardLogsOnlyGrow) {
+// The settings folder changes and changes back, and cards are read in both folders.
+TEST_F(SettingsDialogs, CardLogsNeverLoseCards) {
     Start();
     const QString here = MakeFolder("LogsHere"), there = MakeFolder("LogsThere");
     const auto add = [](const QString& folder, int chipNr) {
@@ -306,7 +306,7 @@ TEST_F(SettingsDialogs, CardLogsOnlyGrow) {
         log.FieldByName("ChipNr").SetValue(chipNr);
         log.Post();
     };
-    const auto read = [](const QString& folder) { // the log itself first
+    const auto read = [](const QString& folder) { // the current log first
         QStringList logs;
         for (const QString& file : QDir(folder).entryList({"*.dat"}, QDir::Files, QDir::Name)) {
             TKarteiTable log(folder, QFileInfo(file).completeBaseName());

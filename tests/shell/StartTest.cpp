@@ -15,7 +15,7 @@ protected:
 
 } // namespace
 
-TEST_F(MainStart, LastCompetitionIsOpenAgain) {
+TEST_F(MainStart, LastCompetitionIsReopened) {
     Start();
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
     EXPECT_EQ(Main->stf_WKVerz->text(), ToSystemPath(Verz));
@@ -24,8 +24,8 @@ TEST_F(MainStart, LastCompetitionIsOpenAgain) {
     EXPECT_FALSE(Main->lbl_Init->isVisible());
 }
 
-// People's own files beside the tables are nobody's copy.
-TEST_F(MainStart, CopiesThatASynchronisingServiceHasPutAsideAreNamed) {
+// Other files beside the tables don't count as conflict copies.
+TEST_F(MainStart, ConflictCopiesOfASynchronisingServiceAreReported) {
     for (const char* name : {"Teiln (1).pdf", "Teilnehmer.dat", "Karte (1).dat", "Teiln~47.dat"}) {
         ReplaceFile(WithSlash(Verz) + name, "x");
     }
@@ -40,9 +40,9 @@ TEST_F(MainStart, CopiesThatASynchronisingServiceHasPutAsideAreNamed) {
     EXPECT_THAT(ShownBoxes().last(), Has("\nKat (1).dat, TeilnSt-LAPTOP-JAN.dat\n"));
 }
 
-// People are asked whether to try again. If they don't, the program can be used, and the next start
-// tries it again.
-TEST_F(MainStart, LastCompetitionThatIsAway) {
+// The program asks whether to try again. If not, it starts without the competition, and the next
+// start tries again.
+TEST_F(MainStart, UnreachableLastCompetitionCanBeTriedAgain) {
     const QString archiv = QFileInfo(Verz).path() + "/Archiv";
     CreateNeuesArchiv(archiv);
     const struct {
@@ -81,7 +81,7 @@ TEST_F(MainStart, LastCompetitionThatIsAway) {
     }
 }
 
-TEST_F(MainStart, LastCompetitionComesBackWhilePeopleAreAsked) {
+TEST_F(MainStart, LastCompetitionMayBecomeReachableDuringTheQuestion) {
     const QString away = QFileInfo(Verz).path() + "/away";
     ASSERT_TRUE(QDir().rename(Verz, away));
     InNextDialog([&](TZNForm* box) {
@@ -93,7 +93,7 @@ TEST_F(MainStart, LastCompetitionComesBackWhilePeopleAreAsked) {
     EXPECT_FALSE(AppCfg().PreservesStoredLastWK);
 }
 
-TEST_F(MainStart, WhatKeptItFromOpeningIsMendedBeforeTheMessageIsClosed) {
+TEST_F(MainStart, LastCompetitionOpensIfTheFaultIsFixedDuringTheMessage) {
     TQVWKDaten wk;
     wk.Create(Verz);
     const QString version = std::exchange(wk.DBVersion, "V999AA");
@@ -108,14 +108,14 @@ TEST_F(MainStart, WhatKeptItFromOpeningIsMendedBeforeTheMessageIsClosed) {
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
 }
 
-TEST_F(MainStart, CompetitionWhoseUpgradeWasCutOff) {
+TEST_F(MainStart, InterruptedUpgradeIsRepeated) {
     QDir(Verz).mkdir("Temp_alt");
     ASSERT_TRUE(QDir(Verz).rename("WKCfg.dat", "Temp_alt/WKCfg.dat"));
     Start();
     EXPECT_EQ(Main->windowTitle(), "Pokal  -  QV12");
 }
 
-TEST_F(MainStart, DamagedCompetition) {
+TEST_F(MainStart, DamagedCompetitionIsReported) {
     ReplaceFile(Verz + "/WKCfg.Dat", "no table");
     AnswerNextBox("OK");
     Start();
@@ -137,8 +137,8 @@ TEST_F(MainStart, FirstStartAsksForLanguageAndFolders) {
     EXPECT_TRUE(asked);
 }
 
-// Its disk isn't connected.
-TEST_F(MainStart, SettingsFolderThatIsAwayIsNamed) {
+// The folder's disk isn't connected.
+TEST_F(MainStart, UnreachableSettingsFolderIsNamed) {
     Register<TOLCfgSettingsPathForm>("TOLCfgSettingsPathForm");
     const QString usual = AppCfg().AppSettingsVerz, disk = Missing("disk/");
     AppCfg().AppSettingsVerz = disk;
@@ -147,7 +147,7 @@ TEST_F(MainStart, SettingsFolderThatIsAwayIsNamed) {
     AppCfg().WriteAppCfg();
     ASSERT_TRUE(QDir().rename(disk, Missing("away")));
     FreeAppCfg();
-    InNextDialog([](TZNForm* dialog) { dialog->SetModalResult(mrCancel); }); // the language
+    InNextDialog([](TZNForm* dialog) { dialog->SetModalResult(mrCancel); }); // the language dialog
     AnswerNextBox("OK");
     Dialogs::Use<TOLCfgSettingsPathForm>([&](TOLCfgSettingsPathForm* form) {
         EXPECT_FALSE(QFileInfo::exists(disk));
@@ -166,7 +166,7 @@ TEST_F(MainStart, SettingsFolderThatIsAwayIsNamed) {
     AppCfg().WriteAppSettingsVerz();
 }
 
-// A file that is no archive takes no number, and one that reaches out of its folder none of ours.
+// An invalid archive gets no number. An archive with paths outside its folder writes no files.
 TEST_F(MainStart, DemosAreUnpacked) {
     Start();
     const TTempFolder program, data;
@@ -180,7 +180,8 @@ TEST_F(MainStart, DemosAreUnpacked) {
         zip.AddFolder(Verz);
         zip.Save(samples + name);
     }
-    const QString backups = AppCfg().GetAutoBackupVerz() + "Samples/"; // where people look for them
+    // Users look for backups here.
+    const QString backups = AppCfg().GetAutoBackupVerz() + "Samples/";
     QDir().mkpath(backups);
     QFile::copy(samples + "b.znb", backups + "own.znb");
     EXPECT_TRUE(Main->CopyDemoWettkaempfe());
@@ -188,7 +189,7 @@ TEST_F(MainStart, DemosAreUnpacked) {
               QStringList({"Demo1", "Demo2"}));
     EXPECT_TRUE(IsWKOfApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
 
-    // Somebody has made it his own competition.
+    // The user has turned the demo into his own competition.
     TQVWKDaten own;
     own.Create(AppCfg().aktDatenVerz + "Demo1");
     own.Bez = "Frühlingslauf";

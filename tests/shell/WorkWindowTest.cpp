@@ -1,4 +1,4 @@
-// The main window with a work window as the program has them.
+// Tests the main window with a real type of work window.
 #include "MainWindow.h"
 #include "framework/work/BaseWork.h"
 
@@ -32,7 +32,7 @@ TEST_F(MainWorkWindow, UnsavedChangesKeepTheProgramOpen) {
     form.WorkDB.Edit();
     form.WorkDB.FieldByName("StBez").SetValue("Altdorf 2");
     ASSERT_TRUE(form.Geaendert());
-    for (int i = 0; i < 2; ++i) EXPECT_FALSE(Main->Close()); // asks each time
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(Main->Close()); // each attempt asks
     EXPECT_EQ(OpenWindows(), "Staffeln");
     form.miPostClick();
     EXPECT_TRUE(Main->Close());
@@ -40,7 +40,7 @@ TEST_F(MainWorkWindow, UnsavedChangesKeepTheProgramOpen) {
     EXPECT_FALSE(teams);
 }
 
-TEST_F(MainWorkWindow, MinimisedWindowComesBackFromTheList) {
+TEST_F(MainWorkWindow, MinimisedWindowIsRestoredFromTheList) {
     Register<TTeamsForm>("TQVMldTeilnehmerForm");
     Start();
     Choose("miMldTeilnehmer");

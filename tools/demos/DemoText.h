@@ -1,14 +1,14 @@
-// The text from which a demonstration is made: tables with a name, a head line and rows.
+// The text from which a demo is created: tables with a name, a head line and rows.
 //
 //     [Club]
 //     ClubNr | Ort        | -PLZ
 //     1      | Ahornbrück | 00110
 //
-// A column bears the name of a table's field, and its cells are stored there as they stand: "yes"
-// and "no", times as "1:30:00" from the zero time, nothing where one is empty. Columns with a "-"
-// are no fields, but tell the maker something. Lines that begin with "#" are remarks.
+// Columns are named after fields of the table. Cells are "yes" and "no", times from the zero time
+// ("1:30:00"), or other values; empty ones aren't stored. Columns with a "-" aren't fields, but
+// control the creation. Lines with "#" are comments.
 //
-// The table "English" has words and what stands in their place everywhere.
+// The table "English" contains texts and their translations.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -19,13 +19,13 @@ class TDemoRow {
 public:
     TDemoRow(const QStringList& columns, const QStringList& cells);
 
-    QString Text(const QString& column) const; // named without its "-"; raises when there is none
+    QString Text(const QString& column) const; // name without "-"; throws if missing
     int Number(const QString& column) const { return Text(column).toInt(); }
     int Time(const QString& column) const;
-    void Replace(const QMap<QString, QString>& words); // whole cells
+    void Replace(const QMap<QString, QString>& words); // replaces only whole cells
     QList<int> Numbers(const QString& column) const;
 
-    // Into the record that is being edited. The suffix is the leg of fields that each leg has.
+    // Sets the fields of the edited record. For fields of a leg, pass its number as suffix.
     void Put(TDataSet& table, const QString& suffix = {}) const;
 
 private:
@@ -46,7 +46,7 @@ private:
     QMap<QString, QList<TDemoRow>> tables_;
 };
 
-// Chance that is the same in every build.
+// Random numbers that are the same in each build.
 class TDice {
 public:
     explicit TDice(unsigned seed) : engine_(seed) {}
@@ -60,7 +60,7 @@ private:
 
 using TFieldValues = std::initializer_list<std::pair<QString, QVariant>>;
 void PutValues(TDataSet& table, TFieldValues values);
-// A new record with the defaults of init, which may be null. Returns its first field, which is the
-// next number unless the row or the values have one.
+// Adds a record with the default values of `init`, which may be nullptr. Returns its first field,
+// which is the next free number unless the row or the values set it.
 int AddRecord(TKarteiTable& table, void (*init)(TDataSet&), const TDemoRow* row,
               TFieldValues values = {});

@@ -1,5 +1,5 @@
-// MakeDemo BACKUP TEXT…: makes a demonstration competition or archive from texts, as a backup file.
-// The build runs it; see cmake/Demos.cmake.
+// MakeDemo BACKUP TEXT…: creates a demo competition or archive from texts, as a backup file. The
+// build runs it: see cmake/Demos.cmake.
 #include "People.h"
 #include "Preparation.h"
 #include "Race.h"
@@ -10,7 +10,7 @@
 
 #include <iostream>
 
-// Whatever the machine speaks that builds them. The people's names are German in both.
+// Demos don't depend on the language of the building PC. Names of people are always German.
 constexpr int GermanLanguage = 2, EnglishLanguage = 3;
 constexpr int GermanLocaleId = 1031;
 
@@ -33,11 +33,11 @@ static void MakeDemo(const QString& backup, const TDemoText& text, const QString
 }
 
 int main(int argc, char** argv) {
-    // Nothing is read from or left in the settings of the person who builds.
+    // Keeps away from the settings of the person who builds.
     const QTemporaryDir home;
     qputenv("HOME", home.path().toUtf8());
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"}) qunsetenv(name);
-    // Without windows: a message box ends it, instead of waiting for somebody.
+    // Without windows, a message box ends the program instead of waiting.
     const QCoreApplication app(argc, argv);
     const QStringList arguments = app.arguments();
     if (arguments.size() < 3) {

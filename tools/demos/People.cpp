@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int YearOfAges = 2026;
-constexpr int FirstChipNr = 8100000; // of a kind of card that has room for every course
+constexpr int FirstChipNr = 8100000; // a type of card with room for each course
 
 QStringList NamesOf(const TDemoText& text, const QString& kind) {
     QStringList names;

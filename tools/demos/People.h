@@ -1,12 +1,12 @@
-// The clubs of the demonstrations and their members, who are made up from lists of names.
+// The clubs of the demos and their members, created from lists of names.
 #pragma once
 
 #include "DemoText.h"
 
 struct TMember {
-    int IdNr; // in the archive
+    int IdNr; // number in the archive
     int ClubNr;
-    int KatNr; // of the archive, as the next
+    int KatNr; // class in the archive
     QString KatKurz;
     QString Name, Vorname;
     int Jgg;
@@ -14,15 +14,16 @@ struct TMember {
     int ChipNr;
 
     QString DBIdNr() const { return QString("D%1").arg(IdNr, 4, 10, QChar('0')); }
-    void Put(TDataSet& table) const; // what runners of archive and competition both have
+    void Put(TDataSet& table) const; // fields that archive and competition share
 };
 
-// The same for every demonstration.
+// Returns the same members for each demo.
 std::vector<TMember> MakeMembers(const TDemoText& text);
 
-// Each with the address of one of its members.
+// Adds the clubs. Each gets the address of one of its members.
 void AddClubs(const TDemoText& text, TKarteiTable& clubDB, void (*init)(TDataSet&),
               TKarteiTable& adressDB);
-int AddAddress(const TDemoText& text, const TMember& member, TKarteiTable& adressDB); // its number
+// returns its number
+int AddAddress(const TDemoText& text, const TMember& member, TKarteiTable& adressDB);
 
 void MakeArchive(const TDemoText& text, const QString& verz);

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Every so many have it.
+// One team or chip in this many.
 constexpr int UnpaidTeams = 5;
 constexpr int RentedChips = 11;
 
@@ -141,8 +141,8 @@ private:
         if (!kat_.Locate(Kat::KatKurz, katKurz)) throw EError("No class " + katKurz.toStdString());
     }
 
-    // For the team at that place of its class, and its first, second … leg on the course. Over
-    // these legs it runs each variant once.
+    // Returns the forking of a team by its place in the class and its leg on the course, counted
+    // from 0. Over these legs, the team runs each variant once.
     static QString KombiOf(const TBahnDef& bahn, int place, qsizetype turn) {
         if (bahn.SimpleModus) return QString("#%1").arg(turn + 1);
         QString kombi;
@@ -152,7 +152,7 @@ private:
         return kombi;
     }
 
-    // In the class that kat_ stands on.
+    // Adds a team to the current class of kat_.
     void AddTeam(int clubNr, int number) {
         const int team = AddRecord(teiln_, InitTeilnRec, nullptr,
                                    {{Teiln::KatNr, kat_.FieldByName(Kat::KatNr).Value()},

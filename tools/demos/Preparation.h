@@ -1,13 +1,13 @@
-// All that an organiser does before the race: settings, classes, courses, entries, start numbers,
+// Does all preparations of the organiser: settings, classes, courses, entries, bib numbers,
 // forkings and radio controls.
 #pragma once
 
 #include "DemoText.h"
 #include "data/competition/QVWKDaten.h"
 
-constexpr int FinishCode = 21; // of the finish station, which sends its punches too
+constexpr int FinishCode = 21; // the finish station, which also sends punches
 
-// The new competition is AktWK() afterwards.
+// Creates the competition and makes it AktWK().
 void PrepareCompetition(const TDemoText& text, const QString& verz);
 
-TDemoRow LegOf(const TDemoText& text, const QString& katKurz, int lNr); // its row of "Legs"
+TDemoRow LegOf(const TDemoText& text, const QString& katKurz, int lNr); // row of "Legs"

@@ -19,8 +19,8 @@
 namespace {
 
 constexpr int ClearCode = 1, CheckCode = 2;
-constexpr int ReadStationCode = 50; // the control whose memory was read, beside the check station
-constexpr int Mistakes = 14;        // one of so many controls isn't found at once
+constexpr int ReadStationCode = 50; // its memory was read, like the check station's
+constexpr int Mistakes = 14;        // the runner searches one control in this many
 
 enum TIncident { None, MissesControl, OtherFork, IsLost, GivesUp, IsDisqualified, StaysAway };
 const QStringList IncidentTexts{"",
@@ -53,7 +53,7 @@ public:
         for (const int idNr : runners) Run(idNr, leg);
     }
 
-    // As a light beam has taken them.
+    // Writes the times as if a light beam had taken them.
     void WriteFinishLog() {
         TTableCursor log(wk_.CreateWKTable(FinishLog::Table));
         std::ranges::stable_sort(finishes_, {}, &TLogRow::Zeit);
@@ -99,7 +99,7 @@ private:
         return {code, WochenTag(wk_.NzDatum.date()), wk_.NullZeit + whole};
     }
 
-    // The tables stand on the runner. A team stays away as a whole.
+    // The tables must be at the runner. If a team is absent, all its runners are.
     TIncident IncidentOf(int leg) const {
         for (const TDemoRow& row : text_["Incidents"]) {
             const qsizetype what = IncidentTexts.indexOf(row.Text("What"));
@@ -127,7 +127,7 @@ private:
         card.ClearStempel.CodeNr = ClearCode;
         card.ClearStempel.CodeZeit -= 8 * Zeit::Sekunde;
         for (const int code : codes) {
-            const double length = 0.6 + code * 7 % 9 / 10.0; // the same for all who go there
+            const double length = 0.6 + code * 7 % 9 / 10.0; // the same for all runners
             zeit += toControl * length * dice_.Between(0.92, 1.12);
             if (dice_.Below(Mistakes) == 0) zeit += dice_.Between(0.3, 2.5) * Zeit::Minute;
             if (incident == IsLost && card.Stempel.size() == 2) zeit += 25 * Zeit::Minute;
@@ -181,7 +181,7 @@ private:
     TCardTables db_{wk_};
     TDice dice_{3};
     std::vector<TLogRow> finishes_;
-    std::map<int, std::vector<TBaseOnlineStempel>> memories_; // by the code of the station
+    std::map<int, std::vector<TBaseOnlineStempel>> memories_; // by station code
 };
 
 } // namespace

@@ -1,5 +1,5 @@
-// Runs the race of AktWK(). Only the cards are made up: results, restarts and radio punches come
-// from them by the program's own rules.
+// Runs the race of AktWK(). Creates only the cards; the program's own rules compute results,
+// restarts and radio punches from them.
 #pragma once
 
 #include "DemoText.h"

@@ -1,5 +1,5 @@
-// SimStation: a SportIdent station or a Daze unit on a pseudo terminal, worked by lines of text.
-// See docs/devices.md.
+// SimStation: simulates a SportIdent station or a Daze unit on a pseudo terminal. Text commands
+// control it: see docs/devices.md.
 #include "support/chips/SimDaze.h"
 #include "support/chips/SimStation.h"
 
@@ -25,7 +25,7 @@ Daze:
   time TIME [STARTNR [LEG]] | code CODE
 )";
 
-using TWords = QStringList; // behind the command
+using TWords = QStringList; // arguments of the command
 using TCommands = QHash<QString, std::function<void(const TWords&)>>;
 
 void Say(const QString& text) {
@@ -86,8 +86,8 @@ TCommands CommandsOf(TSimDaze& unit) {
     return commands;
 }
 
-// Works off standard input; the device goes on answering during a "wait". The end of the input ends
-// the program.
+// Runs the commands from standard input. The device also answers during "wait". The program ends
+// with its input.
 class TScript : public QObject {
 public:
     explicit TScript(TCommands commands) : commands_(std::move(commands)) {

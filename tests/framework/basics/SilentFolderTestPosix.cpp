@@ -51,7 +51,7 @@ TEST_F(SilentFolder, FailsWithItsNameAndTheNextTrySucceeds) {
         const QString text = "Der Ordner antwortet nicht: ";
         EXPECT_EQ(FailureOf([&] { list.Save(); }), text + File);
         EXPECT_EQ(FailureOf([&] { IniFile(Folder + "a.ini"); }), text + Folder + "a.ini");
-        // without a slash at the end
+        // Without a slash at the end.
         EXPECT_EQ(FailureOf([&] { FindPath(Share.path()); }), text + Share.path());
         EXPECT_TRUE(FailureOf([&] { GetTempVerz(Folder); }).startsWith(text + Folder));
         EXPECT_FALSE(IsFolder(Share.path()));

@@ -193,10 +193,10 @@ TEST(ShippedTexts, OneTextHasOneTranslation) {
 // developers.
 TEST(ShippedTexts, GermanTextsInTheSourcesHaveATranslation) {
     static const QRegularExpression comment(R"((^|\s)//.*)", QRegularExpression::MultilineOption);
-    // between the parts of a long text
+    // The quotes between the parts of a long text.
     static const QRegularExpression joint(R"re((?<!\\)"\s*")re");
     static const QRegularExpression literal(R"re("((?:[^"\\\n]|\\.)*)")re");
-    // skips parts of a text, which begin with a space or mark
+    // Skips parts of a text, which begin with a space or mark.
     static const QRegularExpression german(
         R"(^[^ :,'].*\b(ist|sind|nicht|keine?|wird|werden|wurden?|der|die|das|den|ein|eine|und|oder)"
         R"(|von|vom|mit|auf|aus|bei|nach|fuer|als|Sie)\b)",

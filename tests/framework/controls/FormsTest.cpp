@@ -53,7 +53,7 @@ class Forms : public testing::Test {
 
 TEST_F(Forms, HooksRunInOrder) {
     FreeForm(CreateForm<Diary>(nullptr));
-    // not deleted yet, since its handlers may still run
+    // Its handlers may still run, so the form isn't deleted yet.
     EXPECT_EQ(StepsDone(), "ctor Construct Destruct");
     Settle();
     EXPECT_EQ(StepsDone(), "dtor");
@@ -182,7 +182,7 @@ TEST(AllgemeinForms, DialogsArePlacedOverTheirOwner) {
     const int screen = main.screen()->availableGeometry().bottom() + 1;
     EXPECT_EQ(placed({100, 100, 400, 300}, {200, 100}), QPoint(200, 200));
     EXPECT_EQ(placed({0, 0, 100, 300}, {200, 100}), QPoint(0, 100));
-    // below the owner's title
+    // Below the owner's title.
     EXPECT_EQ(placed({100, 100, 400, 100}, {200, 300}), QPoint(200, 100));
     EXPECT_EQ(placed({100, screen - 100, 400, 100}, {200, 200}), QPoint(200, screen - 200));
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-// A window with a bar of two menus over an edit.
+// A window with a bar of two menus above an edit.
 class AvailableMenus : public testing::Test {
 protected:
     AvailableMenus() {
@@ -53,7 +53,7 @@ protected:
     TZNMenuItem* second;
 };
 
-// Is told to close the menus of all windows.
+// A main window that gets the request to close the menus of all windows.
 class MainWindow : public TGuarded<QWidget> {
 public:
     MainWindow() { SetMainForm(this); }
@@ -80,7 +80,7 @@ TEST_F(AvailableMenus, OnlyOneIsOpen) {
     EXPECT_FALSE(IsOpen(first));
 }
 
-TEST_F(AvailableMenus, ListOfAComboBoxLiesInTheMenu) {
+TEST_F(AvailableMenus, ListOfAComboBoxLeavesTheMenuOpen) {
     auto* box = new QComboBox;
     box->addItems({"Alle", "Keine"});
     first->SubMenu()->AddColumn()->Items->addWidget(box);
@@ -93,7 +93,7 @@ TEST_F(AvailableMenus, ListOfAComboBoxLiesInTheMenu) {
     box->hidePopup();
 }
 
-// What is typed after a command must not end up in the next field.
+// Text typed after a command must not reach the next field.
 TEST_F(AvailableMenus, ClosingGivesNoEditTheFocus) {
     Click(first);
     Click(Entry("Vereine"));
@@ -119,7 +119,7 @@ TEST_F(AvailableMenus, KeysOfAFocusedItem) {
     EXPECT_TRUE(first->hasFocus());
 }
 
-TEST_F(AvailableMenus, FitIntoTheWindow) {
+TEST_F(AvailableMenus, AreFittedIntoTheWindow) {
     form->setFixedWidth(200);
     second->setText("Bahnen und Posten");
     auto* entry = Entry("Posten");
@@ -130,7 +130,7 @@ TEST_F(AvailableMenus, FitIntoTheWindow) {
     EXPECT_GT(second->mapTo(form, QPoint()).x(), 0);
     EXPECT_LE(menu->geometry().right(), form->width());
 
-    // Wider than the window: captions wrap.
+    // Captions wrap if they are wider than the window.
     const int oneLine = entry->height();
     HideSubMenus(form);
     form->setFixedWidth(130);
@@ -161,7 +161,7 @@ TEST_F(AvailableMenus, WindowGrowsForTheMenu) {
     EXPECT_EQ(menu->geometry().right() + 1, 400);
 }
 
-TEST_F(AvailableMenus, FitTheirVisibleEntries) {
+TEST_F(AvailableMenus, AreAsHighAsTheirVisibleEntries) {
     const QWidget* menu = first->SubMenu();
     Click(first);
     const int before = menu->height();
@@ -173,10 +173,10 @@ TEST_F(AvailableMenus, FitTheirVisibleEntries) {
     HideSubMenus(form);
     Entry("Vereine")->show();
     first->OpenSubMenu();
-    EXPECT_EQ(menu->height(), before); // at once
+    EXPECT_EQ(menu->height(), before); // immediately
 }
 
-TEST_F(AvailableMenus, ErrorsInHandlersEndThere) {
+TEST_F(AvailableMenus, ErrorsInHandlersAreReported) {
     int errors = 0;
     SetErrorHandler([&](std::exception_ptr) { ++errors; });
     Entry("Startgeld")->OnClick = [] { throw std::runtime_error("Fehler"); };
@@ -196,14 +196,14 @@ TEST_F(AvailableMenus, WindowMayCloseDuringTheClick) {
     EXPECT_FALSE(form);
 }
 
-TEST_F(AvailableMenus, MayEndWhileOpen) {
+TEST_F(AvailableMenus, MayBeDeletedWhileOpen) {
     Click(first);
     delete first->SubMenu();
     Click(first);
     EXPECT_EQ(first->SubMenu(), nullptr);
 }
 
-TEST_F(AvailableMenus, BarScrollsWhatDoesntFit) {
+TEST_F(AvailableMenus, BarScrollsIfItsMenusDontFit) {
     const auto visible = [&] { return !second->visibleRegion().isEmpty(); };
     first->setText("Meldungen und Startgelder");
     EXPECT_TRUE(visible());

@@ -13,7 +13,7 @@ protected:
         owner.show();
     }
 
-    // What the box shows when it is open.
+    // Opens the box, runs `look` in it and closes it.
     void LookAt(TZNMsgDlgTyp typ, const QString& text, const std::function<void(TZNForm*)>& look) {
         InNextDialog([&](TZNForm* box) {
             look(box);
@@ -23,11 +23,11 @@ protected:
     }
 
     QWidget owner;
-    const TMLTranslator translator{&owner}; // native, but with line breaks
+    const TMLTranslator translator{&owner}; // keeps the German texts, but breaks lines
 };
 
 QStringList VisibleButtons(const QWidget* box) {
-    QMap<int, QString> captions; // by place
+    QMap<int, QString> captions; // by position
     for (const auto* button : box->findChildren<QPushButton*>()) {
         if (button->isVisible()) captions[button->x()] = button->text();
     }
@@ -36,7 +36,7 @@ QStringList VisibleButtons(const QWidget* box) {
 
 } // namespace
 
-TEST_F(MessageBox, KindsHaveTheirButtonsAndAnswers) {
+TEST_F(MessageBox, EachTypeHasItsButtonsAndAnswers) {
     struct Kind {
         TZNMsgDlgTyp Typ;
         QStringList Buttons;
@@ -72,7 +72,7 @@ TEST_F(MessageBox, KindsHaveTheirButtonsAndAnswers) {
         EXPECT_EQ(answer("Enter"), kind.Enter);
     }
 
-    // Without a usual answer Enter takes the button that was chosen with Tab.
+    // If the box has no default answer, Enter presses the button selected with Tab.
     InNextDialog([](TZNForm* box) {
         Press(box, "Enter");
         EXPECT_EQ(box->ModalResult(), mrNone);
@@ -80,7 +80,7 @@ TEST_F(MessageBox, KindsHaveTheirButtonsAndAnswers) {
     });
     EXPECT_EQ(ZNMsgDlg(&owner, mdtFrageAbbruchAlle, "Hinweis", "Text"), mrAll);
 
-    // Tab only stops at the buttons, and only the one that Enter presses looks like it.
+    // Tab stops only at buttons, and only the button that Enter presses is highlighted.
     InNextDialog([](TZNForm* box) {
         const auto ground = [&](const char* button) {
             return FindPart<QPushButton>(box, button)->grab().toImage().pixelColor(3, 3);
@@ -92,8 +92,9 @@ TEST_F(MessageBox, KindsHaveTheirButtonsAndAnswers) {
     EXPECT_EQ(ZNMsgDlg(&owner, mdtFrageNein, "Hinweis", "Text"), mrYes);
 }
 
-// Another PC has locked the record, say: the first letter brings the box, and the others follow.
-TEST_F(MessageBox, TheEnterOfAnEntryIsNotForTheBox) {
+// If another PC has locked the record, the box opens at the first letter and gets the rest of the
+// input.
+TEST_F(MessageBox, EnterAfterTypingDoesNotAnswerTheBox) {
     const TFormPtr form(CreateForm<TZNForm>(&owner));
     form->show();
     Press(form.get(), "M");
@@ -105,13 +106,13 @@ TEST_F(MessageBox, TheEnterOfAnEntryIsNotForTheBox) {
     EXPECT_EQ(ZNMsgDlg(&owner, mdtFehler, "Fehler", "Text"), mrOk);
 }
 
-TEST_F(MessageBox, NobodyAnswersWhatHeHasNotSeen) {
+TEST_F(MessageBox, TypingOnDoesNotAnswerTheBox) {
     WindowsDetail::Modals::Instance().IsBlind = true;
     const std::vector<QStringList> entries{
-        {"Enter"}, // what came before it was typed while the box came up
+        {"Enter"}, // other keys came before the box
         {"Space"},
-        {"M", "Tab", "Enter"}, // an empty field behind it
-        {"n", "Space"},        // a name of two words
+        {"M", "Tab", "Enter"}, // the field behind was empty
+        {"n", "Space"},        // two words
     };
     for (const QStringList& keys : entries) {
         InNextDialog([&](TZNForm* box) {
@@ -157,7 +158,7 @@ TEST_F(MessageBox, WidthFollowsTheText) {
     }
 }
 
-TEST_F(MessageBox, WrappersBeepAskAndAbort) {
+TEST_F(MessageBox, ShortFunctionsBeepAskAndAbort) {
     const int beeps = BeepCount();
     AnswerNextBox("Ja");
     EXPECT_TRUE(FrageJaNein(&owner, "Frage", "Loeschen?"));
@@ -189,7 +190,7 @@ TEST_F(MessageBox, TextsStayReadable) {
                            "Ordner nicht gefunden: \\\\netz\\daten & <b>mehr</b>"}));
 }
 
-TEST_F(MessageBox, DarkensItsOwnerAndGivesItBack) {
+TEST_F(MessageBox, DisablesItsOwnerUntilItCloses) {
     auto* edit = new QLineEdit(&owner);
     edit->show();
     edit->setFocus();
@@ -197,7 +198,7 @@ TEST_F(MessageBox, DarkensItsOwnerAndGivesItBack) {
         auto* layer = FindPart(&owner, "Layer");
         ASSERT_NE(layer, nullptr);
         EXPECT_TRUE(layer->isVisible());
-        Press(&owner, "x"); // behind the box
+        Press(&owner, "x"); // must not reach the owner
         box->Close();
     });
     ShowMeldung(&owner, "Hinweis", "Text");

@@ -7,7 +7,7 @@
 
 namespace {
 
-// A work area with a slide panel at one edge.
+// A work area with a slide panel at an edge.
 class Work : public QWidget {
 public:
     explicit Work(Qt::Edge edge) : panel(Named("spWork", new TZNSlidePanel(edge, this))) {
@@ -25,7 +25,7 @@ public:
         show();
         Settle();
     }
-    // Its width at a side, else its height.
+    // Returns the panel's width at the left or right edge, else its height.
     int Size() const { return std::min(panel->width(), panel->height()); }
 
     TZNSlidePanel* panel;
@@ -48,7 +48,7 @@ void Drag(QWidget* control, QPoint from, QPoint to) {
 
 } // namespace
 
-TEST(SlidePanel, ComesBackAsItWasLeft) {
+TEST(SlidePanel, RestoresItsSizeAndState) {
     const QTemporaryDir folder;
     const QString file = folder.path() + "/Form000000001.ini";
     for (const Qt::Edge edge : {Qt::LeftEdge, Qt::RightEdge, Qt::TopEdge, Qt::BottomEdge}) {
@@ -93,7 +93,7 @@ TEST(SlidePanel, DamagedSizesStayUsable) {
     }
 }
 
-TEST(SlidePanel, DraggedWithinLimits) {
+TEST(SlidePanel, CanBeDraggedWithinLimits) {
     Work work(Qt::LeftEdge);
     int finished = 0;
     work.panel->OnResizeFinished = [&] { ++finished; };
@@ -128,7 +128,7 @@ TEST(Groupbox, IsAsHighAsItsContent) {
     EXPECT_EQ(group->height(), both - first->height());
     EXPECT_EQ(below->y(), group->height());
 
-    // Without an open button its header is only a heading.
+    // Without an open button, a click on the header does nothing.
     Click(group);
     ClickAt(group, {20, 10});
     EXPECT_TRUE(group->IsOpen());
@@ -164,9 +164,9 @@ TEST(Panels, SettingsScrollWhenTheyDontFit) {
     EXPECT_EQ(edits.back()->visibleRegion().boundingRect(), edits.back()->rect());
 }
 
-// Qt's names for the parts of scroll areas and pages hide what lies in them from the translation.
-TEST(Panels, TranslateWhatLiesInThem) {
-    QWidget form;
+// Scroll areas and pages name their parts, which must not exclude the contents from translation.
+TEST(Panels, TranslateTheirContents) {
+    QWidget form;                          // keeps the German texts, but breaks lines
     const TMLTranslator translator(&form); // native, but with line breaks
     auto* bar = new TZNToolBar(Qt::Vertical, &form);
     auto* pages = new TZNPageControl(&form);
@@ -183,7 +183,7 @@ TEST(Panels, TranslateWhatLiesInThem) {
     }
 }
 
-TEST(StatusLine, FieldsInTheOrderGiven) {
+TEST(StatusLine, HasFieldsInTheGivenOrder) {
     TZNStatusLine line;
     auto* a = new TZNLabel("Lokal", &line);
     auto* b = new TZNLabel("Altdorf", &line);
@@ -199,7 +199,7 @@ TEST(StatusLine, FieldsInTheOrderGiven) {
     EXPECT_GE(b->width(), b->sizeHint().width());
 }
 
-TEST(WorkTab, HiddenTabsComeBack) {
+TEST(WorkTab, HiddenTabsCanBeShownAgain) {
     TZNWorkTab tabs;
     for (const char* text : {"Staffeln", "Vereine", "Kategorien"}) tabs.addTab(text);
     tabs.resize(400, 25);
@@ -209,6 +209,6 @@ TEST(WorkTab, HiddenTabsComeBack) {
     show(false);
     EXPECT_EQ(tabs.tabRect(2).left(), 0);
     show(true);
-    show(true); // windows enable their controls more than once
+    show(true); // windows may enable controls twice
     EXPECT_GT(tabs.tabRect(2).left(), 0);
 }

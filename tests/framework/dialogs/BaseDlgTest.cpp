@@ -25,7 +25,7 @@ protected:
         dialog = TFormPtr(CreateForm<TSampleForm>(&owner));
     }
 
-    // Opens the dialog, does something in it and cancels it if it is still open then.
+    // Opens the dialog, runs the action and cancels the dialog if it is still open.
     int InDialog(const std::function<void()>& action) {
         InNextDialog([&](TZNForm*) {
             TSampleForm::Calls();
@@ -38,7 +38,7 @@ protected:
         dialog->fld_Name->setText("Altdorf");
         dialog->fld_Anz->SetValue(3);
     }
-    // In the field or just below it.
+    // Returns whether a mark is in the field or just below.
     static bool IsMarked(QWidget* control) {
         const QRect row = control->geometry().adjusted(0, 0, 0, 2);
         for (auto* hint : control->parentWidget()->findChildren<QWidget*>("FehlerHintPanel")) {
@@ -60,7 +60,7 @@ TEST_F(BaseDlg, HooksRunInOrder) {
     EXPECT_EQ(TSampleForm::Calls(), "InitForm TranslateForm InitData");
     InNextDialog([&](TZNForm* form) {
         EXPECT_EQ(TSampleForm::Calls(), "AfterShow AdjustLayout RealignControls");
-        Press(form, "Enter"); // refused: nothing is entered
+        Press(form, "Enter"); // refused: the fields are empty
         EXPECT_EQ(TSampleForm::Calls(), "ValidateData");
         Press(form, "Altdorf", "Tab", "3", "Enter");
     });
@@ -74,7 +74,6 @@ TEST_F(BaseDlg, HooksRunInOrder) {
     EXPECT_EQ(TSampleForm::Calls(), "FreeObjects");
 }
 
-// What a hook may rely on.
 TEST_F(BaseDlg, HooksFindTheSizeAndTheTexts) {
     class Watching : public TSampleForm {
     public:
@@ -121,7 +120,8 @@ TEST_F(BaseDlg, WrongFieldsAreMarkedAndNothingIsSaved) {
         EXPECT_EQ(BeepCount(), beeps + 1);
         EXPECT_EQ(TSampleForm::Calls(), "ValidateData");
 
-        Press(dialog.get(), "Altdorf", "Tab", "12", "Enter"); // the second check
+        // This passes the first check, but not the second.
+        Press(dialog.get(), "Altdorf", "Tab", "12", "Enter");
         EXPECT_FALSE(IsMarked(dialog->fld_Name));
         EXPECT_TRUE(IsMarked(dialog->fld_Anz));
         EXPECT_EQ(QApplication::focusWidget(), dialog->fld_Anz);
@@ -141,7 +141,7 @@ TEST_F(BaseDlg, UnreadableInputStopsBeforeTheValidation) {
         EXPECT_EQ(BeepCount(), beeps + 3);
         EXPECT_EQ(QApplication::focusWidget(), dialog->fld_Anz);
         EXPECT_EQ(TSampleForm::Calls(), "");
-        Click(dialog->btn_Cancel); // works all the same
+        Click(dialog->btn_Cancel); // still works
         EXPECT_EQ(dialog->ModalResult(), mrCancel);
     });
 }
@@ -184,7 +184,7 @@ TEST_F(BaseDlg, WrongFieldThatCantBeSeenIsBroughtIntoView) {
     form->ShowModal();
 }
 
-TEST_F(BaseDlg, RefusedByABoxPeopleGoOnTyping) {
+TEST_F(BaseDlg, AfterARefusalTypingContinuesInTheField) {
     class Refusing : public TSampleForm {
     public:
         using TSampleForm::TSampleForm;
@@ -211,7 +211,7 @@ TEST_F(BaseDlg, EnterAndEsc) {
         {"fld_Name", "Enter", mrOk},       {"fld_Name", "Esc", mrCancel},
         {"btn_Cancel", "Enter", mrCancel}, {"btn_Cancel", "Esc", mrCancel},
         {"btn_OK", "Enter", mrOk},         {nullptr, "Enter", mrOk},
-        {nullptr, "Esc", mrCancel},        {"fld_Text", "Enter", mrNone}, // a new line
+        {nullptr, "Esc", mrCancel},        {"fld_Text", "Enter", mrNone}, // adds a line
     };
     for (const auto& [focus, key, result] : cases) {
         SCOPED_TRACE(QString("%1 on %2").arg(key, focus).toStdString());
@@ -279,7 +279,7 @@ TEST_F(BaseDlg, FailedConstructionShowsOneMessage) {
 
 // --- Place and size ---
 
-TEST_F(BaseDlg, LiesOnItsOwnerUnderALayer) {
+TEST_F(BaseDlg, IsPlacedOverItsDarkenedOwner) {
     InDialog([&] {
         const QPoint off = dialog->geometry().center() - owner.geometry().center();
         EXPECT_LE(off.manhattanLength(), 2);
@@ -292,7 +292,7 @@ TEST_F(BaseDlg, LiesOnItsOwnerUnderALayer) {
     beside->AlignWindow();
     EXPECT_EQ(beside->pos(), owner.pos() + QPoint(300, 30));
     owner.move(0, 0);
-    beside->AlignWindow(); // only once
+    beside->AlignWindow(); // has an effect only once
     EXPECT_NE(beside->x(), 300);
 }
 
@@ -302,7 +302,7 @@ TEST_F(BaseDlg, StaysOnTheScreen) {
     InDialog([&] { EXPECT_TRUE(screen.contains(dialog->geometry())); });
 
     TSampleForm::Resizable = true;
-    IniFile ini(GetFormIniDateiName(4711)); // closed on a large screen that is gone
+    IniFile ini(GetFormIniDateiName(4711)); // stored on a larger screen
     ini.WriteInteger("SampleForm", "Left", 9000);
     ini.WriteInteger("SampleForm", "Width", 5000);
     ini.WriteInteger("SampleForm", "Height", 4000);
@@ -313,7 +313,7 @@ TEST_F(BaseDlg, StaysOnTheScreen) {
         InDialog([&] { EXPECT_TRUE(screen.contains(dialog->geometry())); });
     }
 
-    // More on it than the screen can show: it scrolls, and the buttons stay in sight.
+    // If the contents don't fit the screen, they scroll, and the buttons stay visible.
     for (const bool resizable : {true, false}) {
         TSampleForm::Resizable = resizable;
         dialog = TFormPtr(CreateForm<TSampleForm>(&owner));
@@ -386,7 +386,7 @@ TEST_F(BaseDlg, HasTheIconOfItsButtonOrItsOwner) {
         form->ShowModal();
         return index;
     };
-    EXPECT_EQ(icon(dialog), -1); // a plain window has none to give
+    EXPECT_EQ(icon(dialog), -1); // plain windows have no icon
 
     TZNButton button;
     button.SetImage(&ImageModul().imlMenuMain, 3);
@@ -401,13 +401,13 @@ TEST_F(BaseDlg, HasTheIconOfItsButtonOrItsOwner) {
     EXPECT_EQ(icon(second), 4);
 }
 
-TEST_F(BaseDlg, MayEndWhileItChecks) {
+TEST_F(BaseDlg, MayBeDeletedDuringItsValidation) {
     class Ending : public TSampleForm {
     public:
         using TSampleForm::TSampleForm;
 
     protected:
-        void ValidateData() override { delete this; } // with its owner, say
+        void ValidateData() override { delete this; } // as when its owner is deleted
     };
     auto* form = CreateForm<Ending>(&owner);
     InNextDialog([&](TZNForm*) { Press(form, "Enter"); });

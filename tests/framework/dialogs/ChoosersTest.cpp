@@ -34,7 +34,7 @@ protected:
         owner.show();
     }
 
-    // What was chosen when the dialog was used so, "" when it was cancelled.
+    // Runs `use` in the dialog and returns the chosen file, or "" after Cancel.
     using TUse = std::function<void(TZNFileForm* form)>;
     QString Choose(const QString& start, const QStringList& extensions, bool showAll,
                    const TUse& use) {
@@ -48,7 +48,7 @@ protected:
         EXPECT_EQ(file, start);
         return {};
     }
-    // The same for a typed name; what it was marked with, if it was.
+    // Types a name and returns the chosen file or the error mark's text.
     QString Type(const QString& start, const QStringList& extensions, const QString& name) {
         return Choose(start, extensions, true, [&](TZNFileForm* form) {
             form->fld_Dateiname->setText(name);
@@ -133,7 +133,7 @@ TEST_F(Choosers, NameOfADeepFolderCanBeRead) {
     });
 }
 
-TEST_F(Choosers, StartsWhereTheNameSays) {
+TEST_F(Choosers, StartsInTheFolderOfTheName) {
     const QString folder = root + "Lauf 2024/";
     const auto start = [&](const QString& name) {
         QString found;
@@ -172,7 +172,7 @@ TEST_F(Choosers, ListLeavesNumberedCopiesOut) {
     EXPECT_FALSE(IsNumberedCopy("Herbst_2025.pdf"));
 }
 
-TEST_F(Choosers, EnterInTheListOpensFoldersAndTakesFiles) {
+TEST_F(Choosers, EnterInTheListOpensFoldersAndChoosesFiles) {
     const QString chosen = Choose(root, {".znb"}, true, [&](TZNFileForm* form) {
         Select(form, "Lauf 2024");
         form->fld_DateiSelect->setFocus();
@@ -204,7 +204,7 @@ TEST_F(Choosers, WidthOfTheTreeIsRemembered) {
 
 // --- Folders ---
 
-TEST_F(Choosers, FoldersAreChosenMadeAndRenamed) {
+TEST_F(Choosers, FoldersCanBeChosenCreatedAndRenamed) {
     const TFormPtr form(CreateForm<TZNVerzForm>(&owner));
     QString verz = root + "Zeit";
     InNextDialog([&](TZNForm*) { Press(form.get(), "Esc"); });
@@ -214,7 +214,7 @@ TEST_F(Choosers, FoldersAreChosenMadeAndRenamed) {
     InNextDialog([&](TZNForm*) {
         Click(form->btn_NeuVerz);
         EXPECT_TRUE(QFileInfo(root + "Zeit/Neuer Ordner").isDir());
-        Press(form.get(), "Esc"); // only the name stays as it is
+        Press(form.get(), "Esc"); // ends only the renaming
         EXPECT_TRUE(form->isVisible());
         Click(form->btn_NeuVerz);
         Press(form.get(), "Ziel", "Enter");
@@ -225,7 +225,7 @@ TEST_F(Choosers, FoldersAreChosenMadeAndRenamed) {
     EXPECT_TRUE(form->SelectVerz(verz));
     EXPECT_EQ(verz, root + "Zeit/Neuer Ordner/Ziel/");
 
-    // The name that is being typed when OK is clicked counts.
+    // OK also accepts the name that is being typed.
     verz = root + "Lauf 2023";
     InNextDialog([&](TZNForm*) {
         form->miRenameVerz->Click();
@@ -236,7 +236,7 @@ TEST_F(Choosers, FoldersAreChosenMadeAndRenamed) {
     EXPECT_EQ(verz, root + "Lauf 2025/");
     EXPECT_FALSE(QFileInfo::exists(root + "Lauf 2023"));
 
-    // A name that another folder has.
+    // Another folder already has this name.
     InNextDialog([&](TZNForm*) {
         form->miRenameVerz->Click();
         AnswerNextBox("Enter");
@@ -247,12 +247,12 @@ TEST_F(Choosers, FoldersAreChosenMadeAndRenamed) {
     EXPECT_FALSE(form->SelectVerz(verz));
 }
 
-TEST_F(Choosers, PathBarGoesToItsParts) {
+TEST_F(Choosers, ClicksInThePathBarOpenItsFolders) {
     const TFormPtr form(CreateForm<TZNVerzForm>(&owner));
     QString verz = root + "Lauf 2024/Listen/";
     InNextDialog([&](TZNForm*) {
         TZNPathBar* bar = form->fld_AktVerz;
-        // The part before the last one.
+        // Clicks the part before the last one.
         const int last = bar->fontMetrics().horizontalAdvance("Listen");
         int x = bar->width() - 1;
         while (x > 0 && bar->Path() == verz) {
@@ -278,7 +278,7 @@ TEST_F(Choosers, PathBarGoesToItsParts) {
     EXPECT_FALSE(form->SelectVerz(verz));
 }
 
-TEST_F(Choosers, PlacesAreShortWays) {
+TEST_F(Choosers, PlacesOpenTheirFolders) {
     const QString documents = QDir::homePath() + "/Documents/";
     QDir().mkpath(documents);
     Choose(root, {".znb"}, true, [&](TZNFileForm* form) {
@@ -307,7 +307,7 @@ TEST_F(Choosers, RightClickSelectsTheFolderAndOpensTheMenu) {
                                         name);
         };
         ASSERT_TRUE(Eventually([&] { return !folder("Zeit").isEmpty(); }));
-        QRect place; // moves while the tree is being filled
+        QRect place; // moves while the tree loads
         EXPECT_TRUE(Eventually([&] {
             tree->scrollTo(folder("Zeit").first());
             const QRect former = std::exchange(place, tree->visualRect(folder("Zeit").first()));
@@ -325,7 +325,7 @@ TEST_F(Choosers, RightClickSelectsTheFolderAndOpensTheMenu) {
     EXPECT_EQ(verz, root + "Zeit/Neu/");
 }
 
-// To be looked at: QV_PICTURES names the folder.
+// QV_PICTURES=folder saves pictures of the dialogs.
 TEST_F(Choosers, Pictures) {
     for (const int language : {2, 3}) {
         translator.SetLanguage(language);

@@ -17,7 +17,7 @@ public:
     TZNDateiEdit* const Edit = new TZNDateiEdit;
     QString Saved;
 
-    // What was saved, or else what the name was marked with.
+    // Returns the saved name, or the text of the error mark.
     QString Try(const QString& name) {
         Edit->setText(name);
         Click(btn_OK);
@@ -66,7 +66,7 @@ TEST_F(DateiEdit, NamesAreCheckedAndCompleted) {
     }
 }
 
-TEST_F(DateiEdit, ANameAloneGoesIntoTheFolderThatWasShown) {
+TEST_F(DateiEdit, ANameWithoutAPathKeepsTheFolderShownBefore) {
     ASSERT_TRUE(QDir(root).mkdir("neu"));
     const TFormPtr form(CreateForm<TDateiForm>(nullptr, false));
     form->Edit->SetDateiname(root + "alt.txt");
@@ -78,7 +78,7 @@ TEST_F(DateiEdit, ANameAloneGoesIntoTheFolderThatWasShown) {
     EXPECT_EQ(form->Saved, root + "neu/Liste.html");
 }
 
-TEST_F(DateiEdit, TheChooserBeginsAtTheNameAndReplacesIt) {
+TEST_F(DateiEdit, TheChooserStartsWithTheNameAndReplacesIt) {
     const TFormPtr form(CreateForm<TDateiForm>(nullptr, false));
     form->Edit->setText('"' + root + "alt.txt\"");
     form->show();
@@ -91,8 +91,8 @@ TEST_F(DateiEdit, TheChooserBeginsAtTheNameAndReplacesIt) {
     EXPECT_EQ(form->Edit->Dateiname(), root + "neu.txt");
 }
 
-// Else choosing the last file of an output would give the next one two stamps.
-TEST_F(DateiEdit, TheChooserKnowsTheStampOfOutputs) {
+// Otherwise, if an earlier output is chosen, the next output's name would get two time stamps.
+TEST_F(DateiEdit, TheTimeStampOfOutputsIsRemoved) {
     EXPECT_EQ(WithoutTimeStamp("20240131_093005007_Liste.pdf"), "Liste.pdf");
 }
 

@@ -1,5 +1,5 @@
-// A dialog that overrides every hook of the base form: a pattern to begin with. It writes down what
-// is called and how things stand then.
+// A dialog that overrides all hooks of the base form, as an example for new ones. Records each call
+// and the form's state.
 #pragma once
 
 #include "framework/controls/edits/ZNEditControls.h"
@@ -18,10 +18,10 @@ public:
         fields->addRow(new TZNLabel("Adressen"), fld_Text);
     }
 
-    // What happened since it was last asked.
+    // Returns the calls since the last Calls().
     static QString Calls() { return std::exchange(calls, {}).join(' '); }
 
-    static inline QString StoredName; // stands for the tables that a real dialog changes
+    static inline QString StoredName; // replaces the tables of a real dialog
     static inline bool Resizable = false;
 
     TZNTextEdit* fld_Name;

@@ -1,4 +1,4 @@
-// A share that hangs, where people choose a folder.
+// Choosing a folder on a hanging share.
 
 #include "base/FolderAnswer.h"
 #include "framework/controls/forms/FehlerHintPanel.h"

@@ -44,7 +44,7 @@ TEST_F(SmallDialogs, WaitBoxCountsItsSteps) {
     EXPECT_EQ(box->pb_Status->value(), 0);
 }
 
-TEST_F(SmallDialogs, OnlyTheOwnerOfTheWaitBoxTakesNoInput) {
+TEST_F(SmallDialogs, WaitBoxBlocksOnlyItsOwner) {
     struct Window : TZNForm {
         explicit Window(QWidget* owner)
             : TZNForm(owner), edit(new QLineEdit(this)), button(new QPushButton(this)) {
@@ -79,9 +79,9 @@ TEST_F(SmallDialogs, OnlyTheOwnerOfTheWaitBoxTakesNoInput) {
 
 // --- The folder of the event is gone ---
 
-TEST_F(SmallDialogs, LostFolderKeepsWindowsFromOpening) {
+TEST_F(SmallDialogs, MissingFolderPreventsWindowsFromOpening) {
     AppCfg().LastWKVerz.clear();
-    EXPECT_TRUE(CheckWKVerzLost()); // no event
+    EXPECT_TRUE(CheckWKVerzLost()); // no competition is open
     AppCfg().LastWKVerz = QDir::tempPath() + '/';
     EXPECT_FALSE(CheckWKVerzLost());
     AppCfg().LastWKVerz = QDir::tempPath() + "/gone/";
@@ -91,7 +91,7 @@ TEST_F(SmallDialogs, LostFolderKeepsWindowsFromOpening) {
     }
 }
 
-TEST_F(SmallDialogs, LostFolderMayEndTheProgram) {
+TEST_F(SmallDialogs, MissingFolderOffersToEndTheProgram) {
     const char isSecond[] = "QV_LOSE_THE_FOLDER";
     if (qEnvironmentVariableIsSet(isSecond)) {
         AnswerNextBox("Programm abbrechen");
@@ -110,10 +110,10 @@ TEST_F(SmallDialogs, LostFolderMayEndTheProgram) {
 
 // --- Numbers ---
 
-TEST_F(SmallDialogs, NumberLiesInItsRange) {
+TEST_F(SmallDialogs, NumberMustBeInItsRange) {
     const struct {
         int Start;
-        const char* Refused; // "" is an empty edit
+        const char* Refused; // "" for an empty edit
         const char* Hint;
         const char* Entered;
     } cases[] = {
@@ -162,7 +162,7 @@ TEST_F(SmallDialogs, LanguageIsChosen) {
               2);
 }
 
-TEST_F(SmallDialogs, ExtraFieldsAreNamed) {
+TEST_F(SmallDialogs, ExtraFieldsCanBeRenamed) {
     AppCfg().Sprache = 3;
     const auto edit = [&](const std::function<void(TZNForm*)>& action) {
         const TFormPtr dialog(CreateForm<TMLOverrideForm>(&owner));
@@ -181,7 +181,7 @@ TEST_F(SmallDialogs, ExtraFieldsAreNamed) {
     edit([](TZNForm* form) {
         auto* field = FindPart<QLineEdit>(form, "fld_Text1");
         EXPECT_EQ(field->text(), "Trikot");
-        EXPECT_EQ(field->placeholderText(), "Text 1"); // without the user's name
+        EXPECT_EQ(field->placeholderText(), "Text 1"); // the default name
         field->clear();
         Press(form, "Enter");
     });
@@ -189,8 +189,6 @@ TEST_F(SmallDialogs, ExtraFieldsAreNamed) {
     EXPECT_FALSE(IniFile(GetMLTranslatorIniName()).ValueExists("Overrides", "Text1"));
     EXPECT_EQ(MLText("Club_Text2"), "Region");
 }
-
-// --- For people ---
 
 TEST_F(SmallDialogs, Pictures) {
     InstallZNStyle();

@@ -21,7 +21,7 @@ protected:
     void ScreenChanged() override { ++Screens; }
 };
 
-// Presses at a place of the window, moves by so much and lets go.
+// Presses the mouse at a position in the window, moves it by `way` and releases it.
 void Drag(QWidget* window, QPoint from, QPoint way) {
     QPoint global = window->mapToGlobal(from);
     const auto send = [&](Qt::MouseButtons down, Qt::MouseButton which, QEvent::Type type) {
@@ -49,17 +49,17 @@ TEST(TitleForm, IsMovedByItsTitleAndResizedByTheEdgesItAllows) {
     const struct {
         Qt::Edges Edges;
         QPoint From, Way;
-        QRect Place; // afterwards; 100, 100, 400, 300 before
+        QRect Place; // after dragging; 100, 100, 400, 300 before
     } cases[] = {
         {{}, title, {20, 30}, {120, 130, 400, 300}},
         {{}, inside, {20, 30}, {100, 100, 400, 300}},
         {{}, rightBottom, {20, 30}, {100, 100, 400, 300}},
-        {{}, leftTop, {20, 30}, {120, 130, 400, 300}}, // the title again
+        {{}, leftTop, {20, 30}, {120, 130, 400, 300}}, // counts as title
         {all, left, {20, 30}, {120, 100, 380, 300}},
         {all, right, {20, 30}, {100, 100, 420, 300}},
         {all, leftTop, {20, 30}, {120, 130, 380, 270}},
         {all, rightBottom, {-20, 30}, {100, 100, 380, 330}},
-        {all, left, {500, 0}, {300, 100, 200, 300}}, // never below its least size
+        {all, left, {500, 0}, {300, 100, 200, 300}}, // stops at the minimum size
         {vertical, left, {20, 30}, {100, 100, 400, 300}},
         {vertical, top, {20, 30}, {100, 130, 400, 270}},
         {vertical, rightBottom, {20, 30}, {100, 100, 400, 330}},
@@ -79,7 +79,7 @@ TEST(TitleForm, IsMaximisedByItsButtonAndByADoubleClickOnTheTitle) {
     const TFormPtr form(CreateForm<Sample>(nullptr));
     form->show();
     auto* const button = FindPart<TZNGraphicButton>(form.get(), "btn_MaxForm");
-    EXPECT_FALSE(button->isVisible()); // nobody may change its size
+    EXPECT_FALSE(button->isVisible()); // its size is fixed
     ClickAt(form.get(), {100, 12}, Qt::LeftButton, 2);
     EXPECT_FALSE(form->isMaximized());
 
@@ -94,7 +94,7 @@ TEST(TitleForm, IsMaximisedByItsButtonAndByADoubleClickOnTheTitle) {
     EXPECT_FALSE(form->isMaximized());
 }
 
-TEST(TitleForm, TellsOfAnotherScreen) {
+TEST(TitleForm, ReportsAChangeOfTheScreen) {
     const TFormPtr form(CreateForm<Sample>(nullptr));
     for (int i = 0; i < 2; ++i) {
         form->show();
@@ -104,7 +104,7 @@ TEST(TitleForm, TellsOfAnotherScreen) {
     EXPECT_EQ(form->Screens, 1);
 }
 
-TEST(TitleForm, HelpWithoutAFileSaysSo) {
+TEST(TitleForm, HelpWithoutAFileShowsAMessage) {
     const TFormPtr form(CreateForm<Sample>(nullptr));
     form->show();
     AppCfg().HelpFile = "/nowhere/Quarvelle1.html";

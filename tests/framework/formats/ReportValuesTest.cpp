@@ -8,7 +8,7 @@ namespace {
 
 const QVariant Null;
 
-// Euros behind the number, as in Germany, or in front of it.
+// Tests the euro sign behind the number, as in Germany, and in front.
 class Amounts : public testing::Test {
 protected:
     Amounts() { Use(3); }
@@ -66,7 +66,7 @@ TEST_F(Amounts, HaveTheCurrencyOfTheSystem) {
     EXPECT_EQ(BetragFeldToRptStr(8), "€8,00");
 }
 
-TEST_F(Amounts, RoundAsPeopleDo) {
+TEST_F(Amounts, RoundHalvesUp) {
     EXPECT_EQ(FloatFeldToRptStr(2.675, 2), "2,68");
     EXPECT_EQ(FloatFeldToRptStr(0.5, 0), "1");
     EXPECT_EQ(FloatFeldToRptStr(-0.001, 2), "0,00");
@@ -91,7 +91,7 @@ TEST(ReportValues, Flags) {
     }
 }
 
-TEST(RptFontStyle, MarksLeaveTheText) {
+TEST(RptFontStyle, MarksAreRemovedFromTheText) {
     const auto parse = [](QString text) {
         const TFontStyles styles = ParseRptFontStyle(text);
         return std::pair(styles, text);

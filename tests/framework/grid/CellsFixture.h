@@ -1,4 +1,4 @@
-// A window with a grid of runners that has a column of every kind.
+// A window with a grid of runners that has a column of each type.
 #pragma once
 
 #include "framework/controls/edits/InputControl.h"
@@ -111,7 +111,7 @@ protected:
         ClickAt(at, at->mapFrom(site, place));
     }
 
-    // Opens the cell, presses the keys and leaves it; what the record has then.
+    // Types in the cell, presses Enter and returns the record's value.
     template <class... Keys>
     QVariant Type(int row, const QString& column, const Keys&... keys) {
         ClickCell(row, column);

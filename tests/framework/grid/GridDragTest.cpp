@@ -48,7 +48,8 @@ TEST_F(GridDrag, DropsInsideAViewAndOnAnother) {
     EXPECT_EQ(Taken(), "start, tvWorkGridDBKat 4, end");
     EXPECT_EQ(Focused(), 3);
 
-    DragAndDrop(Window, CellPlace(*View, 1), CellPlace(*Other, 0, 1) - QPoint(0, 20)); // its head
+    // Drops it on the column's head.
+    DragAndDrop(Window, CellPlace(*View, 1), CellPlace(*Other, 0, 1) - QPoint(0, 20));
     EXPECT_EQ(Taken(), "start, tvOtherB -1, end");
 
     const QPoint indicator(View->mapToGlobal(QPoint(5, 0)).x(), CellPlace(*View, 5).y());
@@ -73,7 +74,7 @@ TEST_F(GridDrag, UnsteadyClickMovesNothing) {
     EXPECT_EQ(Focused(), 3);
 }
 
-TEST_F(GridDrag, EndsOnEveryWayOut) {
+TEST_F(GridDrag, AlwaysReportsItsEnd) {
     const std::vector<std::function<void(THeldMouse&)>> ways{
         [&](THeldMouse& mouse) { mouse.MoveTo(Window.mapToGlobal(QPoint(650, 100))); },
         [&](THeldMouse&) { Press(&Window, "Down", "Esc"); },
@@ -90,7 +91,7 @@ TEST_F(GridDrag, EndsOnEveryWayOut) {
     }
 }
 
-TEST_F(GridDrag, RefusedStartEndsOnce) {
+TEST_F(GridDrag, RefusedStartReportsItsEndOnce) {
     Drag.OnStart = [](QString&) { Abort(); };
     DragAndDrop(Window, CellPlace(*View, 2), CellPlace(*Other, 0));
     EXPECT_EQ(Taken(), "end");

@@ -18,25 +18,25 @@ TEST_F(Cells, ShowTheirValues) {
     EXPECT_EQ(texts(2), "3|Söhne|2001|10:00|12,00||Nein||||31, 45, 102, 33, 100|");
 }
 
-// What is typed over the marked text of a cell, and what the record gets.
+// Keys typed over the selected text of a cell, and the resulting value.
 struct TTyping {
     const char* Column;
     QStringList Keys;
     QVariant Value;
 };
 
-TEST_F(Cells, TakeWhatIsTyped) {
+TEST_F(Cells, StoreTypedValues) {
     Of<TZNIntegerEditProperties>("Jgg").MaxLength = 4;
     const std::vector<TTyping> typings{
         {"Name", {"Ü b", "er"}, "Ü ber"},
-        {"Name", {"Maximilianstr."}, "Maximilianst"}, // the field has 12 characters
-        {"Name", {"Esc", "x", "Esc", "Ab"}, "Ab"},    // also after a change that was taken back
+        {"Name", {"Maximilianstr."}, "Maximilianst"}, // the field has room for 12 characters
+        {"Name", {"Esc", "x", "Esc", "Ab"}, "Ab"},    // also after cancelling a change
         {"Name", {"Backspace"}, {}},
         {"Jgg", {"2a0+1.5"}, 2015},
-        {"Jgg", {"19840"}, 1984}, // four digits can be typed
+        {"Jgg", {"19840"}, 1984}, // accepts four digits
         {"Jgg", {"Del"}, {}},
         {"Start", {"1:2x:3"}, 372300},
-        {"Start", {"59,5"}, 354500}, // as fast as on the number pad
+        {"Start", {"59,5"}, 354500}, // a comma is quicker on the number pad
         {"Start", {"Del"}, Zeit::Keine},
         {"Startgeld", {"1234,5"}, 1234.5},
         {"Startgeld", {"Del"}, {}},
@@ -46,7 +46,7 @@ TEST_F(Cells, TakeWhatIsTyped) {
         {"Maennlich", {"w"}, false},
         {"Maennlich", {"Del"}, {}},
         {"ClubNr", {"z"}, 7},
-        {"ClubNr", {"ALTx", "Backspace"}, 3}, // "ALTx" begins none
+        {"ClubNr", {"ALTx", "Backspace"}, 3}, // no club begins with "ALTx"
         {"ClubNr", {"alte"}, 5},
         {"ClubNr", {"alte", "Backspace", "Backspace"}, 3},
         {"ClubNr", {"Del"}, {}},
@@ -65,14 +65,14 @@ TEST_F(Cells, TakeWhatIsTyped) {
 TEST_F(Cells, UnknownNameIsReplacedAfterAnyClick) {
     Of<TGridTextProperties>("Name").Placeholders = {"N.N."};
     Type(0, "Name", "N.N.");
-    for (int clicks = 1; clicks <= 2; ++clicks) { // the second one comes to the open editor
+    for (int clicks = 1; clicks <= 2; ++clicks) { // the second click finds an open editor
         ClickCell(0, "Name");
     }
     Press(&Window, "Neumann", "Enter");
     EXPECT_EQ(Value(0, "Name"), "Neumann");
 }
 
-TEST_F(Cells, WhatIsTypedReplacesItAfterAnotherClick) {
+TEST_F(Cells, TypingAfterAnotherClickReplacesTheValue) {
     for (const int clicks : {1, 2}) {
         ClickCell(2, "Startgeld");
         ClickAt(Edit(), Edit()->rect().center(), Qt::LeftButton, clicks);
@@ -81,12 +81,12 @@ TEST_F(Cells, WhatIsTypedReplacesItAfterAnotherClick) {
         Type(2, "Startgeld", "0");
     }
     ClickCell(0, "Name");
-    DoubleClick(Edit()); // behind the name
+    DoubleClick(Edit()); // behind the text
     Press(&Window, "s", "Enter");
     EXPECT_EQ(Value(0, "Name"), "Meiers");
 }
 
-TEST_F(Cells, ALookupOffersWhatItsListLacks) {
+TEST_F(Cells, ALookupReportsTextsMissingInItsList) {
     auto& clubs = Of<TGridLookupProperties>("ClubNr");
     clubs.FindOther = [](const QString& text) { return text == "OLA Altdorf" ? 3 : QVariant(); };
     QStringList offered;
@@ -101,12 +101,12 @@ TEST_F(Cells, ALookupOffersWhatItsListLacks) {
     EXPECT_EQ(Value(0, "ClubNr"), 3);
     EXPECT_EQ(offered, QStringList());
     type("Neustadt");
-    EXPECT_TRUE(View->Editor()); // it isn't left
+    EXPECT_TRUE(View->Editor()); // the editor stays open
     EXPECT_EQ(offered, QStringList("Neustadt"));
     EXPECT_EQ(Value(0, "ClubNr"), 3);
 }
 
-TEST_F(Cells, ALookupIsNotLeftWithWhatItsListLacks) {
+TEST_F(Cells, ALookupCannotBeLeftWithAnUnknownText) {
     Of<TGridLookupProperties>("ClubNr").UnknownText = "Verein unbekannt";
     ClickCell(0, "ClubNr");
     Press(&Window, "Altx", "Enter");
@@ -120,7 +120,7 @@ TEST_F(Cells, ALookupIsNotLeftWithWhatItsListLacks) {
 
 // --- Wrong input ---
 
-TEST_F(Cells, WrongTextStaysWithTheFocus) {
+TEST_F(Cells, InvalidTextKeepsTheFocus) {
     const auto expectRefused = [this](const char* column, const QString& text) {
         ClickCell(0, column);
         const QVariant before = Value(0, column);
@@ -154,7 +154,7 @@ TEST_F(Cells, PastedTextIsTrimmed) {
     EXPECT_EQ(Type(0, "ClubNr", "Ctrl+V"), 5);
 }
 
-TEST_F(Cells, ClearedAndPastedIntoFromTheKeyboard) {
+TEST_F(Cells, CanBeClearedAndPastedIntoByKeys) {
     QGuiApplication::clipboard()->setText("1999");
     ClickCell(0, "IdNr");
     Press(&Window, "Right");
@@ -174,9 +174,9 @@ TEST_F(Cells, NumbersHaveLimits) {
     EXPECT_EQ(Type(0, "Jgg", "-5"), 5);
     jgg.MinValue = 10;
     EXPECT_EQ(Type(0, "Jgg", "7"), 10);
-    jgg.MinValue = 100; // no limits at all
+    jgg.MinValue = 100; // disables the limits
     EXPECT_EQ(Type(0, "Jgg", "2024"), 2024);
-    // What is only shown isn't changed.
+    // Showing a value outside the limits doesn't change it.
     jgg.MinValue = {};
     ClickCell(0, "Jgg");
     EXPECT_EQ(Edit()->text(), "2024");
@@ -204,7 +204,7 @@ TEST_F(Cells, TimesFollowTheirFormat) {
     auto& start = Of<TZNDXWKZeitEditProperties>("Start");
     ClickCell(0, "Start");
     Press(&Window, "1:00:05");
-    start.SetWKZeitFormat(MMMSS); // while it is being typed
+    start.SetWKZeitFormat(MMMSS); // during the input
     EXPECT_EQ(Edit()->text(), "60:05");
     Press(&Window, "Enter");
     EXPECT_EQ(Value(0, "Start"), 360500);
@@ -216,7 +216,7 @@ TEST_F(Cells, TimesFollowTheirFormat) {
     EXPECT_EQ(Text(0, "Start"), "11:00:05");
     EXPECT_EQ(Type(0, "Start", "10:30"), 30 * Zeit::Minute);
 
-    // Hundredths that aren't shown stay when nothing is typed.
+    // Without input, hidden hundredths are kept.
     Runners.Edit();
     Runners.FieldByName("Start").SetValue(360545);
     Runners.Post();
@@ -231,7 +231,7 @@ TEST_F(Cells, NegativeTimesOnlyWhereAllowed) {
 
 // --- The agreement of the dataset ---
 
-TEST_F(Cells, ChangeOnlyWhatTheDatasetGives) {
+TEST_F(Cells, CannotChangeWithoutTheDatasetsPermission) {
     Runners.BeforeEdit = [](TDataSet&) { Abort(); };
     QGuiApplication::clipboard()->setText("5");
     for (const char* column :
@@ -241,7 +241,7 @@ TEST_F(Cells, ChangeOnlyWhatTheDatasetGives) {
         ClickCell(0, column);
         Press(&Window, "m", "5", "Del", "Ctrl+V", "Ctrl+X", "Space");
         if (Edit()) {
-            Edit()->paste(); // as the menu does
+            Edit()->paste(); // like the context menu
             Settle();
             EXPECT_EQ(Edit()->text(), before);
         }
@@ -251,7 +251,7 @@ TEST_F(Cells, ChangeOnlyWhatTheDatasetGives) {
     }
 }
 
-TEST_F(Cells, MenuAndCalendarChangeToo) {
+TEST_F(Cells, MenuAndCalendarChangeTheValue) {
     ClickCell(0, "Name");
     QGuiApplication::clipboard()->setText("Huber");
     Edit()->paste();
@@ -273,7 +273,7 @@ TEST_F(Cells, MenuAndCalendarChangeToo) {
 
 TEST_F(Cells, LookupListDropsDown) {
     ClickCell(2, "ClubNr");
-    EXPECT_EQ(Edit()->text(), ""); // the club is gone
+    EXPECT_EQ(Edit()->text(), ""); // the club was deleted
     Press(&Window, "Alt+Down");
     QWidget* list = QApplication::activePopupWidget();
     ASSERT_TRUE(list);
@@ -286,7 +286,7 @@ TEST_F(Cells, LookupListDropsDown) {
     Press(&Window, "Enter");
     EXPECT_EQ(Value(2, "ClubNr"), 5);
 
-    // Of two with the same name it is the one that was clicked.
+    // If two clubs have the same name, the clicked one is used.
     tvClubListe->Column("Ort").OnGetDisplayText = {};
     ClickCell(0, "ClubNr");
     Click(Edit()->findChild<QPushButton*>());
@@ -297,7 +297,7 @@ TEST_F(Cells, LookupListDropsDown) {
     EXPECT_EQ(Value(0, "ClubNr"), 4);
 }
 
-TEST_F(Cells, TabTakesTheChoiceToTheNextCell) {
+TEST_F(Cells, TabKeepsTheChoiceAndMovesToTheNextCell) {
     View->Column("ClubNr").Properties().ImmediatePost = true;
     ClickCell(0, "ClubNr");
     Press(&Window, "F4");
@@ -326,14 +326,14 @@ TEST_F(Cells, CheckBoxes) {
     Press(&Window, "Space");
     EXPECT_EQ(Value(0, "MietChip"), true);
     const QRect cell = View->CellRect(View->RecordAt(1), View->Column("MietChip"));
-    ClickIn(View, cell.center() + QPoint(20, 0)); // beside the box
+    ClickIn(View, cell.center() + QPoint(20, 0)); // beside the check box
     EXPECT_EQ(Value(1, "MietChip"), QVariant());
 }
 
 TEST_F(Cells, Buttons) {
     int clicks = 0;
     Of<TGridButtonProperties>("Posten").OnClick = [&] { ++clicks; };
-    ClickCell(1, "Posten"); // the text
+    ClickCell(1, "Posten"); // the text, not the button
     EXPECT_EQ(clicks, 0);
     const QRect cell = View->CellRect(View->RecordAt(1), View->Column("Posten"));
     ClickIn(View, QPoint(cell.right() - 5, cell.center().y()));
@@ -346,7 +346,7 @@ TEST_F(Cells, MemosHaveSeveralLines) {
     EXPECT_EQ(Type(2, "Notiz", "Eins", "Ctrl+Enter", "Zwei", "Up", "Home", "x"), "xEins\nZwei");
 }
 
-// To be looked at: QV_PICTURES names the folder.
+// QV_PICTURES=folder saves pictures of the cells.
 TEST_F(Cells, Pictures) {
     Picture(&Window, "cells");
     int number = 0;

@@ -1,4 +1,4 @@
-// A window with a grid of teams, as work windows have it: it may refuse to leave a changed record.
+// A window with a grid of teams, which may refuse to leave a changed record, like work windows.
 #pragma once
 
 #include "framework/grid/ZNGrid.h"
@@ -21,7 +21,7 @@ protected:
     void SetUp() override {
         InstallZNStyle();
         Teams.Open();
-        // Team 1 to Team 50, men and women by turns.
+        // Adds Team 1 to Team 50, alternately men and women.
         for (int i = 1; i <= 50; ++i) Add(i, i % 2 ? "H21" : "D21");
         Teams.First();
         WorkSrc.OnUpdateData = [this] {
@@ -46,7 +46,7 @@ protected:
         Teams.Post();
     }
 
-    // What people see in the column, from top to bottom; groups by their text.
+    // Returns the visible texts of the column from top to bottom, including group rows.
     QStringList Column(const QString& column, int count = 1000) const {
         QStringList texts;
         for (int row = 0; row < std::min(count, View->RowCount()); ++row) {
@@ -56,7 +56,7 @@ protected:
         }
         return texts;
     }
-    // The number of the focused team. Grid and dataset must agree on it.
+    // Returns the focused team's number, and checks that grid and dataset agree.
     int Focused() {
         const int active = Teams.IsEmpty() ? -1 : Teams.FieldByName("IdNr").AsInteger();
         const TGridRecord record = View->FocusedRecord();

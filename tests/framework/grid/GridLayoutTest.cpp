@@ -24,7 +24,8 @@ protected:
         view->Column("StartNr").SetSortOrder(soAscending);
     }
 
-    // The columns from left to right, as "Name 70", hidden ones in brackets, with their sorting.
+    // Returns the columns from left to right with width and sorting: "Name 70". Hidden ones are in
+    // brackets.
     std::vector<QString> Look(const TZNGridView* view) const {
         std::vector<QString> columns;
         for (const TZNGridColumn* column : view->ColumnsByPosition()) {
@@ -55,7 +56,7 @@ protected:
     }
 };
 
-TEST_F(Layouts, StoredUnderTwoNames) {
+TEST_F(Layouts, AreStoredUnderTwoNames) {
     const auto designed = Look(view);
     StoreOrgGridLayout(grid, file);
     Change();
@@ -70,10 +71,10 @@ TEST_F(Layouts, StoredUnderTwoNames) {
     EXPECT_EQ(Look(view), changed);
 }
 
-TEST_F(Layouts, OlderDesignIsDropped) {
+TEST_F(Layouts, LayoutsOfAnOlderDesignAreIgnored) {
     const auto designed = Look(view);
     QString date;
-    ReadGridLayout(grid, file, "Form", "20160101", date); // no file yet
+    ReadGridLayout(grid, file, "Form", "20160101", date); // the file is missing
     EXPECT_EQ(date, "20160101");
     Change();
     WriteGridLayout(grid, file, "Form", date);
@@ -110,12 +111,12 @@ TEST_F(Layouts, BandsKeepTheirWidths) {
     view->SetBand(1, {"Ziel", 250, false});
     EXPECT_TRUE(LoadViewLayout(*view, IniFile(file), "tvWorkGridDB_Org"));
     EXPECT_EQ(view->Band(1).Width, 200);
-    EXPECT_FALSE(view->Band(1).Visible); // only windows hide bands
+    EXPECT_FALSE(view->Band(1).Visible); // layouts can't hide bands
     EXPECT_FALSE(Restore("[tvWorkGridDB]\ntvWorkGridDBName=0,70,1,1,0\nBand1=-5\n"));
 }
 
 TEST_F(Layouts, UnknownColumns) {
-    // "Alt" is gone from the view, "StartNr" is new in it.
+    // The view no longer has the column "Alt", but a new one, "StartNr".
     EXPECT_TRUE(Restore("[tvWorkGridDB]\n"
                         "tvWorkGridDBAlt=0,70,1,1,0\n"
                         "tvWorkGridDBText1=1,71,1,0,0\n"
@@ -124,7 +125,7 @@ TEST_F(Layouts, UnknownColumns) {
     EXPECT_THAT(Look(view), ElementsAre("Text1 71", "StartNr 60", "IdNr 72 +0", "(Name 73)"));
 }
 
-TEST_F(Layouts, DamagedOnesChangeNothing) {
+TEST_F(Layouts, DamagedLayoutsAreIgnored) {
     const auto designed = Look(view);
     for (const char* entry : {"", "0", "0,70,1,1", "0,70,1,1,0,", "0,70,2,1,0", "0,70,1,3,0",
                               "-1,70,1,1,0", "0,99999999999,1,1,0", "\xC3\x28\x01"}) {
@@ -186,7 +187,7 @@ TEST_F(Auswahl, ClicksAndKeysToggleRows) {
     ClickCell(4, "KatKurz");
     EXPECT_THAT(Selected(), ElementsAre(3, 5));
     ClickCell(2, "KatKurz");
-    ClickCell(6, "Mehr"); // the window does something else there
+    ClickCell(6, "Mehr"); // clicks here don't select
     EXPECT_THAT(Selected(), ElementsAre(5));
     Press(&window, "Down", "Space", "Up", "Up");
     EXPECT_THAT(Selected(), ElementsAre(5, 8));
@@ -197,7 +198,7 @@ TEST_F(Auswahl, AllSelected) {
     view->UpdateAllSelected();
     EXPECT_TRUE(view->AllSelected);
 
-    // Fewer than were chosen: they are still all.
+    // AllSelected stays set if a selected row is deleted.
     classes.Delete();
     view->UpdateAllSelected();
     EXPECT_TRUE(view->AllSelected);
@@ -207,7 +208,7 @@ TEST_F(Auswahl, AllSelected) {
     view->UpdateAllSelected();
     EXPECT_FALSE(view->AllSelected);
     EXPECT_EQ(view->SelectedCount(), 8);
-    ClickCell(0, "KatNr"); // the user has to say again that all are meant
+    ClickCell(0, "KatNr"); // now the user must select all again
     view->UpdateAllSelected();
     EXPECT_FALSE(view->AllSelected);
 
@@ -225,7 +226,7 @@ TEST_F(Auswahl, LayoutInIniFile) {
     EXPECT_EQ(view->Column("KatNr").Width(), 40);
     view->RestoreFromIni(file, true);
     EXPECT_EQ(view->Column("KatNr").Width(), 77);
-    // Nobody hears of a file that can't be read or written.
+    // Unreadable and unwritable files are ignored.
     view->StoreToIni(folder.path(), true);
     view->RestoreFromIni(folder.path(), true);
     view->RestoreFromIni(folder.filePath("none.ini"), true);

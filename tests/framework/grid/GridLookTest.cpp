@@ -7,7 +7,7 @@ QColor ColorAt(QWidget* window, QPoint place) {
     return window->grab().toImage().pixelColor(place);
 }
 
-TEST_F(Grid, DrawsFooterGroupsAndCellsByWish) {
+TEST_F(Grid, DrawsFooterGroupsAndCellsAsHandlersAsk) {
     Teams.Locate("IdNr", 3);
     View->Options.Footer = true;
     View->Column("IdNr").SetFooter(gfSum);
@@ -59,7 +59,7 @@ TEST_F(Grid, Bands) {
     EXPECT_EQ(Focused(), 2);
     EXPECT_EQ(View->FocusedColumn(), &View->Column("Name"));
 
-    // Within its band a column grows at the cost of its neighbour, as far as that can shrink.
+    // Within its band, a column takes width from its neighbour until that has its minimum width.
     const auto width = [&](const char* column) {
         return View->CellRect(first, View->Column(column)).width();
     };
@@ -86,8 +86,8 @@ TEST_F(Grid, ColumnsFitAndFill) {
     EXPECT_EQ(View->Column("IdNr").Width(), wide) << "the widths themselves stay";
 }
 
-// Names come from entry lists of the net, and a hint would open the file that they name.
-TEST_F(Grid, AHintShowsNamesAsTheyAre) {
+// Imported names may contain HTML, and a hint would load the linked file.
+TEST_F(Grid, HintsShowNamesAsPlainText) {
     const QString name = "<img src=//example.org/a>";
     Teams.Edit();
     Teams.FieldByName("Name").SetValue(name);

@@ -1,4 +1,4 @@
-// A grid on a table of the engine that another user works on at the same time.
+// Tests a grid while another user changes its table.
 #include "framework/grid/ZNGrid.h"
 
 #include "framework/controls/look/ZNStyle.h"
@@ -84,8 +84,8 @@ TEST_F(SharedGrid, DeletedRecordGivesTheFocusToItsNeighbour) {
     EXPECT_EQ(Others.Lookup("IdNr", 60, "Name"), "Team 6");
 }
 
-TEST_F(SharedGrid, RenumberedRecordsAreFoundAgain) {
-    Renumber(10, 95); // the rows in front of it are others now
+TEST_F(SharedGrid, FocusFollowsRenumberedRecords) {
+    Renumber(10, 95); // changes the rows above
     Teams.Refresh();
     EXPECT_EQ(Focused(), 40);
     Renumber(40, 5);
@@ -95,8 +95,8 @@ TEST_F(SharedGrid, RenumberedRecordsAreFoundAgain) {
     EXPECT_EQ(View->FocusedRow(), 3);
 }
 
-// The rows still show the record, since nobody has refreshed them.
-TEST_F(SharedGrid, RecordThatIsGoneCantBeEdited) {
+// The rows still show the deleted record until the next refresh.
+TEST_F(SharedGrid, DeletedRecordCannotBeEdited) {
     Press(&Window, "Down");
     ASSERT_TRUE(Others.Locate("IdNr", 50));
     Others.Delete();
@@ -112,7 +112,7 @@ TEST_F(SharedGrid, RecordThatIsGoneCantBeEdited) {
     EXPECT_EQ(View->FocusedValue("Name"), "Team 6");
 }
 
-TEST_F(SharedGrid, GoingToARecordThatIsGoneRefreshes) {
+TEST_F(SharedGrid, MovingToADeletedRecordRefreshes) {
     ASSERT_TRUE(Others.Locate("IdNr", 50));
     Others.Delete();
     EXPECT_EQ(View->RowCount(), 9);
@@ -125,7 +125,7 @@ TEST_F(SharedGrid, GoingToARecordThatIsGoneRefreshes) {
     EXPECT_EQ(Focused(), 60);
 }
 
-TEST_F(SharedGrid, ARowThatIsntWhatItShowedHasToBeChosenAgain) {
+TEST_F(SharedGrid, ARowChangedByOthersMustBeChosenAgain) {
     const auto click = [&](int idNr) {
         const TGridRecord row = View->FindRecord("IdNr", idNr);
         ClickAt(View, View->CellRect(row, View->Column("Name")).center());
@@ -140,7 +140,7 @@ TEST_F(SharedGrid, ARowThatIsntWhatItShowedHasToBeChosenAgain) {
         EXPECT_EQ(View->FocusedValue("Name"), "Anna");
         Press(&Window, "Berta", "Enter");
         EXPECT_EQ(Teams.State(), dsBrowse);
-        unsaved.isEmpty() ? click(50) : Press(&Window, "F2"); // they have looked
+        unsaved.isEmpty() ? click(50) : Press(&Window, "F2"); // the user chooses the row again
         Press(&Window, "Berta", "Enter");
         Teams.Post();
         EXPECT_EQ(Stored(50), "Berta");
@@ -148,7 +148,7 @@ TEST_F(SharedGrid, ARowThatIsntWhatItShowedHasToBeChosenAgain) {
         click(40);
     }
 
-    // Whoever types on without a look means the rows as they stood there before.
+    // If the user keeps typing after the message, the input must not reach the changed row.
     Rename(50, "Carla");
     Press(&Window, "Down", "Emil", "Enter", "Down", "Fritz", "Enter", "Down", "Gerd", "Enter");
     EXPECT_EQ(Teams.State(), dsBrowse);
@@ -158,8 +158,8 @@ TEST_F(SharedGrid, ARowThatIsntWhatItShowedHasToBeChosenAgain) {
     EXPECT_EQ(Stored(50), "Emil");
 }
 
-// As a runner's second record follows the first.
-TEST_F(SharedGrid, NobodyIsStoppedByHisOwnChange) {
+// Saving a runner also changes his second record.
+TEST_F(SharedGrid, OwnChangesNeedNoConfirmation) {
     Teams.AfterPost = [&](TDataSet& teams) {
         Rename(50, "Team 4");
         teams.Refresh();

@@ -1,4 +1,4 @@
-// Whoever types values one below the other means the rows as they stand there.
+// Values typed one below the other must reach the records shown there, whatever the sorting.
 #include "GridFixture.h"
 
 #include "platform/system/System.h"
@@ -13,11 +13,11 @@ class GridPlaces : public Grid {
 protected:
     void SetUp() override {
         Grid::SetUp();
-        Teams.AfterPost = [](TDataSet& table) { table.Refresh(); }; // as work windows do
+        Teams.AfterPost = [](TDataSet& table) { table.Refresh(); }; // like work windows
     }
 
     int TeamAt(int row) const { return View->Value(View->RecordAt(row), "IdNr").toInt(); }
-    // Another user works on the table.
+    // Runs `work` as if another user changed the table.
     void Elsewhere(const std::function<void()>& work) {
         const TControlsGuard controls(Teams);
         const TPositionGuard position(Teams);
@@ -33,7 +33,7 @@ protected:
     }
 };
 
-TEST_F(GridPlaces, TypingDownAListReachesThoseWhoStoodThere) {
+TEST_F(GridPlaces, TypingDownAListReachesTheRecordsShownBefore) {
     using TOrder = void (*)(TZNGridView&);
     const struct {
         const char* Name;
@@ -86,14 +86,14 @@ TEST_F(GridPlaces, TypingDownAListReachesThoseWhoStoodThere) {
     }
 }
 
-TEST_F(GridPlaces, TypedRowStaysUntilAnOrderIsAskedFor) {
+TEST_F(GridPlaces, ChangedRowStaysUntilTheUserSortsAgain) {
     View->Column("Name").SetSortOrder(soAscending);
     const struct {
         const char *Name, *Typed;
         std::function<void()> Ask;
     } cases[]{
         {"F5", "Y", [this] { View->ReapplyOrder(); }},
-        {"heading", "Z", [this] { ClickHead("Name"); }}, // sorts downwards now
+        {"heading", "Z", [this] { ClickHead("Name"); }}, // now in descending order
         {"filter", "A",
          [this] {
              View->SetColumnFilter(View->Column("Kat"), {"D21", "H21"});
@@ -112,8 +112,8 @@ TEST_F(GridPlaces, TypedRowStaysUntilAnOrderIsAskedFor) {
     }
 }
 
-// Whoever ticks rows one below the other while another desk works means them as they stand there.
-TEST_F(GridPlaces, WhatOthersChangeMovesNobody) {
+// Rows must not move while people tick them one below the other and another PC changes the table.
+TEST_F(GridPlaces, ChangesByOthersMoveNoRows) {
     View->Column("Name").SetSortOrder(soAscending);
     Elsewhere([this] { Add(0, "H21"); });
     ChangeElsewhere(10, "Name", "Zz");
@@ -124,7 +124,7 @@ TEST_F(GridPlaces, WhatOthersChangeMovesNobody) {
     View->ReapplyOrder();
     EXPECT_THAT(Column("Name", 3), ElementsAre("A", "Team 0", "Team 1"));
 
-    // In groups the new ones are the last of theirs.
+    // In groups, new rows come last.
     View->Column("Kat").SetGroupIndex(0);
     Elsewhere([this] { Add(-1, "D21"); });
     ChangeElsewhere(2, "Kat", "H21");
@@ -133,8 +133,8 @@ TEST_F(GridPlaces, WhatOthersChangeMovesNobody) {
     EXPECT_LT(numbers.indexOf("2"), numbers.indexOf("-1"));
 }
 
-// Rows without a dataset are filled in by the window, also with what follows from the typed value.
-TEST_F(GridPlaces, RowsOfTheWindowStayToo) {
+// Without a dataset, the window fills the rows and sets values that depend on the typed one.
+TEST_F(GridPlaces, RowsWithoutADatasetStayToo) {
     View->SetDataSet(nullptr);
     View->ClearRecords();
     for (int i = 1; i <= 3; ++i) View->AddRecord({i, "H21", QString("Team %1").arg(i)});
@@ -151,7 +151,7 @@ TEST_F(GridPlaces, RowsOfTheWindowStayToo) {
     EXPECT_THAT(Column("IdNr", 3), ElementsAre("1", "2", "3"));
     EXPECT_THAT(Column("Name", 3), ElementsAre("Zug", "Bern", "Yens"));
 
-    // What was given up, so that the window puts back what stood there, holds no place.
+    // If the window restores the old value, the row moves to its sorted position again.
     View->ReapplyOrder();
     View->OnEditValueChanged = [](TZNGridColumn&) {};
     ClickCell(0, "Name");
@@ -164,7 +164,7 @@ TEST_F(GridPlaces, RowsOfTheWindowStayToo) {
     EXPECT_EQ(View->RowOf(first), View->RowCount() - 1);
 }
 
-TEST_F(GridPlaces, LettersOnAHeadingChangeNobody) {
+TEST_F(GridPlaces, TypingOnAGroupRowChangesNoRecord) {
     View->Options.IncSearch = true;
     View->Column("Name").SetSortOrder(soAscending);
     View->Column("Kat").SetGroupIndex(0);
@@ -180,8 +180,8 @@ TEST_F(GridPlaces, LettersOnAHeadingChangeNobody) {
     EXPECT_EQ(Focused(), 4);
 }
 
-// The window may be busy with a row for longer than a pause between two searches lasts.
-TEST_F(GridPlaces, ANumberIsOneSearchHoweverSlowlyItsRowsAreShown) {
+// Showing a row may take longer than the pause that begins a new search.
+TEST_F(GridPlaces, DigitsFormOneSearchEvenIfRowsAreShownSlowly) {
     View->Options.IncSearch = true;
     View->Options.Editing = false;
     View->OnFocusedRecordChanged = [] { QThread::msleep(1600); };

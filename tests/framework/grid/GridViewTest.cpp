@@ -17,7 +17,7 @@ QLineEdit* OpenEdit(const TZNGridView* view) {
 
 class Refusing : public Grid {
 protected:
-    // Team 3 is being renamed; part of the text is marked.
+    // Begins to rename team 3, and selects part of the text.
     void SetUp() override {
         Grid::SetUp();
         ClickCell(2, "Name");
@@ -66,7 +66,7 @@ TEST_F(Refusing, WheelScrollsOnly) {
     ExpectAsBefore("wheel");
 }
 
-TEST_F(Refusing, GoesOnWhenSaved) {
+TEST_F(Refusing, AllowsLeavingOnceSaved) {
     Refuses = false;
     Press(&Window, "Down");
     EXPECT_EQ(Focused(), 4);
@@ -97,14 +97,14 @@ TEST_F(Grid, FollowsDataset) {
     EXPECT_EQ(View->FocusedRow(), -1);
 }
 
-TEST_F(Grid, FindsItsRecordAgainWhenOthersChangeRecords) {
+TEST_F(Grid, KeepsItsRecordWhenOthersChangeRecords) {
     ClickCell(5, "Name");
     View->Column("Name").SetSortOrder(soDescending);
     const auto change = [this](auto code) {
         const TControlsGuard controls(Teams);
         code();
     };
-    // Another user inserts and deletes in front of it.
+    // Another user inserts and deletes records above the focused one.
     change([this] {
         const TPositionGuard position(Teams);
         Add(99, "H21");
@@ -114,8 +114,8 @@ TEST_F(Grid, FindsItsRecordAgainWhenOthersChangeRecords) {
     EXPECT_EQ(Focused(), 6);
     EXPECT_EQ(View->RowCount(), 50);
 
-    // The focused record itself goes while its editor is open: the neighbour gets the focus, but
-    // nothing that is typed before somebody has gone there.
+    // If the focused record is deleted while its editor is open, the neighbour gets the focus. It
+    // must not get typed text before the user goes there.
     Press(&Window, "F2");
     change([this] { Teams.Delete(); });
     const int neighbour = Focused();
@@ -129,7 +129,7 @@ TEST_F(Grid, FindsItsRecordAgainWhenOthersChangeRecords) {
     EXPECT_EQ(Teams.Lookup("IdNr", neighbour, "Name"), "X");
 }
 
-TEST_F(Grid, NewRecordStandsLastUntilAnOrderIsAskedFor) {
+TEST_F(Grid, NewRecordStaysLastUntilTheUserSortsAgain) {
     View->Column("IdNr").SetSortOrder(soDescending);
     View->SetTopRow(0);
     ClickCell(3, "Name");
@@ -179,11 +179,11 @@ TEST_F(Grid, KeysMoveAndEdit) {
     EXPECT_TRUE(View->Editor());
 }
 
-TEST_F(Grid, IndicatorLeadsToItsRow) {
+TEST_F(Grid, ClickOnTheIndicatorFocusesItsRow) {
     const auto clickBeside = [this](int y) { ClickOn(QPoint(View->IndicatorWidth() / 2, y)); };
     clickBeside(View->RowRect(3).center().y());
     EXPECT_EQ(Focused(), 4);
-    clickBeside(5); // beside the heads
+    clickBeside(5); // beside the column heads
     EXPECT_EQ(Focused(), 4);
     View->Options.MultiSelect = true;
     clickBeside(View->RowRect(1).center().y());
@@ -208,7 +208,7 @@ TEST_F(Grid, WindowDecidesOnEdits) {
 
 // --- Order, groups, filter ---
 
-TEST_F(Grid, HeadsSort) {
+TEST_F(Grid, ClicksOnHeadsSort) {
     ClickHead("Kat");
     EXPECT_THAT(Column("IdNr", 3), ElementsAre("2", "4", "6"));
     ClickHead("Kat");
@@ -225,7 +225,7 @@ TEST_F(Grid, Groups) {
     EXPECT_THAT(Column("Name", 3), ElementsAre("Kategorie: D21", "Team 2", "Team 4"));
     EXPECT_EQ(Focused(), 1);
 
-    // The focus leaves a group that closes for the row of the group.
+    // If a group with the focus closes, the group's row gets the focus.
     const int men = View->FocusedRow() - 1;
     ClickCell(View->FocusedRow() + 2, "Name");
     View->SetExpanded(men, false);
@@ -237,7 +237,7 @@ TEST_F(Grid, Groups) {
     Teams.Refresh();
     EXPECT_EQ(View->FocusedRow(), men);
 
-    // A record that the program goes to opens its group.
+    // Moving to a record opens its group.
     Teams.Locate("IdNr", 7);
     EXPECT_EQ(Focused(), 7);
     EXPECT_EQ(View->RowCount(), 52);
@@ -257,7 +257,7 @@ TEST_F(Grid, Filters) {
     EXPECT_EQ(View->FilterText(), "Kategorie = D21");
     Picture(&Window, "filter");
 
-    // A record that was changed stays in sight until the filter is asked for again.
+    // A changed record stays visible until the filter is applied again.
     Teams.Edit();
     Teams.FieldByName("Kat").SetValue("H21");
     Teams.Post();
@@ -314,10 +314,10 @@ TEST_F(Grid, FilterListStaysOnTheScreenAndItsTextsCanBeClicked) {
     popup->close();
 }
 
-TEST_F(Grid, FocusedRowStaysInSightWhenTheRoomShrinks) {
+TEST_F(Grid, FocusedRowStaysVisibleWhenTheGridShrinks) {
     const int last = View->VisibleRowCount() - 1;
     ClickCell(last, "Name");
-    WorkGrid->resize(400, 150); // as when a panel opens below
+    WorkGrid->resize(400, 150); // as if a panel had opened below
     Settle();
     EXPECT_LT(View->VisibleRowCount(), last);
     EXPECT_GT(View->TopRow() + View->VisibleRowCount(), last);
@@ -338,7 +338,7 @@ TEST_F(Grid, SelectionStaysWithItsRecords) {
     }
     EXPECT_THAT(selected, ElementsAre("5", "4", "3"));
 
-    // A range still begins where it began when others have inserted records in front of it.
+    // A range keeps its first record even if others insert records above.
     Teams.SetIndexFieldNames("IdNr");
     Add(0, "H21");
     Teams.Locate("IdNr", 5);
@@ -386,7 +386,7 @@ TEST_F(Grid, EditorStaysOpenFromCellToCell) {
     EXPECT_EQ(OpenEdit(View)->text(), "B");
     EXPECT_EQ(Teams.Lookup("IdNr", 1, "Name"), "A");
 
-    // Whoever leaves the grid has entered the value; coming back goes on with it.
+    // Leaving the grid stores the value; returning reopens the editor.
     QLineEdit other(&Window);
     other.setGeometry(0, 0, 50, 20);
     other.show();
@@ -398,7 +398,7 @@ TEST_F(Grid, EditorStaysOpenFromCellToCell) {
     EXPECT_TRUE(View->Editor());
 }
 
-TEST_F(Grid, TabGoesThroughTheRowAndOn) {
+TEST_F(Grid, TabMovesThroughTheRowToTheNext) {
     QLineEdit next(&Window);
     next.show();
     ClickCell(0, "IdNr");
@@ -441,7 +441,7 @@ TEST_F(Grid, SuspendedUpdatesKeepTheFocus) {
     EXPECT_EQ(Focused(), 5);
 }
 
-TEST_F(Grid, GridModeReadsWhatIsSeen) {
+TEST_F(Grid, GridModeReadsOnlyVisibleRecords) {
     int calculated = 0;
     Teams.Close();
     Teams.AddCalculatedField({"Rang", ftInteger});
@@ -462,8 +462,8 @@ TEST_F(Grid, GridModeReadsWhatIsSeen) {
     EXPECT_EQ(Focused(), 9);
 }
 
-// As work windows do it: Enter saves and goes on with the next new team, Esc ends that.
-TEST_F(Grid, EntersOneTeamAfterTheOther) {
+// Like work windows: Enter saves and begins the next new team, until Esc.
+TEST_F(Grid, EntersSeveralTeamsInARow) {
     bool wasInsert = false;
     View->Options.AlwaysShowEditor = true;
     View->Column("IdNr").SetSortOrder(soDescending);
@@ -495,7 +495,7 @@ TEST_F(Grid, EntersOneTeamAfterTheOther) {
 
 // --- Columns moved by people ---
 
-TEST_F(Grid, HeadsAreDraggedAndSized) {
+TEST_F(Grid, HeadsCanBeDraggedAndResized) {
     const auto drag = [this](int from, int to) {
         QWidget* heads = View->childAt(from, 10);
         const auto send = [&](QEvent::Type type, int x, Qt::MouseButtons buttons) {
@@ -517,7 +517,7 @@ TEST_F(Grid, HeadsAreDraggedAndSized) {
     };
     int changes = 0;
     View->OnColumnsChanged = [&] { ++changes; };
-    drag(30, 250); // the first one behind the last
+    drag(30, 250); // moves the first column behind the last
     EXPECT_EQ(names(), QStringList({"Kat", "Name", "IdNr"}));
     const int edge = 12 + 80;
     drag(edge, edge + 40);

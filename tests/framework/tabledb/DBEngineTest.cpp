@@ -6,8 +6,8 @@
 
 using DBEngine = TableTest;
 
-// Other PCs find each other's locks by the name of the file.
-TEST_F(DBEngine, StartsOnceMoreWithTheSameSettings) {
+// Other PCs find locks by the name of the file.
+TEST_F(DBEngine, RestartsWithTheSameSettings) {
     TKarteiTable& table = Create("Teiln", {{"IdNr", ftInteger}});
     InitDBEngine();
     EXPECT_FALSE(table.Active());

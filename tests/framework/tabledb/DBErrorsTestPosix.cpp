@@ -6,8 +6,8 @@
 
 namespace {
 
-// The engine's code is the same for each of them.
-TEST(DBErrors, AFolderThatIsAwayIsNoDamage) {
+// The engine reports the same error code in all these cases.
+TEST(DBErrors, OnlyDamagedFilesNeedARepair) {
     constexpr std::uint16_t read = 9217, write = 9218;
     const struct {
         std::uint16_t Code;
@@ -20,7 +20,7 @@ TEST(DBErrors, AFolderThatIsAwayIsNoDamage) {
         {write, EIO, "nicht erreichbar", false},
         {write, ENOSPC, "Platten-Speicher zu klein", false},
         {write, EFBIG, "Platten-Speicher zu klein", false},
-        {read, 0, "Fehlercode 9217", true}, // it ends too early
+        {read, 0, "Fehlercode 9217", true}, // the file ends too early
     };
     for (const auto& [code, systemError, text, needsRepair] : cases) {
         const EKarteiEngineError error(code, {.TableName = "Kat"}, systemError);

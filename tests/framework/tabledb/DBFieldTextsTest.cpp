@@ -38,8 +38,8 @@ TEST_F(DBFieldTexts, Integers) {
     }
 }
 
-// One import line after the other is read with the same format object.
-TEST_F(DBFieldTexts, TimesNeverKeepTheOneBefore) {
+// Imports read all lines with the same format object.
+TEST_F(DBFieldTexts, InvalidTimesDoNotKeepTheFormerValue) {
     TWKZeit format;
     format.Init(1234, MMMSS);
     const std::pair<const char*, int> cases[] = {
@@ -50,7 +50,7 @@ TEST_F(DBFieldTexts, TimesNeverKeepTheOneBefore) {
     }
 }
 
-TEST_F(DBFieldTexts, AmountsWithEitherSeparator) {
+TEST_F(DBFieldTexts, AmountsAcceptBothSeparators) {
     const struct {
         const char* Text;
         QVariant Value;

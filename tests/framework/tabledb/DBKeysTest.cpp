@@ -5,7 +5,7 @@
 
 namespace {
 
-// Whether the table is open for others too makes no difference to the answers.
+// Runs each test with a shared and an exclusive table.
 class DBKeys : public TableTest, public testing::WithParamInterface<bool> {
 protected:
     DBKeys() {
@@ -49,7 +49,7 @@ TEST_P(DBKeys, NewRecordIsNumberedWhileItIsInserted) {
     EXPECT_EQ(Bahnen.FieldByName("IdNr").AsInteger(), 42);
 }
 
-TEST_P(DBKeys, NumberOfADeletedRecordNeverComesBack) {
+TEST_P(DBKeys, NumberOfADeletedRecordIsNeverReused) {
     const auto append = [this] {
         Bahnen.Append();
         SetNextIdOnInsert(Bahnen);
@@ -69,7 +69,7 @@ TEST_P(DBKeys, NumberOfADeletedRecordNeverComesBack) {
     EXPECT_EQ(append(), 4);
 }
 
-TEST_P(DBKeys, ValueIsUniqueWhenNoOtherRecordHasIt) {
+TEST_P(DBKeys, ValueIsUniqueIfNoOtherRecordHasIt) {
     AddCourses();
     const TField& name = Bahnen.FieldByName("Bez");
     const auto isFree = [&](const QVariant& value, bool mustBeAbsent = false) {
@@ -87,14 +87,14 @@ TEST_P(DBKeys, ValueIsUniqueWhenNoOtherRecordHasIt) {
     EXPECT_FALSE(IsValueUnique(Bahnen, "", 1, false));
     Bahnen.Cancel();
 
-    Bahnen.Append(); // it has no place yet that another record could be taken for
+    Bahnen.Append(); // has no position yet
     for (const char* taken : {"Lang", "kurz"}) {
         Bahnen.FieldByName("Bez").SetValue(taken);
         EXPECT_FALSE(IsFieldUnique(name)) << taken;
     }
 }
 
-// The search finds the edited record first, and must go on from there.
+// The search finds the edited record first, and must continue behind it.
 TEST_P(DBKeys, SecondRecordWithTheSameValueIsFound) {
     Add(Bahnen, {{1, 1, "Lang"}, {2, 2, "O'Brien*"}, {3, 3, "o'brien*"}, {4, 4, "O'Brien*2"}});
     for (const int idNr : {2, 3}) {

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Another PC with the same competition.
+// Simulates another PC with the same competition.
 std::unique_ptr<TKarteiEngine> peerEngine;
 std::unique_ptr<TKarteiTable> peerTable;
 
@@ -63,7 +63,7 @@ protected:
         Add(Teiln, {{1, "Meier"}, {2, "Huber"}});
         Teiln.OnEditError = Teiln.OnPostError = HandlePostError;
     }
-    // The text of the one message that the call shows, with "abort" in front when it aborts.
+    // Returns the message that the call shows, with "abort" in front if it aborts.
     QString MessageOf(const std::function<void()>& call) {
         AnswerNextBox("Enter");
         QString result;
@@ -83,13 +83,13 @@ protected:
 
 } // namespace
 
-TEST_F(DBTables, EngineErrorsInTheUsersWords) {
+TEST_F(DBTables, EngineErrorsHaveUnderstandableTexts) {
     const struct {
         int Code;
         QString Text;
     } cases[] = {
         {9729, "Indexfehler / Kat"},
-        {11016, "Zu wenig RAM-Speicher / Teiln"}, // the caller's table
+        {11016, "Zu wenig RAM-Speicher / Teiln"}, // table named by the caller
         {9999, "Fehlercode 9999\nbroken / Kat"},
         {10258, "Zugriffskonflikt\nDie Daten werden gerade an anderer Stelle bearbeitet. / Kat"},
     };
@@ -100,12 +100,12 @@ TEST_F(DBTables, EngineErrorsInTheUsersWords) {
     EXPECT_TRUE(Teiln.Active());
 }
 
-TEST_F(DBTables, ACommandThatMeetsAnEditedRecordNamesThePC) {
+TEST_F(DBTables, LockErrorNamesThePCThatEditsTheRecord) {
     const TEditNote note(Teiln);
     TKarteiTable another(Teiln.DatabaseName(), "Teiln");
     another.Open();
     another.Last();
-    (void)TEditNote(another); // of another window, and it has ended
+    (void)TEditNote(another); // another window's finished edit
     const EKarteiEngineError error(
         10258, {.TableName = "Teiln", .DatabaseName = Teiln.DatabaseName().toStdString()});
     EXPECT_EQ(MessageOf([&] { ShowKarteiError(nullptr, error, {}); }),
@@ -113,7 +113,7 @@ TEST_F(DBTables, ACommandThatMeetsAnEditedRecordNamesThePC) {
                   QSysInfo::machineHostName() + " / Teiln");
 }
 
-TEST_F(DBTables, ConflictOfLocksStartsTheSessionAnew) {
+TEST_F(DBTables, LockConflictRestartsTheSession) {
     TKarteiTable inMemory({}, "Liste");
     inMemory.FieldDefs().Add("Nr", ftInteger);
     CreateMemTable(inMemory);
@@ -136,7 +136,7 @@ TEST_F(DBTables, ConflictOfLocksStartsTheSessionAnew) {
     EXPECT_EQ(inMemory.RecordCount(), 1);
 }
 
-TEST_F(DBTables, WhatCantBeOpenedIsToldOnce) {
+TEST_F(DBTables, TableThatCannotBeOpenedIsReportedOnce) {
     TKarteiTable& missing = Table("Kat");
     EXPECT_EQ(MessageOf([&] { OpenTable(missing); }), "abort Datei nicht gefunden / Kat");
     EXPECT_TRUE(CloseTable(missing));
@@ -152,7 +152,7 @@ TEST_F(DBTables, ExclusiveTestWithAnotherPC) {
               LockedText + " / Teiln");
     EXPECT_EQ(MessageOf([&] { EmptyTableExclusive(Teiln, false); }),
               "abort " + ExclusiveText + " / Teiln");
-    EXPECT_EQ(Teiln.RecordCount(), 2); // open again
+    EXPECT_EQ(Teiln.RecordCount(), 2); // reopened
     peer.Call("close");
     Teiln.Close();
     EXPECT_TRUE(CanOpenExclusive("Teiln", Path()));
@@ -171,11 +171,11 @@ TEST_F(DBTables, EditOfARecordThatAnotherPCHasChanged) {
     TSecondProcess peer;
     peer.Call("open", {Folder / ""});
     peer.Call("rename", {"1", "Meier-Frei"});
-    Teiln.Edit(); // sees the new name before it changes anything
+    Teiln.Edit(); // reads the new name first
     EXPECT_EQ(Teiln.FieldByName("Name").AsString(), "Meier-Frei");
     Teiln.Cancel();
 
-    // The next record takes its place, but not its changes.
+    // If the record was deleted, the next one must not be edited instead.
     peer.Call("delete", {"1"});
     EXPECT_EQ(MessageOf([&] { Teiln.Edit(); }),
               "abort Dieser Datensatz wurde inzwischen gelöscht.");
@@ -183,7 +183,7 @@ TEST_F(DBTables, EditOfARecordThatAnotherPCHasChanged) {
     EXPECT_EQ(Stored("Teiln"), "2 Huber");
 }
 
-TEST_F(DBTables, NewRecordOutlastsTheLockOfAnotherPC) {
+TEST_F(DBTables, NewRecordCanBeSavedAfterTheLockOfAnotherPC) {
     TSecondProcess peer;
     peer.Call("open", {Folder / ""});
     Teiln.Append();
@@ -241,7 +241,7 @@ TEST_F(DBTables, EachWindowHasItsOwnTableInMemory) {
     }
 }
 
-// The settings of a competition are encrypted with the program's password.
+// The settings table is encrypted with the program's password.
 TEST_F(DBTables, EncryptedTableOpensWithoutAsking) {
     TKarteiTable& settings = Table("WKCfg");
     settings.FieldDefs().Add("Bez", ftString, 20);

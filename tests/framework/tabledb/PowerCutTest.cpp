@@ -1,6 +1,6 @@
-// The power fails before each call that changes a file. Afterwards every page of a file is as at
-// some moment since the file was last flushed, and a file that is new since its folder was last
-// flushed may be missing.
+// Simulates a power cut before each call that changes a file. Afterwards each page has any of its
+// contents since the last flush of the file, and files created since the last flush of the folder
+// may be missing.
 
 #include "engine/cursor/Cursor.h"
 #include "engine/maintenance/TableWork.h"
@@ -24,7 +24,7 @@ public:
         KeepNames();
     }
 
-    // Before the call is carried out.
+    // Call this before the file call is executed.
     void Notice(const TFileCall& call) {
         if (call.Kind != TFileCall::Flush) return;
         const auto file = versions_.find(call.FileName);
@@ -55,7 +55,7 @@ private:
     void Look() {
         for (const auto& entry : std::filesystem::directory_iterator(folder_)) {
             const std::string name = entry.path().filename().string();
-            if (name.find('~') != std::string::npos) continue; // on its way to its name
+            if (name.find('~') != std::string::npos) continue; // not renamed to its final name yet
             std::vector<std::string>& versions = versions_[name];
             std::string bytes = ContentOfFile(entry.path().string());
             if (versions.empty() || versions.back() != bytes) versions.push_back(std::move(bytes));
@@ -75,14 +75,14 @@ class PowerCut : public TableTest {
 protected:
     struct TCut {
         TFiles Files;
-        std::size_t Saved; // steps that had come to their end
+        std::size_t Saved; // finished steps
         bool IsInStep;
     };
 
     PowerCut() {
         Create("Teiln", {{"Nr", ftInteger}, {"Name", ftString, 200}, {"Notiz", ftMemo}},
                {{"", "Nr", ixPrimary | ixUnique}, {"Name", "Name"}});
-        InitDBEngine(); // the session as the program has it
+        InitDBEngine(); // a session with the program's settings
     }
 
     static void Step(TKarteiTable& table, int step) {
@@ -97,7 +97,8 @@ protected:
         table.Post();
     }
 
-    // How many cuts leave another table than the one before or after the step.
+    // Returns the number of cuts after which the table matches neither the state before nor after
+    // the step.
     int BadCuts() {
         std::vector<QString> texts = {""};
         std::vector<TCut> cuts;
@@ -147,12 +148,12 @@ protected:
     }
 };
 
-TEST_F(PowerCut, WhatWasSavedIsThere) {
+TEST_F(PowerCut, SavedRecordsAreKept) {
     EXPECT_EQ(BadCuts(), 0);
 }
 
-// So the disk of these tests does lose things.
-TEST_F(PowerCut, WithoutFlushingItIsNot) {
+// This shows that the simulated disk does lose data.
+TEST_F(PowerCut, WithoutFlushingRecordsAreLost) {
     GetDefaultSession().SetForceBufferFlush(false);
     EXPECT_GT(BadCuts(), 50);
 }

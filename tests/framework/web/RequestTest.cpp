@@ -79,7 +79,7 @@ TEST_F(Request, Results) {
     EXPECT_EQ(ContentOf(Dir.filePath("list.Error.html")), "page");
 }
 
-TEST_F(Request, FailuresOnThisSide) {
+TEST_F(Request, FailuresWithoutAReplyAreReported) {
     Answer(Reply(200, "list", {}));
     QFile::remove(Up);
     EXPECT_EQ(Ask(Post), hrNotSent);
@@ -129,7 +129,7 @@ TEST_F(Request, HeadersAndBodyOfEachKind) {
     EXPECT_FALSE(Server.Requests.back().Head.contains("\nEvil"));
 }
 
-TEST_F(Request, ALoginGoesOnlyToTheTrustedServerThatWasNamed) {
+TEST_F(Request, LoginIsSentOnlyToTheTrustedServerThatWasNamed) {
     THttpServer open;
     Server.UseTLS = true;
     Answer(Reply(302, "", "Location: /b\r\nConnection: close\r\n"));
@@ -146,7 +146,7 @@ TEST_F(Request, ALoginGoesOnlyToTheTrustedServerThatWasNamed) {
     EXPECT_TRUE(open.Requests.empty());
 }
 
-TEST_F(Request, AQuietUploadGivesUpAndLeavesNoFiles) {
+TEST_F(Request, AQuietUploadTimesOutAndLeavesNoFiles) {
     Bar = nullptr;
     Answer({});
     ReplaceFile(Down, "old");
@@ -169,7 +169,7 @@ TEST_F(Request, ShowsItselfAndOutlivesItsOwner) {
     EXPECT_EQ(Ask(Get), hrOK);
 }
 
-TEST_F(Request, ASilentServerCanBeGivenUp) {
+TEST_F(Request, WaitingForASilentServerCanBeCancelled) {
     Answer({});
     WithBox = true;
     Owner->show();
@@ -184,7 +184,7 @@ TEST_F(Request, ASilentServerCanBeGivenUp) {
     }
 }
 
-TEST_F(Request, ResultsAreTold) {
+TEST_F(Request, ResultsAreReported) {
     ShowHttpResult(nullptr, hrOK, "x", "Weg");
     ShowHttpResult(nullptr, hrNotSent, "", "Weg");
     AnswerNextBox("OK");

@@ -34,7 +34,7 @@ TEST_F(BaseWork, HooksRunInOrder) {
     EXPECT_EQ(TSampleWorkForm::Calls(), "AfterVisible CloseQuery(refused)");
     Settle();
 
-    Press(window, "7"); // a changed record
+    Press(window, "7"); // changes a record
     EXPECT_FALSE(window->close());
     EXPECT_EQ(TSampleWorkForm::Calls(), "CloseQuery(refused)");
     EXPECT_TRUE(window->isVisible());
@@ -46,8 +46,8 @@ TEST_F(BaseWork, HooksRunInOrder) {
     EXPECT_FALSE(window);
 }
 
-// Minimising is hiding; nothing is read or chosen anew when the window comes back.
-TEST_F(BaseWork, WindowComesBackFromTheListAsItWas) {
+// Minimising only hides the window, so nothing is read or selected again.
+TEST_F(BaseWork, MinimisedWindowIsRestoredUnchanged) {
     AddTeams();
     Open();
     TSampleWorkForm::Calls();
@@ -61,12 +61,12 @@ TEST_F(BaseWork, WindowComesBackFromTheListAsItWas) {
     EXPECT_EQ(window->WorkDB.FieldByName("IdNr").AsInteger(), 3);
 }
 
-// The program only ends when no window has unsaved changes, also none in the list.
+// The program ends only if no window has unsaved changes, including minimised ones.
 TEST_F(BaseWork, MainWindowAsksBeforeItClosesAnything) {
     AddTeams();
     Open();
     EXPECT_TRUE(window->ConfirmClose());
-    Press(window, "7"); // the program has gone on
+    Press(window, "7"); // a change after the confirmation
     EXPECT_FALSE(window->close());
     Click(window->btn_MinForm);
     EXPECT_FALSE(window->ConfirmClose());
@@ -80,7 +80,7 @@ TEST_F(BaseWork, MainWindowAsksBeforeItClosesAnything) {
     EXPECT_TRUE(TSampleWorkForm::Calls().startsWith("CloseQuery BeforeClose"));
 }
 
-TEST_F(BaseWork, MainWindowHearsOfTitleAndEnd) {
+TEST_F(BaseWork, MainWindowGetsTitleAndClosing) {
     Open();
     window->FormCaption = "Staffeln D21";
     window->SetFormCaption();
@@ -92,7 +92,7 @@ TEST_F(BaseWork, MainWindowHearsOfTitleAndEnd) {
     EXPECT_FALSE(window);
 }
 
-TEST_F(BaseWork, WindowWithoutMainWindowStandsAlone) {
+TEST_F(BaseWork, WindowWorksWithoutAMainWindow) {
     QWidget other;
     other.show();
     for (QWidget* owner : {static_cast<QWidget*>(nullptr), &other}) {
@@ -106,7 +106,7 @@ TEST_F(BaseWork, WindowWithoutMainWindowStandsAlone) {
     EXPECT_EQ(Main.Calls, QStringList());
 }
 
-TEST_F(BaseWork, SettingsComeBack) {
+TEST_F(BaseWork, SettingsAreRestored) {
     AddTeams();
     Open();
     EXPECT_TRUE(window->fld_ZeitAbs->WKZeitAbs());
@@ -123,14 +123,14 @@ TEST_F(BaseWork, SettingsComeBack) {
     EXPECT_EQ(window->spWorkLeft->OpenedSize(), 260);
 }
 
-// Until somebody chooses another format, for races that are timed like this one.
-TEST_F(BaseWork, TimesAreShownAsExactlyAsTheyAreTaken) {
+// Applies until the user chooses another format for races with the same precision.
+TEST_F(BaseWork, TimesAreShownWithThePrecisionOfTheTiming) {
     Open();
     EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), SSMMSS);
     QWidget other;
     other.show();
     other.activateWindow();
-    WKDaten.Exactness = SSMMSSZ; // set there
+    WKDaten.Exactness = SSMMSSZ; // set in another window
     window->activateWindow();
     Settle();
     EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), SSMMSSZ);
@@ -142,8 +142,8 @@ TEST_F(BaseWork, TimesAreShownAsExactlyAsTheyAreTaken) {
     EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), SSMMSSHH);
 }
 
-// One format for all work windows: theirs are kept, but not used.
-TEST_F(BaseWork, CommonFormatComesFirst) {
+// All work windows then share a format. Their own formats are kept, but not used.
+TEST_F(BaseWork, CommonFormatOverridesTheWindowsFormat) {
     Open();
     window->fld_ZeitFormat->SetWKZeitFormat(MMMSS);
     const auto restore = qScopeGuard([] { AppCfg().UseWorkStdFormat = false; });
@@ -155,14 +155,14 @@ TEST_F(BaseWork, CommonFormatComesFirst) {
     EXPECT_EQ(window->fld_NameLayout->NameLayout(), 1);
     EXPECT_EQ(IniFile(IniFileName()).ReadInteger("Settings", "TimeFormat", -1), MMMSS);
 
-    // It was chosen for other competitions, too.
+    // The common format gets this competition's precision.
     AppCfg().WorkStdZeitFormat = MMMSS;
     WKDaten.Exactness = SSMMSSZ;
     ReOpen();
     EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), MMMSSZ);
 }
 
-TEST_F(BaseWork, DamagedOrMissingSettingsFileDoesntKeepItClosed) {
+TEST_F(BaseWork, OpensWithoutAValidSettingsFile) {
     AddTeams();
     const std::function<void(QFile&)> damages[] = {
         [](QFile& file) { file.remove(); },
@@ -188,9 +188,9 @@ TEST_F(BaseWork, DamagedOrMissingSettingsFileDoesntKeepItClosed) {
     }
 }
 
-TEST_F(BaseWork, OpensAndClosesWhereNoSettingsCanBeWritten) {
+TEST_F(BaseWork, OpensAndClosesIfNoSettingsCanBeWritten) {
     AddTeams();
-    QDir().mkpath(IniFileName() + "/x"); // in place of the file
+    QDir().mkpath(IniFileName() + "/x"); // a folder in place of the settings file
     Open();
     EXPECT_EQ(window->tvWorkGridDB->RowCount(), 3);
     window->close();
@@ -209,7 +209,7 @@ TEST_F(BaseWork, TooLargeSlidePanelsOpenSmall) {
     EXPECT_EQ(window->spWorkLeft->OpenedSize(), window->spWorkLeft->MinOpenedSize());
 }
 
-TEST_F(BaseWork, WhatCantBeMadeIsToldOnce) {
+TEST_F(BaseWork, FailedConstructionIsReportedOnce) {
     class TBroken : public TSampleWorkForm {
     public:
         using TSampleWorkForm::TSampleWorkForm;
@@ -229,10 +229,10 @@ TEST_F(BaseWork, WhatCantBeMadeIsToldOnce) {
     EXPECT_EQ(Main.findChildren<QWidget*>("SampleWorkForm").size(), 0);
 }
 
-TEST_F(BaseWork, TablesAreOpenAgainAfterAConflictOfLocks) {
+TEST_F(BaseWork, TablesAreReopenedAfterALockConflict) {
     AddTeams();
     Open();
-    Press(window, "7"); // is lost with the lock
+    Press(window, "7"); // lost together with the lock
     AnswerNextBox("Enter");
     ShowKarteiError(window, EKarteiEngineError(10223, {.TableName = "Teiln"}), {});
     EXPECT_FALSE(window->WorkDB.Active());
@@ -242,8 +242,8 @@ TEST_F(BaseWork, TablesAreOpenAgainAfterAConflictOfLocks) {
     EXPECT_TRUE(window->miInsert->isEnabled());
 }
 
-// Each try to open the table again fails.
-TEST_F(BaseWork, LastingConflictIsToldOnceForEachCommand) {
+// Makes each attempt to reopen the table fail.
+TEST_F(BaseWork, LastingConflictIsReportedOnceForEachCommand) {
     AddTeams();
     Open();
     window->WorkDB.BeforeOpen = [](TDataSet&) {
@@ -303,7 +303,7 @@ TEST_F(BaseWork, StageChangesTheShownTimes) {
     EXPECT_EQ(shown(), "11:00:01");
 }
 
-// The list of a combo box is a window of its own, for which the menu must not close.
+// The list of a combo box is a separate window, but must not close the menu.
 TEST_F(BaseWork, TimeFormatIsChosenInTheOpenMenu) {
     AddTeams();
     Open();
@@ -320,7 +320,7 @@ TEST_F(BaseWork, TimeFormatIsChosenInTheOpenMenu) {
     TZNGridView& view = *window->tvWorkGridDB;
     EXPECT_EQ(view.DisplayText(view.RecordAt(0), view.Column("Start")), "0:01");
 
-    // Clock times need hours.
+    // Times of day need a format with hours.
     window->fld_ZeitAbs->setFocus();
     Press(window, "End");
     EXPECT_EQ(window->fld_ZeitFormat->WKZeitFormat(), SSMMSS);
@@ -347,7 +347,6 @@ TEST_F(BaseWork, ViewMenuHidesAndShowsPanels) {
     EXPECT_FALSE(window->miRefresh->ShowCaption());
 }
 
-// For people to look at, in every language.
 TEST_F(BaseWork, Pictures) {
     AddTeams();
     TMLTranslator translator(&Main);

@@ -1,4 +1,4 @@
-// A share that was away has closed the files that were open there.
+// Tests a share that was unreachable and has closed its open files.
 
 #include "SampleWork.h"
 #include "framework/controls/forms/Unattended.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-// They keep their numbers, but nothing can be read any more.
+// Makes the folder's open files unreadable, but keeps their file descriptors.
 void CloseFilesOf(const QString& folder) {
     const int dead = open("/dev/null", O_WRONLY | O_CLOEXEC);
     for (const QFileInfo& file : QDir("/proc/self/fd").entryInfoList(QDir::Files | QDir::System)) {
@@ -21,7 +21,7 @@ void CloseFilesOf(const QString& folder) {
     close(dead);
 }
 
-TEST_F(WorkTest, AfterAnOutageOthersHearWhichWindowHoldsThemUp) {
+TEST_F(WorkTest, AfterAnOutageErrorsNameTheWindowWithUnsavedData) {
     AddTeams();
     Open();
     Press(window, "7");

@@ -1,4 +1,4 @@
-// A work window with the main window and the competition that it needs:
+// A work window with the main window and competition that it needs:
 //
 //     class Sample : public WorkTest { … };
 //     Open();                            // as the main window opens it
@@ -15,7 +15,7 @@
 #include "support/framework/Tables.h"
 #include "support/framework/Windows.h"
 
-// Notes what it is told: "minimized Staffeln", "removed Staffeln".
+// Records its notifications: "minimized Staffeln", "removed Staffeln".
 class TSampleMainForm : public TGuarded<QWidget>, public IFensterListe {
 public:
     TSampleMainForm() {
@@ -60,7 +60,7 @@ private:
     QString folder_;
 };
 
-// Teams with their number, name, class and start time. It notes the hooks in their order.
+// Shows teams with number, name, class and start time. Records the order of its hooks.
 class TSampleWorkForm : public TBaseWorkForm {
 public:
     explicit TSampleWorkForm(QWidget* owner) : TBaseWorkForm(owner, "SampleWorkForm") {
@@ -83,9 +83,9 @@ public:
     }
     TZNTextEdit* fld_Club;
 
-    // The hooks since the last call.
+    // Returns the hooks called since the last Calls().
     static QString Calls() { return std::exchange(calls, {}).join(' '); }
-    inline static QString ForbiddenName; // ValidateRecord marks it
+    inline static QString ForbiddenName; // ValidateRecord() rejects it
 
     using TBaseWorkForm::Closing, TBaseWorkForm::FormIniDateiName, TBaseWorkForm::FormCaption,
         TBaseWorkForm::NewGridRelDate, TBaseWorkForm::NameCol, TBaseWorkForm::VornameCol,
@@ -209,7 +209,7 @@ protected:
         Settle();
     }
 
-    // Three teams: 1 Altdorf 1, 2 Altdorf 2, 3 Burgstadt.
+    // Adds three teams: 1 Altdorf 1, 2 Altdorf 2, 3 Burgstadt.
     void AddTeams() {
         TKarteiTable table(Path(), "Teiln");
         table.Open();
@@ -217,7 +217,7 @@ protected:
                     {2, "Altdorf 2", "D21", 200},
                     {3, "Burgstadt", "H21", 300}});
     }
-    // As the main window does it.
+    // Opens the window like the main window.
     template <class Form = TSampleWorkForm>
     void Open() {
         window = CreateForm<Form>(&Main);

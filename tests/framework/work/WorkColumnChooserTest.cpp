@@ -49,7 +49,7 @@ TEST_F(ColumnChooser, HidesAndMovesColumns) {
     EXPECT_EQ(VisibleColumns(), "IdNr Name Start Kat");
 }
 
-TEST_F(ColumnChooser, WindowKeepsWhatItNeeds) {
+TEST_F(ColumnChooser, RequiredColumnsCannotBeHidden) {
     Open();
     View().Column("Name").Customizing = false;
     View().Column("Kat").Customizing = false;

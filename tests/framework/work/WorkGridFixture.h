@@ -1,4 +1,4 @@
-// A sample window with three teams, and what people see of them in its grid.
+// A sample window with three teams, and functions that read its grid.
 #pragma once
 
 #include "SampleWork.h"
@@ -8,7 +8,7 @@ protected:
     WorkGridTest() { AddTeams(); }
 
     TZNGridView& View() const { return *window->tvWorkGridDB; }
-    // The texts of a column from top to bottom.
+    // Returns the texts of a column from top to bottom.
     QString Column(const QString& column) const {
         QStringList texts;
         for (int row = 0; row < View().RowCount(); ++row) {

@@ -5,7 +5,7 @@
 
 // --- Layouts ---
 
-TEST_F(WorkGridTest, LayoutComesBack) {
+TEST_F(WorkGridTest, LayoutIsRestored) {
     Open();
     EXPECT_EQ(VisibleColumns(), "IdNr Name Kat Start");
     View().Column("IdNr").SetVisible(false);
@@ -14,7 +14,7 @@ TEST_F(WorkGridTest, LayoutComesBack) {
     View().Column("Name").SetSortOrder(soDescending);
     View().Column("Kat").SetGroupIndex(0);
     ReOpen();
-    EXPECT_EQ(VisibleColumns(), "Start Name Kat"); // people group anew
+    EXPECT_EQ(VisibleColumns(), "Start Name Kat"); // the grouping isn't restored
     EXPECT_EQ(View().Column("Name").Width(), 222);
     EXPECT_EQ(Column("Name"), "Burgstadt, Altdorf 2, Altdorf 1");
 
@@ -25,7 +25,7 @@ TEST_F(WorkGridTest, LayoutComesBack) {
     EXPECT_EQ(Column("Name"), "Altdorf 1, Altdorf 2, Burgstadt");
 }
 
-TEST_F(WorkGridTest, LayoutOfAnOlderDesignIsDropped) {
+TEST_F(WorkGridTest, LayoutOfAnOlderDesignIsIgnored) {
     class TNewer : public TSampleWorkForm {
     public:
         using TSampleWorkForm::TSampleWorkForm;
@@ -61,9 +61,9 @@ TEST_F(WorkGridTest, LayoutIsOnlyStoredWhenWanted) {
 
 // --- Order ---
 
-TEST_F(WorkGridTest, HeadOfTheSurnameSortsByBothNames) {
+TEST_F(WorkGridTest, ClickOnTheSurnamesHeadSortsByBothNames) {
     Open();
-    window->NameCol = &View().Column("Kat"); // in their place
+    window->NameCol = &View().Column("Kat"); // these columns replace the names
     window->VornameCol = &View().Column("Name");
     View().Column("Start").SetSortOrder(soDescending);
     ClickHead("Kat");
@@ -77,7 +77,7 @@ TEST_F(WorkGridTest, HeadOfTheSurnameSortsByBothNames) {
 
 // --- Search ---
 
-TEST_F(WorkGridTest, SearchGoesToMatchingRows) {
+TEST_F(WorkGridTest, SearchFocusesMatchingRows) {
     Open();
     window->miSuchen->setFocus();
     int beeps = BeepCount();
@@ -91,7 +91,7 @@ TEST_F(WorkGridTest, SearchGoesToMatchingRows) {
         QString Found;
         int Beeps;
     } steps[] = {
-        {"Backspace", "Burgstadt", 0}, // nothing: the first row
+        {"Backspace", "Burgstadt", 0}, // an empty search finds the first row
         {"a", "Altdorf 2", 0},
         {"x", "Altdorf 2", 1},
     };
@@ -130,7 +130,7 @@ TEST_F(WorkGridTest, FilterBeginsWithTheFocusedValue) {
     openFilter();
     EXPECT_EQ(Column("Name"), "Altdorf 2");
     Picture(window, "work-filter");
-    // What people have chosen since stays.
+    // Opening the filter again keeps the user's choice.
     View().SetColumnFilter(View().Column("Kat"), {"D21", "H21"});
     openFilter();
     EXPECT_EQ(View().RowCount(), 3);
@@ -183,7 +183,7 @@ TEST_F(WorkGridTest, TabsShowTheLevels) {
     EXPECT_TRUE(form.WorkTabs->isTabVisible(0));
     EXPECT_EQ(Stored("Club"), "1 Altdorf, 2 Cham");
 
-    // Both tables can be changed by code; the window is changed until both are saved.
+    // Code can change both tables. The window counts as changed until both are saved.
     form.WorkDB.Edit();
     form.Clubs.Edit();
     form.Clubs.Cancel();

@@ -1,4 +1,4 @@
-// How a work window edits its records: by keys and menu, with marks at what is wrong.
+// Tests editing records by keys and menu, and the marks at invalid fields.
 #include "SampleWork.h"
 #include "base/Abort.h"
 #include "framework/controls/edits/InputControl.h"
@@ -19,7 +19,7 @@ protected:
         }
         return names.join(' ');
     }
-    // The marks that can be seen in the grid.
+    // Returns the visible error marks in the grid.
     QStringList Marks() const {
         QStringList texts;
         for (QWidget* panel : window->tvWorkGridDB->findChildren<QWidget*>("FehlerHintPanel")) {
@@ -42,7 +42,7 @@ protected:
     }
     int Focused() const { return window->tvWorkGridDB->FocusedValue("IdNr").toInt(); }
 
-    // Another PC.
+    // Opens the table as another PC.
     TKarteiTable& OpenOther() {
         Engine.OpenSession("PC 2");
         TKarteiTable& other = Table("Teiln");
@@ -65,12 +65,12 @@ const QString SaveOrEnd = "Bitte Aenderungen Speichern (Eingabe) oder Neueingabe
 
 // --- States ---
 
-TEST_F(WorkRecords, StatesAndWhatTheyAllow) {
+TEST_F(WorkRecords, EachStateEnablesItsCommands) {
     Open();
     const QString browsing = "Aktualisieren Neu LoeschenDel";
     const QString changed = "Speichern Zuruecksetzen";
     const struct {
-        QString Do; // a key, or the name of a control to click
+        QString Do; // key, or name of a control to click
         TDataSetState State;
         QString Enabled;
         QString Status;
@@ -84,7 +84,7 @@ TEST_F(WorkRecords, StatesAndWhatTheyAllow) {
         {"F5", dsEdit, changed, "Geaendert"},
         {"Ins", dsEdit, changed, "Geaendert", {SaveOrReset}},
         {"Up", dsEdit, changed, "Geaendert", {SaveOrReset}},
-        {"Right", dsEdit, changed, "Geaendert", {SaveOrReset}}, // within the record
+        {"Right", dsEdit, changed, "Geaendert", {SaveOrReset}}, // stays in the record
         {"Esc", dsBrowse, browsing, ""},
         {"9", dsEdit, changed, "Geaendert"},
         {"miSuchen", dsEdit, changed, "Geaendert", {SaveOrReset}},
@@ -92,7 +92,7 @@ TEST_F(WorkRecords, StatesAndWhatTheyAllow) {
         {"9", dsEdit, changed, "Geaendert"},
         {"Enter", dsBrowse, browsing, ""},
         {"Ins", dsInsert, changed, "EinfuegenStatus"},
-        {"Up", dsBrowse, browsing, ""}, // nothing was typed
+        {"Up", dsBrowse, browsing, ""}, // an empty new record is dropped
         {"Ins", dsInsert, changed, "EinfuegenStatus"},
         {"Enter", dsInsert, changed, "EinfuegenStatus", {"Eingabe fehlt"}},
         {"Esc", dsBrowse, browsing, ""},
@@ -128,7 +128,7 @@ TEST_F(WorkRecords, NewRecordsFollowEachOtherUntilEsc) {
     Open();
     Press(window, "Ins", "4", "Tab", "Cham", "Enter");
     const int beeps = BeepCount();
-    Press(window, "Ins"); // it has begun already
+    Press(window, "Ins"); // has already begun
     EXPECT_EQ(BeepCount(), beeps);
     EXPECT_EQ(window->WorkDB.State(), dsInsert);
     EXPECT_EQ(window->tvWorkGridDB->FocusedColumn(), &window->tvWorkGridDB->Column("IdNr"));
@@ -137,7 +137,7 @@ TEST_F(WorkRecords, NewRecordsFollowEachOtherUntilEsc) {
     EXPECT_EQ(Focused(), 4);
     EXPECT_EQ(Stored("Teiln").section(", ", 3), "4 Cham H21 360000001");
 
-    // What begins the next one may refuse; the window can be used all the same.
+    // If the next new record can't begin, the window must stay usable.
     class TLimited : public TSampleWorkForm {
     public:
         using TSampleWorkForm::TSampleWorkForm;
@@ -154,8 +154,8 @@ TEST_F(WorkRecords, NewRecordsFollowEachOtherUntilEsc) {
     EXPECT_EQ(Stored("Teiln").section(", ", 4), "5 Dorf H21 360000001");
 }
 
-// Else what is typed next changes the field beside it.
-TEST_F(WorkRecords, NewOneBeginsFromBesideTheGridToo) {
+// Otherwise the next input would change the field beside the grid.
+TEST_F(WorkRecords, NewRecordCanBeginWithTheFocusBesideTheGrid) {
     Open();
     Click(window->fld_Club);
     Press(window, "Ins", "4", "Tab", "Cham", "Enter", "Esc");
@@ -184,7 +184,7 @@ TEST_F(WorkRecords, ANewRowInWhichNothingWasTypedIsLeftWithoutAQuestion) {
         EXPECT_EQ(Focused(), row + 1);
         EXPECT_EQ(window->tvWorkGridDB->FocusedColumn(), &window->tvWorkGridDB->Column("Kat"));
         EXPECT_FALSE(window->Geaendert());
-        Press(window, "X", "Esc"); // the keyboard is there
+        Press(window, "X", "Esc"); // typing still works
         EXPECT_EQ(Marks(), QStringList());
     }
     EXPECT_EQ(Stored("Teiln"), before);
@@ -192,19 +192,19 @@ TEST_F(WorkRecords, ANewRowInWhichNothingWasTypedIsLeftWithoutAQuestion) {
     EXPECT_TRUE(window->close());
 }
 
-TEST_F(WorkRecords, DownBehindTheLastRowBeginsANewOne) {
+TEST_F(WorkRecords, DownInTheLastRowBeginsANewRecord) {
     Open();
     Press(window, "Ctrl+End", "Down");
     EXPECT_EQ(window->WorkDB.State(), dsInsert);
     Press(window, "Esc");
-    window->miInsert->hide(); // this window has no new records
+    window->miInsert->hide(); // new records are disabled
     Press(window, "Down", "Ins");
     EXPECT_EQ(window->WorkDB.State(), dsBrowse);
 }
 
 // --- Nothing is saved by accident ---
 
-TEST_F(WorkRecords, ChangedRecordIsOnlyLeftBySaveOrCancel) {
+TEST_F(WorkRecords, ChangedRecordCanOnlyBeLeftBySaveOrCancel) {
     Open();
     ClickCell(1, "Name");
     Press(window, "Neu");
@@ -235,8 +235,8 @@ TEST_F(WorkRecords, ChangedRecordIsOnlyLeftBySaveOrCancel) {
     EXPECT_EQ(Stored("Teiln").section(", ", 1, 1), "2 Altdorf 2 D21 200");
 }
 
-// He takes himself to be in another row.
-TEST_F(WorkRecords, WhatIsTypedBehindARefusalIsNobodys) {
+// The user believes that the focus is in another row.
+TEST_F(WorkRecords, InputAfterARefusedMoveIsDiscarded) {
     Open();
     const auto stored = [this] { return Stored("Teiln").section(", ", 1, 1); };
     const auto isHeld = [this] {
@@ -256,7 +256,7 @@ TEST_F(WorkRecords, WhatIsTypedBehindARefusalIsNobodys) {
         go();
         EXPECT_TRUE(isHeld());
         EXPECT_TRUE(isHeld()) << "until he looks";
-        Press(window, "F2", "Enter"); // as the mark says
+        Press(window, "F2", "Enter"); // as the mark suggests
         EXPECT_EQ(stored(), "2 Neu D21 200");
 
         Press(window, "Alt");
@@ -267,20 +267,20 @@ TEST_F(WorkRecords, WhatIsTypedBehindARefusalIsNobodys) {
         EXPECT_EQ(stored(), "2 Jung D21 200");
     }
 
-    // Who has read the mark at once.
+    // If the user reacts to the mark at once, all inputs are stored.
     ClickCell(0, "Kat");
     Press(window, "H35", "Down", "Enter", "Down", "D35", "Enter");
     EXPECT_EQ(Stored("Teiln"), "1 Altdorf 1 H35 100, 2 Jung D35 200, 3 Burgstadt H21 300");
 
-    // With a forgotten Enter nothing reaches a wrong row further down.
+    // If the user forgets Enter, no input reaches a wrong row further down.
     ClickCell(0, "Kat");
     Press(window, "D50", "Down", "D60", "Enter", "Down", "D70", "Enter");
     EXPECT_EQ(Focused(), 1);
     EXPECT_EQ(window->tvWorkGridDB->FocusedValue("Kat"), "D50");
 }
 
-// He takes himself to be still in the new row.
-TEST_F(WorkRecords, WhatIsTypedBehindANewRowThatWasGivenUpIsNobodys) {
+// The user believes that the new row still has the focus.
+TEST_F(WorkRecords, InputAfterACancelledNewRowIsDiscarded) {
     Open();
     const QString before = Stored("Teiln");
     for (const QStringList& typed : {QStringList{"4", "Tab", "Chan"}, {"4"}}) {
@@ -293,14 +293,15 @@ TEST_F(WorkRecords, WhatIsTypedBehindANewRowThatWasGivenUpIsNobodys) {
         EXPECT_EQ(Stored("Teiln"), before);
     }
     ClickCell(1, "Name");
-    Press(window, "Ins", "4", "Esc", "Up", "End", "Left", "H40", "Enter"); // he has chosen a row
+    // The arrow key chooses a row, so the input counts again.
+    Press(window, "Ins", "4", "Esc", "Up", "End", "Left", "H40", "Enter");
     EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Altdorf 1 H40 100");
-    Press(window, "Ins", "Esc", "End", "Left", "H50", "Enter"); // nothing was given up
+    Press(window, "Ins", "Esc", "End", "Left", "H50", "Enter"); // nothing typed was lost
     EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Altdorf 1 H50 100");
 }
 
-// A refused Save is no permission for the click that follows it.
-TEST_F(WorkRecords, RefusedSaveIsForgotten) {
+// A refused save must not allow the next click to leave the record.
+TEST_F(WorkRecords, RefusedSaveDoesNotAllowLeavingLater) {
     Open();
     TSampleWorkForm::ForbiddenName = "Altdorf 1";
     ClickCell(1, "Name");
@@ -318,7 +319,7 @@ TEST_F(WorkRecords, RefusedSaveIsForgotten) {
     EXPECT_EQ(Stored("Teiln").section(", ", 1, 1), "2 Neu D21 200");
 }
 
-TEST_F(WorkRecords, CodeSavesWhenItSaysSo) {
+TEST_F(WorkRecords, CodeCanSaveOnlyWithPostPressed) {
     Open();
     window->WorkDB.Edit();
     window->WorkDB.FieldByName("Name").SetValue("Neu");
@@ -330,7 +331,7 @@ TEST_F(WorkRecords, CodeSavesWhenItSaysSo) {
     EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Neu H21 100");
 }
 
-// The main window can ask it to close too; then it must be seen why it doesn't.
+// The main window may ask a hidden window to close. If it refuses, it must show why.
 TEST_F(WorkRecords, HiddenWindowShowsItsChangedRecord) {
     Open();
     Press(window, "7");
@@ -346,7 +347,7 @@ TEST_F(WorkRecords, HiddenWindowShowsItsChangedRecord) {
 
 // --- Marks ---
 
-TEST_F(WorkRecords, MarksStandAtTheirCellsAndScrollWithThem) {
+TEST_F(WorkRecords, MarksAreAtTheirCellsAndScrollWithThem) {
     TKarteiTable& table = Table("Teiln");
     table.Open();
     for (int i = 4; i < 60; ++i) Add(table, {{i, "Cham", "H21", 400}});
@@ -367,14 +368,14 @@ TEST_F(WorkRecords, MarksStandAtTheirCellsAndScrollWithThem) {
     EXPECT_TRUE(isBelowCell());
     view->SetTopRow(2);
     EXPECT_EQ(Marks(), QStringList());
-    Press(window, "Enter"); // the row comes back with its mark
+    Press(window, "Enter"); // scrolls back to the row and its mark
     EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));
     EXPECT_TRUE(isBelowCell());
     Press(window, "Esc");
     EXPECT_EQ(Marks(), QStringList());
 }
 
-TEST_F(WorkRecords, HiddenColumnIsShownWhenSomethingIsWrongInIt) {
+TEST_F(WorkRecords, HiddenColumnIsShownIfItHasAnError) {
     Open();
     window->tvWorkGridDB->Column("Name").SetVisible(false);
     Press(window, "Ins", "4", "Enter");
@@ -382,7 +383,7 @@ TEST_F(WorkRecords, HiddenColumnIsShownWhenSomethingIsWrongInIt) {
     EXPECT_EQ(window->tvWorkGridDB->FocusedColumn(), &window->tvWorkGridDB->Column("Name"));
 }
 
-TEST_F(WorkRecords, WhatCountsAsEmpty) {
+TEST_F(WorkRecords, EmptyTextsNullsAndMissingTimesCountAsEmpty) {
     Open();
     TZNGridView* view = window->tvWorkGridDB;
     const struct {
@@ -403,7 +404,7 @@ TEST_F(WorkRecords, WhatCountsAsEmpty) {
     }
 }
 
-// Of the fields that the record needs too, and of those that can't be read.
+// Applies to required fields and to invalid input.
 TEST_F(WorkRecords, WrongFieldGetsTheFocusAlsoInAClosedPanel) {
     Open();
     auto* field = new TZNIntegerEdit;
@@ -428,15 +429,16 @@ TEST_F(WorkRecords, WrongFieldGetsTheFocusAlsoInAClosedPanel) {
 
 // --- Deleting ---
 
-TEST_F(WorkRecords, DeletesOnlyWhatWasAsked) {
+TEST_F(WorkRecords, DeletesOnlyTheRecordNamedInTheQuestion) {
     Open();
     Press(window, "Down");
     AnswerNextBox("Nein");
-    Press(window, "Ctrl+Del");
-    EXPECT_TRUE(ShownBoxes().value(0).startsWith("Datensatz wirklich loeschen?\n")); // and its name
+    Press(window, "Ctrl+Del"); // The record's name follows.
+    // followed by its name
+    EXPECT_TRUE(ShownBoxes().value(0).startsWith("Datensatz wirklich loeschen?\n"));
     EXPECT_EQ(window->WorkDB.RecordCount(), 3);
 
-    // The window follows the race and goes to another record while the question is open.
+    // The window may follow the race and change the current record while the question is open.
     InNextDialog([this](TZNForm* box) {
         window->WorkDB.First();
         box->SetModalResult(mrYes);
@@ -453,7 +455,7 @@ TEST_F(WorkRecords, DeletesOnlyWhatWasAsked) {
 
 // --- Others work on the table too ---
 
-TEST_F(WorkRecords, RecordChangedElsewhereIsFreshBeforeItIsEdited) {
+TEST_F(WorkRecords, RecordChangedElsewhereIsRefreshedBeforeEditing) {
     Open();
     TKarteiTable& other = OpenOther();
     Rename(other, 1, "Neuburg");
@@ -462,7 +464,7 @@ TEST_F(WorkRecords, RecordChangedElsewhereIsFreshBeforeItIsEdited) {
     EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Neuburg D35 100");
 }
 
-TEST_F(WorkRecords, SecondWindowIsToldOrGetsTheFreshRecord) {
+TEST_F(WorkRecords, SecondWindowShowsAMessageOrTheNewValues) {
     Open();
     const TFormPtr second(CreateForm<TSampleWorkForm>(&Main));
     second->show();
@@ -478,7 +480,7 @@ TEST_F(WorkRecords, SecondWindowIsToldOrGetsTheFreshRecord) {
     second->close();
 }
 
-TEST_F(WorkRecords, RecordChangedElsewhereIsNotDeletedUnseen) {
+TEST_F(WorkRecords, RecordChangedElsewhereIsShownInsteadOfDeleted) {
     Open();
     TKarteiTable& other = OpenOther();
     Rename(other, 1, "Neuburg");
@@ -490,13 +492,13 @@ TEST_F(WorkRecords, RecordChangedElsewhereIsNotDeletedUnseen) {
     EXPECT_EQ(window->WorkDB.RecordCount(), 3);
 }
 
-// However people meet it, what they type next must not get into the record that follows.
-TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndLeavesItsPlaceToNobody) {
+// The next input must not reach the record that takes the deleted one's place.
+TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndNoOtherRecordGetsItsInput) {
     const QString deleted =
         "Dieser Datensatz wurde inzwischen geloescht.\n1  Altdorf 1  H21  10:00:01";
     const struct {
         const char* By;
-        const char* Keys; // the first ones after it
+        const char* Keys; // first keys after the deletion
         QStringList Told;
     } cases[] = {{"typing", "x", {deleted}},
                  {"refreshing", "F5", {}},
@@ -505,7 +507,7 @@ TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndLeavesItsPlaceToNobody) {
     TKarteiTable& other = OpenOther();
     for (const auto& [by, keys, told] : cases) {
         SCOPED_TRACE(by);
-        Press(window, "F5"); // the one that came back is the first again
+        Press(window, "F5"); // moves the restored record to the top
         ClickCell(0, "Name");
         ASSERT_EQ(Focused(), 1);
         ASSERT_TRUE(other.Locate("IdNr", 1));
@@ -515,7 +517,7 @@ TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndLeavesItsPlaceToNobody) {
         Press(window, keys);
         EXPECT_EQ(ShownBoxes().mid(told.size() > 1), told.mid(told.size() > 1));
         EXPECT_EQ(Focused(), 2);
-        Press(window, "By", "Enter", "z", "Enter"); // nor does "B" search for Burgstadt
+        Press(window, "By", "Enter", "z", "Enter"); // "B" must not search for Burgstadt either
         EXPECT_EQ(Stored("Teiln"), "2 Altdorf 2 D21 200, 3 Burgstadt H21 300");
         Press(window, "F2", "neu", "Enter");
         EXPECT_EQ(Stored("Teiln"), "2 neu D21 200, 3 Burgstadt H21 300");
@@ -526,7 +528,7 @@ TEST_F(WorkRecords, RecordDeletedElsewhereIsNamedAndLeavesItsPlaceToNobody) {
     }
 }
 
-TEST_F(WorkRecords, AnotherNameIsAnotherRecordToPeople) {
+TEST_F(WorkRecords, RecordWithAnotherNameCountsAsAnotherRecord) {
     Open();
     window->tvWorkGridDB->Column("Name").IdentifiesRecord = true;
     TKarteiTable& other = OpenOther();
@@ -541,7 +543,7 @@ TEST_F(WorkRecords, AnotherNameIsAnotherRecordToPeople) {
 
 // --- Failures ---
 
-TEST_F(WorkRecords, FullDiskIsToldWhenTheRecordIsSaved) {
+TEST_F(WorkRecords, FullDiskIsReportedWhenTheRecordIsSaved) {
     Open();
     ClickCell(0, "Name");
     Press(window, "Neuburg");
@@ -551,14 +553,14 @@ TEST_F(WorkRecords, FullDiskIsToldWhenTheRecordIsSaved) {
         Press(window, "Enter");
     }
     EXPECT_TRUE(ShownBoxes().join("").startsWith("Platten-Speicher zu klein"));
-    EXPECT_EQ(window->WorkDB.State(), dsEdit); // nothing is lost
+    EXPECT_EQ(window->WorkDB.State(), dsEdit); // the input is kept
     EXPECT_EQ(Enabled(), "Speichern Zuruecksetzen");
     Press(window, "Enter");
     EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Neuburg H21 100");
 }
 
-// Of a table that nobody else uses the records only go to the disk after they were saved.
-TEST_F(WorkRecords, FullDiskIsToldWhenTheTableIsFlushed) {
+// Records of an exclusive table are written to disk only after saving.
+TEST_F(WorkRecords, FullDiskIsReportedWhenTheTableIsFlushed) {
     class TExclusive : public TSampleWorkForm {
     public:
         using TSampleWorkForm::TSampleWorkForm;
@@ -583,7 +585,7 @@ TEST_F(WorkRecords, FullDiskIsToldWhenTheTableIsFlushed) {
     EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Neuburg H21 100");
 }
 
-TEST_F(WorkRecords, FailingDefaultsEndTheNewRecord) {
+TEST_F(WorkRecords, FailingDefaultsCancelTheNewRecord) {
     class TFailing : public TSampleWorkForm {
     public:
         using TSampleWorkForm::TSampleWorkForm;

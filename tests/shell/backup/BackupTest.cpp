@@ -34,7 +34,7 @@ protected:
     }
 };
 
-TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
+TEST_F(Backup, CanReplaceTheOriginalOrBecomeANewCompetition) {
     ReplaceFile(Verz + "/Bericht.txt", "alt");
     const QStringList before = Contents(Verz);
     const QString today = MomentText(QDateTime::currentDateTime()).section(' ', 0, 1);
@@ -45,7 +45,7 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
 
     Wk.AddTeam("H21", "2", {"Neu"});
     ReplaceFile(Verz + "/Bericht.txt", "neu");
-    const QString later = AktWK()->GetAktLogVerz() + "later.txt"; // such as cards read since then
+    const QString later = AktWK()->GetAktLogVerz() + "later.txt";
     ReplaceFile(later, "x");
     ReplaceFile(Verz + "/own.txt", "x");
     Restore(false, {"Ja"});
@@ -63,7 +63,8 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
     EXPECT_THAT(SubFolders(AppCfg().GetAutoBackupVerz()), IsEmpty());
     EXPECT_THAT(SubFolders(Verz), IsEmpty());
 
-    // Another one of the same name gets a folder of its own, and can be told from the first.
+    // Restoring again as a new competition creates another folder, and the title shows which one is
+    // open.
     const QString first = AktWK()->aktWKVerz;
     Restore(true, {});
     EXPECT_EQ(AktWK()->aktWKVerz, first + "_2");
@@ -76,12 +77,12 @@ TEST_F(Backup, ComesBackOverTheOriginalAndAsNew) {
     });
 }
 
-TEST_F(Backup, GoesBackIntoTheFolderOfADeletedCompetition) {
+TEST_F(Backup, CanBeRestoredToTheFolderOfADeletedCompetition) {
     In<TOLWKSichernForm>("miWKSichern",
                          [&](auto* form) { Press(form, "Ctrl+A", File.chopped(4), "Enter"); },
                          {"OK"});
     ASSERT_TRUE(QDir().mkpath(Root + "Alt"));
-    ReplaceFile(Root + "Alt/Ausschreibung.txt", "x"); // stays when one is deleted
+    ReplaceFile(Root + "Alt/Ausschreibung.txt", "x"); // deleting a competition keeps this file
     Restore(true, {}, [this](auto* form) {
         EXPECT_EQ(WithSlash(form->fld_aktDatenVerz->text()), Root);
         form->fld_aktWKVerz->setText("Alt");
@@ -91,7 +92,7 @@ TEST_F(Backup, GoesBackIntoTheFolderOfADeletedCompetition) {
     EXPECT_EQ(ReadWholeFile(Root + "Alt/Ausschreibung.txt"), "x");
 }
 
-TEST_F(Backup, WithAnAutomaticNameTheNextOneIsAnotherFile) {
+TEST_F(Backup, AutomaticNamesCreateANewFileEachTime) {
     QSet<QString> files;
     for (int count = 1; count <= 2; ++count) {
         In<TOLWKSichernForm>("miWKSichern",
@@ -105,8 +106,8 @@ TEST_F(Backup, WithAnAutomaticNameTheNextOneIsAnotherFile) {
     }
 }
 
-// The log folder is named after the competition's: another one of that name, in another data
-// folder, has its cards there too.
+// Log folders are named after the competition's folder. Competitions with the same folder name in
+// different data folders therefore share a log folder.
 TEST_F(Backup, NoRestoreLosesACardLog) {
     const auto readCard = [](const QString& wkVerz, int chipNr) {
         TKarteiTable log(GetLogVerzName(wkVerz), "ChipLog");
@@ -117,7 +118,7 @@ TEST_F(Backup, NoRestoreLosesACardLog) {
         log.FieldByName("ChipNr").SetValue(chipNr);
         log.Post();
     };
-    const auto cards = [](const QString& wkVerz) { // the log itself first
+    const auto cards = [](const QString& wkVerz) { // the current log first
         QStringList logs;
         for (const QString& file : QDir(GetLogVerzName(wkVerz)).entryList({"*.dat"}, QDir::Files)) {
             QString& line = logs.emplace_back();
@@ -131,7 +132,7 @@ TEST_F(Backup, NoRestoreLosesACardLog) {
     WriteBackup(Verz, File);
     readCard(Verz, 3);
 
-    // The folder was lost, or lies in last year's data folder.
+    // The folder was lost, or is in last year's data folder.
     QDir().mkpath(Root + "2026");
     AppCfg().aktDatenVerz = Root + "2026/";
     Restore(true, {}, [](auto* form) {
@@ -141,7 +142,8 @@ TEST_F(Backup, NoRestoreLosesACardLog) {
     EXPECT_EQ(AktWK()->aktWKVerz, Root + "2026/Pokal");
     EXPECT_EQ(cards(Verz), "123");
 
-    // Over another competition: the log is that of the one in the other data folder too.
+    // If the backup replaces a competition, another one with the same folder name may still use the
+    // log.
     QFile::remove(GetLogVerzName(Verz) + "ChipLog.dat");
     QFile::remove(GetLogVerzName(Verz) + "ChipLog.idx");
     CreateChipLogDB(GetLogVerzName(Verz), "ChipLog");
@@ -152,13 +154,13 @@ TEST_F(Backup, NoRestoreLosesACardLog) {
     EXPECT_THAT(ShownBoxes().last(), Has("Frühling, 12.05.2024"));
     EXPECT_EQ(cards(Verz), "8 12");
 
-    // Its own log goes on under another name when nobody else uses it.
+    // If nobody else uses the competition's own log, it continues under another name.
     QFile::remove(Verz + "/WKCfg.dat");
     Restore(false, {"Ja"});
     EXPECT_TRUE(cards(Verz).startsWith("12 ")) << cards(Verz).toStdString();
 }
 
-TEST_F(Backup, OfAnotherCompetitionIsReplacedOnlyWhenWanted) {
+TEST_F(Backup, BackupOfAnotherCompetitionIsReplacedOnlyAfterAQuestion) {
     WriteBackup(Verz, File);
     const QByteArray former = ReadWholeFile(File);
     AktWK()->Bez = "Sprint";
@@ -169,7 +171,7 @@ TEST_F(Backup, OfAnotherCompetitionIsReplacedOnlyWhenWanted) {
     EXPECT_EQ(ReadWholeFile(File), former);
 }
 
-TEST_F(Backup, HasWhatAnOpenTableHoldsButNoLocksAndLeftovers) {
+TEST_F(Backup, ContainsDataOfOpenTablesButNoLocksAndLeftovers) {
     for (const char* name : {"Teiln~12.dat", "Kat.idx~3", "Uhr~0d4f81c2a9be", "a.srt", "b.lck",
                              "Karte~1.pdf", "vorher.znb"}) {
         ReplaceFile(Verz + '/' + name, "x");
@@ -189,7 +191,7 @@ TEST_F(Backup, HasWhatAnOpenTableHoldsButNoLocksAndLeftovers) {
     EXPECT_EQ(copy.RecordCount(), 3);
 }
 
-TEST_F(Backup, TellsOfServiceKeys) {
+TEST_F(Backup, WarnsOfServiceKeys) {
     EXPECT_FALSE(HasServiceKey(Verz));
     ReplaceFile(Verz + "/SpClientIP.ini", "[ROC]\nURL=x\n[SIC]\nApiKey=k\n");
     EXPECT_TRUE(HasServiceKey(Verz));
@@ -204,12 +206,12 @@ TEST_F(Backup, FullDiskLeavesTheFormerBackup) {
     EXPECT_EQ(ReadWholeFile(File), "former");
 }
 
-// The records of the settings are enciphered.
-TEST_F(Backup, DamagedDataReplaceNoGoodOneUnasked) {
+// The records of the settings are encrypted.
+TEST_F(Backup, DamagedDataReplaceAGoodBackupOnlyAfterAQuestion) {
     constexpr int Gone = 1;
     const struct {
         const char *File, *Found;
-        int Place; // in the data file, or from its end
+        int Place; // offset in the data file; negative from its end
     } cases[]{{"Bahnen", "Die Tabelle Bahnen fehlt.", Gone},
               {"TeilnSt", "TeilnSt: 1 Datensaetze", -8},
               {"TeilnSt", "TeilnSt", 512},
@@ -271,13 +273,14 @@ TEST_F(Backup, FailedRestoreLeavesTheOldDataAndNamesItsCopy) {
     const QStringList boxes = ShownBoxes();
     EXPECT_THAT(boxes, Contains(Has("Karte.pdf")));
     EXPECT_TRUE(QFile::exists(boxes.last().section('\n', -1) + "/Teiln.dat"));
-    EXPECT_FALSE(boxes.last().endsWith(".temp")); // that would be deleted
+    EXPECT_FALSE(boxes.last().endsWith(".temp")); // the next start would delete it
     EXPECT_EQ(Contents(Verz), before);
     EXPECT_THAT(SubFolders(Verz), IsEmpty());
 }
 
-// It holds people's addresses, and no list shows it. Another PC may still need a new one.
-TEST_F(Backup, TheExtractedCopyOfAKilledRestoreGoesLater) {
+// This copy contains personal addresses and isn't shown in any list. Another PC may still need a
+// new one.
+TEST_F(Backup, TheExtractedCopyOfAKilledRestoreIsDeletedLater) {
     const QString backups = AppCfg().GetAutoBackupVerz();
     for (const char* name : {"old.temp", "new.temp"}) {
         ASSERT_TRUE(QDir().mkpath(backups + name));
@@ -290,7 +293,7 @@ TEST_F(Backup, TheExtractedCopyOfAKilledRestoreGoesLater) {
     EXPECT_THAT(SubFolders(backups), ElementsAre("new.temp"));
 }
 
-TEST_F(Backup, SwapIsTakenBackWhenAFileIsInUse) {
+TEST_F(Backup, SwapIsUndoneIfAFileIsInUse) {
     WriteBackup(Verz, File);
     ExtractZip(File, Root + "x");
     Wk.AddTeam("H21", "2", {"Neu"});
@@ -303,9 +306,9 @@ TEST_F(Backup, SwapIsTakenBackWhenAFileIsInUse) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
-TEST_F(Backup, SwapIsTakenBackAfterAKill) {
+TEST_F(Backup, SwapIsUndoneAfterAKill) {
     const QStringList before = Contents(Verz);
-    // What a kill leaves when the old files are away and the first new one has come.
+    // Creates the state after a kill: the old files are moved away, and one new file is in place.
     const QString killed = Root + "Killed";
     {
         TFileSwap swap(Verz);

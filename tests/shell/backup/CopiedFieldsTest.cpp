@@ -1,4 +1,4 @@
-// What comes along when a competition is copied: every field of it, in each way that is offered.
+// Tests which fields each option of copying a competition includes.
 #include "FilledCompetition.h"
 #include "data/schema/FieldNames.h"
 
@@ -38,21 +38,21 @@ const TWay Ways[]{
      {.All = false, .Club = true, .Kat = true, .Bahnen = true, .Teiln = true}},
 };
 
-// A mark for each way: "+" comes along, "." doesn't. The first line that fits a field counts; of
-// each table the last one has all others.
+// Each column is an option: "+" copies the field, "." doesn't. The first matching line applies. The
+// last line of a table covers its remaining fields.
 const struct {
     const char *Table, *Fields, *Marks;
 } Expected[]{
     {"WKCfg", "WKBez|WKNzDatum", "......"},
-    {"WKCfg", "WKMldLateDatum", "......"}, // about late entries
-    {"WKCfg", "WKInsCodeList|WKLastInsCode", "+.+..."}, // credits of the cards
+    {"WKCfg", "WKMldLateDatum", "......"},              // belongs to late entries
+    {"WKCfg", "WKInsCodeList|WKLastInsCode", "+.+..."}, // credited controls belong to the cards
     {"WKCfg", "WKChipSystem|WKDauerSI|WKCalcZeitFormat", "++++.+"},
     {"WKCfg", "WKZielPostenTyp|WKDazeZielCodeNr.|WKStlStartNr1", "++++.+"},
     {"WKCfg", "WKApp|WKDBVersion|WKNullzeit|WKPunchZielzeit|WKStlStartNrKat",
-     "++++++"}, // the usual ones
+     "++++++"}, // default settings
     {"WKCfg", ".*", "++++.."},
 
-    {"Club", "SG.|SGAnz.", "+++..+"}, // what was paid and ordered comes with the teams
+    {"Club", "SG.|SGAnz.", "+++..+"}, // payments and orders belong to the teams
     {"Club", ".*", "+++.++"},
     {"Adress", ".*", "+++.++"},
 
@@ -92,7 +92,7 @@ const char* ExpectedOf(const QString& table, const QString& field) {
 
 class CopiedFields : public FilledCompetition {
 protected:
-    // Every number is 7, so that all records belong together.
+    // Fills all number fields with 7, so that all records belong together.
     void FillEverything() {
         for (const QString& file : QDir(Verz).entryList({"*.dat"})) {
             TKarteiTable table(Verz, QFileInfo(file).completeBaseName());
@@ -108,20 +108,20 @@ protected:
                 if (field.DataType() == ftAutoInc || fixed.contains(field.FieldName())) continue;
                 field.SetValue(field.DataType() == ftBoolean    ? QVariant(true)
                                : field.DataType() == ftDateTime ? QVariant(Day.startOfDay())
-                               : field.FieldName() == Teiln::IstStartgeld ? QVariant(8) // agreed
+                               : field.FieldName() == Teiln::IstStartgeld ? QVariant(8)
                                                                           : QVariant(7));
             }
             table.Post();
         }
     }
-    // Of the first record; nothing without one.
+    // Returns the values of each table's first record.
     static std::map<QString, QVariant> Values(const QString& verz) {
         std::map<QString, QVariant> values;
         for (const QString& file : QDir(verz).entryList({"*.dat"})) {
             const QString name = QFileInfo(file).completeBaseName();
             TKarteiTable table(verz, name);
             table.Open();
-            if (name == "KatTyp") table.Last(); // behind the usual ones
+            if (name == "KatTyp") table.Last(); // skips the default ones
             for (int i = 0; i < table.FieldCount() && !table.IsEmpty(); ++i) {
                 values[name + '.' + table.Fields(i).FieldName()] = table.Fields(i).Value();
             }
@@ -130,7 +130,7 @@ protected:
     }
 };
 
-TEST_F(CopiedFields, InEachWay) {
+TEST_F(CopiedFields, DependOnTheChosenOptions) {
     FillEverything();
     const std::map<QString, QVariant> source = Values(Verz);
     std::map<QString, QString> marks;

@@ -9,7 +9,8 @@ using TForm = TQVWKKopierenForm;
 
 class Copy : public FilledCompetition {
 protected:
-    // From the filled competition into a new one, "Herbst". The boxes are clicked in their order.
+    // Copies the filled competition to a new one, "Herbst". Clicks the check boxes in the given
+    // order.
     void CopyToNew(const std::vector<TZNCheckbox * TForm::*>& boxes,
                    const QStringList& answers = {"OK"}) {
         In<TForm>(
@@ -17,7 +18,7 @@ protected:
             [&](TForm* form) {
                 Click(form->fld_WKBez);
                 Press(form, "Ctrl+A", "Herbst");
-                form->fld_aktWKVerz->setText("Herbst"); // also where there is one
+                form->fld_aktWKVerz->setText("Herbst"); // even if it exists
                 for (const auto box : boxes) Click(form->*box);
                 if (form->fld_nzDatum->IsNull()) {
                     Click(form->btn_OK);
@@ -30,7 +31,7 @@ protected:
     }
 };
 
-// Also for whoever has tried the options of parts first.
+// Also works if the user has first tried options for parts.
 TEST_F(Copy, Whole) {
     const QStringList before = Contents(Verz);
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Teiln, &TForm::cb_TeilnAlles, &TForm::cb_TeilnClearZiel,
@@ -44,8 +45,8 @@ TEST_F(Copy, Whole) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
-// Else who didn't start last year would be missing nowhere this year.
-TEST_F(Copy, WholeForAnotherDateHasNoResults) {
+// Otherwise a runner who didn't start last year would not be reported missing this year.
+TEST_F(Copy, WholeCopyForAnotherDateHasNoResults) {
     In<TForm>("miWKKopieren",
               [&](TForm* form) {
                   Click(form->fld_WKBez);
@@ -66,8 +67,8 @@ TEST_F(Copy, WholeForAnotherDateHasNoResults) {
     EXPECT_EQ(Wk.Count("Chip") + Wk.Count("FinishLog"), 0);
 }
 
-// In next year's race they would hold without a word.
-TEST_F(Copy, CreditsGoWithTheCardsAndMassStartsAreNamed) {
+// In next year's race they would apply unnoticed.
+TEST_F(Copy, CreditsAreDroppedWithTheCardsAndMassStartsAreReported) {
     AktWK()->InsCodeList = "33";
     AktWK()->LastInscode = 33;
     AktWK()->WriteWKCfg(0);
@@ -78,8 +79,8 @@ TEST_F(Copy, CreditsGoWithTheCardsAndMassStartsAreNamed) {
     EXPECT_EQ(AktWK()->LastInscode, -1);
 }
 
-// Nobody has opened last year's event since the update.
-TEST_F(Copy, OfAFormerVersionIsConvertedFirst) {
+// The source hasn't been opened since the program was updated.
+TEST_F(Copy, SourceOfAFormerVersionIsConvertedFirst) {
     CopyToNew({});
     TQVWKDaten last;
     last.Create(Verz);
@@ -106,7 +107,7 @@ TEST_F(Copy, OfAFormerVersionIsConvertedFirst) {
     EXPECT_EQ(Wk.Count("Teiln"), 1);
 }
 
-// It would send its results to last year's event, and take that one's punches.
+// Otherwise the copy would send its results to last year's event and receive that event's punches.
 TEST_F(Copy, IsNotLinkedToTheFormerEvent) {
     Wk.Table("KatTyp").CopyTable(Verz, "EventorCfg");
     ReplaceFile(Verz + "/SpClientIP.ini", "[ROC]\nApiKey=k\nCompetitionId=7\nLastId=99\n");
@@ -144,10 +145,10 @@ TEST_F(Copy, TeamsWithoutFinishData) {
     EXPECT_EQ(Wk.Count("Chip") + Wk.Count("FinishLog"), 0);
     EXPECT_EQ(Wk.Value("Kat", 1, "BahnNr1"), 1);
     EXPECT_EQ(Wk.Value("Adress", 2, "Ort"), "Bern");
-    EXPECT_TRUE(Wk.Value("Club", 1, "AdressIdNr2").isNull()); // the source lacks it
+    EXPECT_TRUE(Wk.Value("Club", 1, "AdressIdNr2").isNull()); // the source has no such address
 }
 
-// What clubs have paid and ordered is about last year's teams.
+// Payments and orders of clubs belong to last year's teams.
 TEST_F(Copy, ClubsAloneHavePaidNothing) {
     Wk.Set("Club", 1, {{"SG1", 240.0}, {"SGAnz2", 3}});
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Club});
@@ -156,8 +157,9 @@ TEST_F(Copy, ClubsAloneHavePaidNothing) {
     EXPECT_EQ(Wk.Value("Club", 1, "SGAnz2"), 0);
 }
 
-// On a leg with extra runners who counted has two records, of which one only keeps his result.
-TEST_F(Copy, WhoCountedStandsInOneRecordWithoutResults) {
+// On a leg with extra runners, the runner who counts has two records. The second one only keeps his
+// result.
+TEST_F(Copy, RunnerWhoCountedHasOneRecordWithoutResults) {
     const QVariant team = Wk.Value("TeilnSt", 1, "StIdNr");
     const auto add = [&](int lNr, const char* name) {
         return Wk.Add("TeilnSt", {{"StIdNr", team},
@@ -180,8 +182,8 @@ TEST_F(Copy, WhoCountedStandsInOneRecordWithoutResults) {
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Name"), "Maier");
 }
 
-// That of other teams would take the news of a list for old.
-TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
+// Otherwise new entries in an imported list would count as already read.
+TEST_F(Copy, ImportHistoryIsCopiedWithTheTeams) {
     ReplaceFile(Verz + "/Importe.txt", "2010015;1;a\n");
     CopyToNew({});
     const QString copy = Wk.Verz() + "/Importe.txt";
@@ -197,13 +199,13 @@ TEST_F(Copy, WhatImportsHaveReadGoesWithTheTeams) {
     EXPECT_FALSE(QFile::exists(copy));
 }
 
-TEST_F(Copy, TeamsWithoutTheirCoursesHaveNoForks) {
+TEST_F(Copy, TeamsWithoutTheirCoursesHaveNoForkings) {
     CopyToNew({&TForm::cb_Alles, &TForm::cb_Bahnen, &TForm::cb_Teiln});
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 5000);
     EXPECT_TRUE(Wk.Value("TeilnSt", 1, "Var").isNull());
 }
 
-// Under them, teams would be of other clubs and classes.
+// Otherwise the target's teams would belong to other clubs and classes.
 TEST_F(Copy, ClubsAndClassesAloneNeedAnEventWithoutTeams) {
     Wk.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 3}, {"StartZ1", 6000}, {"BahnNr1", 1}});
     Wk.Set("Club", 1, {{"SG1", 60}});
@@ -223,22 +225,23 @@ TEST_F(Copy, ClubsAndClassesAloneNeedAnEventWithoutTeams) {
                   Click(form->cb_Kat);
                   Click(form->btn_OK);
                   EXPECT_THAT(ShownBoxes().last(), Has("schon Staffeln"));
-                  EXPECT_EQ(Wk.Value("Teiln", team, "KatNr"), 1);
+                  EXPECT_EQ(Wk.Value("Teiln", team, "KatNr"), 1); // A card read as a trial.
                   for (const char* table : {"Teiln", "TeilnSt"}) Wk.Table(table).EmptyTable();
-                  const int reserve = Wk.Add("Teiln", {{"KatNr", ReserveKatNr}}); // a tried card
+                  // holds a card read as a trial
+                  const int reserve = Wk.Add("Teiln", {{"KatNr", ReserveKatNr}});
                   Wk.Add("TeilnSt", {{"StIdNr", reserve}, {"LNr", 1}});
                   Click(form->btn_OK);
                   EXPECT_THAT(ShownBoxes(), Contains(Has("1 Verein, 1 Kategorie")));
               },
               {"OK", "OK", "Ja", "OK"});
     EXPECT_EQ(Wk.Value("Club", 1, "Ort"), "Zürich");
-    EXPECT_EQ(Wk.Value("Club", 1, "SG1"), 0); // last year's payment
+    EXPECT_EQ(Wk.Value("Club", 1, "SG1"), 0); // last year's payment is dropped
     EXPECT_EQ(Wk.Value("Kat", 1, "KatKurz"), "H21");
     EXPECT_EQ(Wk.Value("Kat", 2, "StartZ1"), 6000);
     EXPECT_TRUE(Wk.Value("Kat", 2, "BahnNr1").isNull());
 }
 
-TEST_F(Copy, TeamsAloneLeaveTheClassesTheirCourses) {
+TEST_F(Copy, CopyingOnlyTeamsKeepsTheCoursesOfClasses) {
     CopyToNew({});
     Wk.Add("Bahnen", {{"Bez", "Kurz"}});
     Wk.Set("Kat", 1, {{"BahnNr1", 2}});
@@ -268,7 +271,7 @@ TEST_F(Copy, ClassesFollowTheNamesOfReplacedCourses) {
     EXPECT_TRUE(Wk.Value("Kat", 1, "BahnNr2").isNull());
 }
 
-TEST_F(Copy, PartsLeaveDateAndHeading) {
+TEST_F(Copy, CopyingPartsKeepsDateAndHeading) {
     CopyToNew({});
     TQVWKDaten& wk = *AktWK();
     const QDateTime tag = wk.NzDatum.addDays(7);
@@ -284,15 +287,16 @@ TEST_F(Copy, PartsLeaveDateAndHeading) {
     for (const int nullzeit : {own, before}) {
         CopyWK(kopie);
         wk.ReadWKCfg();
-        EXPECT_EQ(wk.NzDatum, tag);
+        EXPECT_EQ(wk.NzDatum, tag); // These times depend on the former zero time.
         EXPECT_EQ(wk.RptZus1, "Finale");
         EXPECT_EQ(wk.NullZeit, nullzeit);
+        // their times depend on the former zero time
         EXPECT_EQ(wk.StlStartNrKat == isByKat, nullzeit == own);
         kopie.Kat = kopie.Teiln = true; // their times count from the former zero time
     }
 }
 
-TEST_F(Copy, TellsWhatTheTargetLoses) {
+TEST_F(Copy, NamesTheDataThatTheTargetLoses) {
     CopyToNew({});
     Wk.Add("Club", {{"Ort", "Chur"}});
     In<TForm>("miWKKopieren",
@@ -307,7 +311,7 @@ TEST_F(Copy, TellsWhatTheTargetLoses) {
     EXPECT_EQ(Wk.Count("Club"), 2);
 }
 
-TEST_F(Copy, ANewOneNeedsItsDateAndTheOpenOneKeepsItsOwn) {
+TEST_F(Copy, NewCompetitionNeedsADateAndTheOpenOneKeepsItsOwn) {
     In<TForm>("miWKKopieren", [&](TForm* form) {
         EXPECT_EQ(form->fld_nzDatum->text(), "");
         Click(form->fld_CreateNewEvent);
@@ -316,7 +320,7 @@ TEST_F(Copy, ANewOneNeedsItsDateAndTheOpenOneKeepsItsOwn) {
     });
 }
 
-TEST_F(Copy, NotOntoItself) {
+TEST_F(Copy, RefusesToCopyACompetitionToItself) {
     In<TForm>("miWKKopieren", [](TForm* form) {
         Click(form->fld_CreateNewEvent);
         Click(form->btn_OK);
@@ -324,8 +328,8 @@ TEST_F(Copy, NotOntoItself) {
     });
 }
 
-// No list would show the names that it has left.
-TEST_F(Copy, AKilledOneIsRemovedByTheNextList) {
+// Lists don't show its remaining files.
+TEST_F(Copy, KilledCopyIsDeletedWhenCompetitionsAreListed) {
     for (const QString& verz : {Root + "Tot", GetLogVerzName(Root + "Tot")}) {
         ASSERT_TRUE(QDir().mkpath(verz + "/Temp.upgrade"));
         ReplaceFile(verz + "/Temp.upgrade/Adress.dat", "x");
@@ -337,7 +341,7 @@ TEST_F(Copy, AKilledOneIsRemovedByTheNextList) {
     EXPECT_FALSE(QFileInfo::exists(GetLogVerzName(Root + "Tot")));
 }
 
-TEST_F(Copy, FailureLeavesTheFormerCompetitionOpenAndNoNewFolder) {
+TEST_F(Copy, FailureKeepsTheCompetitionOpenAndLeavesNoNewFolder) {
     ReplaceFile(Verz + "/Karte.pdf", QByteArray(3 << 20, 'x'));
     const TDiskLimit full(2 << 20);
     In<TForm>("miWKKopieren",

@@ -1,5 +1,5 @@
-// The main window on a competition with something of everything, and the windows that work on a
-// competition as a whole.
+// The main window with a competition that has data of all types, and the dialogs for whole
+// competitions.
 #pragma once
 
 #include "../DialogsFromMenu.h"
@@ -46,7 +46,7 @@ protected:
         ReplaceFile(AktWK()->GetAktLogVerz() + "Übersicht.txt", "log");
     }
 
-    // All records of all tables, and the names of the logs.
+    // Returns all records of all tables and the names of the logs.
     static QStringList Contents(const QString& verz) {
         QStringList lines;
         for (const QString& name : QDir(verz).entryList({"*.dat"})) {

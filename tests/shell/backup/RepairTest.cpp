@@ -18,7 +18,7 @@ protected:
         for (const TReportZeile& line : form->ReportWriter.ZeilenListe) log += line.Zeilentext;
         return log;
     }
-    // The program starts on the damage, and says so.
+    // Restarts the program after the damage. It must report the damage.
     void RestartAfter(const std::function<void()>& damage) {
         Stop();
         damage();
@@ -28,7 +28,7 @@ protected:
         Start();
         ASSERT_FALSE(AktWK());
     }
-    // It opens the competition, and says that.
+    // Restarts the program. It must open the competition and show the box.
     void Restart(const QString& box) {
         Stop();
         SetErrorHandler(ShowInternalError);
@@ -41,7 +41,7 @@ protected:
     }
 };
 
-TEST_F(Repair, BringsEveryRecordBackAndOpensTheCompetition) {
+TEST_F(Repair, RestoresAllRecordsAndOpensTheCompetition) {
     const QStringList before = Contents(Verz);
     for (const char* file : {"/TeilnSt.idx", "/WKCfg.idx"}) {
         RestartAfter([&] {
@@ -78,15 +78,15 @@ TEST_F(Repair, KeepsTheOldFilesOfEachRun) {
     EXPECT_THAT(rest.NotDeleted + rest.UserFiles, IsEmpty());
 }
 
-// The folder opens with it, and only what reads that field fails.
-TEST_F(Repair, OpensWhicheverTableHasAWrongLetterInTheNameOfAField) {
+// The competition still opens, and only reading that field fails.
+TEST_F(Repair, RepairsAWrongLetterInAFieldNameOfAnyTable) {
     const QStringList before = Contents(Verz);
     const QStringList tables = QStringList{WKCfg::Table} + AktWK()->WKDBList;
     const auto open = [&](const QStringList& damaged) {
         Stop();
         for (const QString& table : damaged) {
             QByteArray data = ReadWholeFile(Verz + '/' + table + ".dat");
-            char& letter = data[kartei::FileHeaderSize + 4]; // of the first one
+            char& letter = data[kartei::FileHeaderSize + 4]; // of the first field's name
             letter = static_cast<char>(letter + 1);
             ReplaceFile(Verz + '/' + table + ".dat", data);
         }
@@ -111,8 +111,8 @@ TEST_F(Repair, OpensWhicheverTableHasAWrongLetterInTheNameOfAField) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
-// Half a record is lost, and nothing else: the runner's place is there again.
-TEST_F(Repair, NamesWhatWasLost) {
+// Only half a record is lost. The runner's start place is restored.
+TEST_F(Repair, ReportsLostData) {
     for (int i = 0; i < 9; ++i) Wk.AddTeam("H21", "Team " + QString::number(i), {"Meier", "Moser"});
     const QStringList before = Contents(Verz);
     RestartAfter([&] {
@@ -132,7 +132,7 @@ TEST_F(Repair, NamesWhatWasLost) {
     EXPECT_EQ(Contents(Verz).size(), before.size());
 }
 
-TEST_F(Repair, WhoseTeamIsLostKeepsHisCardAndPunches) {
+TEST_F(Repair, RunnersOfALostTeamKeepCardsAndPunches) {
     const int team = Wk.AddTeam("H21", "Neu", {"Meier", "Moser"});
     const int runner = Wk.Find("TeilnSt", "StIdNr", team);
     Wk.Add("Chip", {{"IdNr", runner}, {"TbNr", 1}, {"ChipNr", 77}});
@@ -140,7 +140,7 @@ TEST_F(Repair, WhoseTeamIsLostKeepsHisCardAndPunches) {
     const QStringList before = Contents(Verz);
     RestartAfter([&] {
         QByteArray data = ReadWholeFile(Verz + "/Teiln.dat");
-        data.replace(data.indexOf("Neu") - 50, 60, QByteArray(60, '\0')); // with its number
+        data.replace(data.indexOf("Neu") - 50, 60, QByteArray(60, '\0')); // including its number
         ReplaceFile(Verz + "/Teiln.dat", data);
         ReplaceFile(Verz + "/Teiln.idx", QByteArray(5000, 'x'));
     });
@@ -151,8 +151,8 @@ TEST_F(Repair, WhoseTeamIsLostKeepsHisCardAndPunches) {
     EXPECT_GT(Wk.AddTeam("H21", "B", {"Beck", "Wyss"}), team);
 }
 
-// As a half copied folder has them: one of the tables is last week's.
-TEST_F(Repair, NamesClassesAndClubsThatAreNotThere) {
+// A partly copied folder may contain a table of last week.
+TEST_F(Repair, ReportsMissingClassesAndClubs) {
     const int team = Wk.AddTeam("H21", "Neu", {"Meier", "Moser"});
     for (const auto& [table, field, fault] :
          {std::tuple("Kat", "KatNr", "Diese Kategorien von Staffeln fehlen: "),
@@ -172,7 +172,7 @@ TEST_F(Repair, NamesClassesAndClubsThatAreNotThere) {
     Restart({});
 }
 
-TEST_F(Repair, BringsTeamsAndRunnersOfTwoDaysTogether) {
+TEST_F(Repair, CombinesTeamsAndRunnersOfDifferentDays) {
     Restart({});
     for (const auto& [table, fault] : {std::pair("Teiln", "Meier 77, Moser: Die Staffel fehlt"),
                                        {"TeilnSt", "Neu: Laeufer fehlen"}}) {
@@ -184,7 +184,7 @@ TEST_F(Repair, BringsTeamsAndRunnersOfTwoDaysTogether) {
         GetDefaultSession().DropConnections();
         for (int i = 0; i < files.size(); ++i) ReplaceFile(files[i], former[i]);
         Restart(fault);
-        // The next team doesn't get the runners of the one that isn't there.
+        // A new team must not get the runners of the missing one.
         if (QString(table) == "Teiln")
             EXPECT_EQ(Wk.AddTeam("H21", "B", {"Beck", "Wyss"}), team + 1);
 
@@ -196,18 +196,18 @@ TEST_F(Repair, BringsTeamsAndRunnersOfTwoDaysTogether) {
     }
 }
 
-TEST_F(Repair, MakesAMissingTableAndSaysSo) {
+TEST_F(Repair, CreatesAndReportsAMissingTable) {
     RestartAfter([&] { QFile::remove(Verz + "/SpKat.dat"); });
     auto* form = Open();
     Click(form->btn_Start);
     EXPECT_THAT(Log(form), Has("SpKat fehlt"));
-    AppCfg().ReadAppCfg(); // as the next start would, also after a crash
+    AppCfg().ReadAppCfg(); // like the next start, also after a crash
     EXPECT_EQ(AppCfg().LastWKVerz, Verz);
     ASSERT_TRUE(AktWK());
     EXPECT_EQ(Wk.Count("TeilnSt"), 2);
 }
 
-TEST_F(Repair, MakesATableAnewThatEndsWithinItsHeader) {
+TEST_F(Repair, RecreatesATableThatEndsWithinItsHeader) {
     for (const auto& [table, size] : {std::pair("SpKat", 0), {"Chip", 100}, {"WKCfg", 0}}) {
         RestartAfter([&] { ASSERT_TRUE(QFile::resize(Verz + '/' + table + ".dat", size)); });
         if (QString(table) == "WKCfg") AnswerNextBox("OK");
@@ -220,8 +220,8 @@ TEST_F(Repair, MakesATableAnewThatEndsWithinItsHeader) {
     }
 }
 
-// Without its name and its data version it is still one of the competitions.
-TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
+// A folder without the competition's name and data version must still be listed.
+TEST_F(Repair, RestoresLostSettingsAfterARestart) {
     const QStringList before = Contents(Verz);
     const auto damages = {std::function([&] { QFile::remove(Verz + "/WKCfg.dat"); }),
                           std::function([&] {
@@ -229,7 +229,7 @@ TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
                               data.replace(data.size() - 1000, 600, QByteArray(600, 'x'));
                               ReplaceFile(Verz + "/WKCfg.dat", data);
                           }),
-                          std::function([&] { // its name and version are sound
+                          std::function([&] { // name and version are undamaged
                               QByteArray data = ReadWholeFile(Verz + "/WKCfg.dat");
                               data[data.size() - 20] = char(data[data.size() - 20] + 1);
                               ReplaceFile(Verz + "/WKCfg.dat", data);
@@ -237,7 +237,7 @@ TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
     for (const auto& damage : damages) {
         RestartAfter(damage);
         Stop();
-        AppCfg().PreservesStoredLastWK = false; // people have worked with another one since
+        AppCfg().PreservesStoredLastWK = false; // as if another competition was used since
         AppCfg().LastWKVerz.clear();
         Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
         Register<TQVWKAuswaehlenForm>("TQVWKAuswaehlenForm");
@@ -264,7 +264,7 @@ TEST_F(Repair, BringsLostSettingsBackAfterARestart) {
     }
 }
 
-TEST_F(Repair, KeepsTheOrderWhenTheSettingsNoLongerTellIt) {
+TEST_F(Repair, KeepsTheSortOrderIfTheSettingsAreLost) {
     const int before = Wk.Table("Kat").LocaleID();
     RestartAfter([&] {
         QByteArray data = ReadWholeFile(Verz + "/WKCfg.dat");
@@ -275,7 +275,7 @@ TEST_F(Repair, KeepsTheOrderWhenTheSettingsNoLongerTellIt) {
     EXPECT_EQ(AktWK()->Bez, "Frühling");
 }
 
-TEST_F(Repair, GivesTheTablesTheChosenOrder) {
+TEST_F(Repair, GivesTheTablesTheChosenSortOrder) {
     auto* form = Open();
     const int swedish = 1053;
     form->fld_LocaleId->setCurrentText(GetDefaultEngine().ConvertIDToLocaleConstant(swedish));
@@ -284,7 +284,7 @@ TEST_F(Repair, GivesTheTablesTheChosenOrder) {
     EXPECT_EQ(Wk.Table("TeilnSt").LocaleID(), swedish);
 }
 
-TEST_F(Repair, KeepsWhatWasEnteredMeanwhile) {
+TEST_F(Repair, KeepsDataEnteredDuringTheRepair) {
     TTableRepair repair(Verz, RepairSchemaOfWK());
     for (const QString& name : repair.Tables()) repair.ReadTable(name);
     for (const QString& name : repair.Tables()) repair.CopyRecords(name);
@@ -296,7 +296,7 @@ TEST_F(Repair, KeepsWhatWasEnteredMeanwhile) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
-TEST_F(Repair, FailedTakeOverLeavesTheOldDataAlone) {
+TEST_F(Repair, FailedReplacementKeepsTheOldData) {
     const QStringList before = Contents(Verz);
     auto* form = Open();
     ReplaceFile(Verz + "/Temp.upgrade", "in the way of the new files");
@@ -307,8 +307,8 @@ TEST_F(Repair, FailedTakeOverLeavesTheOldDataAlone) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
-// It ends while the empty tables are made, or while the largest one is filled.
-TEST_F(Repair, AFullDiskLeavesTheOldDataAlone) {
+// The disk becomes full while empty tables are created, or while the largest one is filled.
+TEST_F(Repair, AFullDiskKeepsTheOldData) {
     for (int i = 0; i < 100; ++i) Wk.Add("TeilnSt", {{"Name", "Meier"}});
     const QStringList before = Contents(Verz);
     auto* form = Open();

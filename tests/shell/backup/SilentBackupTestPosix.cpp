@@ -1,4 +1,4 @@
-// The folder of the last backup lies on a share that hangs.
+// The folder of the last backup is on a hanging share.
 
 #include "FilledCompetition.h"
 #include "base/FolderAnswer.h"
