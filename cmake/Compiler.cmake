@@ -1,28 +1,28 @@
 # Warnings, optimisation, sanitizers, the linker and the compiler cache.
 
 add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers)
-# Clang 19 takes std::stable_sort of the library of Debian 12 for deprecated.
+# Clang 19 reports std::stable_sort in Debian 12's standard library as deprecated.
 add_compile_options(-Wno-deprecated-declarations)
 
-# Code that works on bytes and pages is optimised fully. Windows spend their time in Qt and in the
-# engine, and compile several times faster with less.
+# Low-level code is fully optimised. Window code spends its time in Qt and the engine, and
+# compiles several times faster with less optimisation.
 set(CMAKE_CXX_FLAGS_DEBUG "-gline-tables-only")
 set(CMAKE_CXX_FLAGS_RELEASE "-DNDEBUG")
 set(QV_OPTIMIZE_Std $<IF:$<CONFIG:Debug>,-O1,-O2>)
 set(QV_OPTIMIZE_Qt $<IF:$<CONFIG:Debug>,-O0,-O1>)
 
-# One setting for programs and libraries, since they share the precompiled headers.
+# Programs and libraries need the same options, since they share precompiled headers.
 add_compile_options($<$<NOT:$<BOOL:${WIN32}>>:-fPIC> -fvisibility-inlines-hidden)
 add_link_options(-fuse-ld=lld)
 
-# With the layers as shared libraries, a changed source links one of them and no test program.
+# If the layers are shared libraries, a changed source needs only one of them linked again.
 if(BUILD_SHARED_LIBS)
     set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
     set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
     add_link_options(LINKER:-z,defs)
 endif()
 
-# The sanitizer for threads can't run together with the one for addresses.
+# The thread sanitizer can't be combined with the address sanitizer.
 if(QV_SANITIZE)
     set(sanitizers address,undefined)
     set(runtime asan)
@@ -39,9 +39,9 @@ if(QV_SANITIZE)
     add_link_options(-fsanitize=${sanitizers} -shared-libsan LINKER:-rpath,${runtime})
 endif()
 
-# With these settings what uses a precompiled header is found in the cache too.
+# These settings let ccache also cache sources with a precompiled header.
 find_program(QV_CCACHE ccache)
-if(QV_CCACHE) # it needs a home that can be written
+if(QV_CCACHE) # fails without a writable home folder
     execute_process(COMMAND ${QV_CCACHE} ${CMAKE_CXX_COMPILER} -c -x c++ /dev/null -o /dev/null
                     RESULT_VARIABLE QV_CCACHE_FAILS OUTPUT_QUIET ERROR_QUIET)
 endif()
@@ -52,7 +52,7 @@ if(QV_CCACHE AND QV_CCACHE_FAILS EQUAL 0)
         CCACHE_DEPEND=1 ${QV_CCACHE})
 endif()
 
-# A compilation takes up to 0.75 GB, and ninja asks only how many processors there are.
+# A compilation takes up to 0.75 GB, but ninja considers only the number of processors.
 cmake_host_system_information(RESULT memory QUERY TOTAL_PHYSICAL_MEMORY)
 math(EXPR jobs "${memory} / 750")
 if(jobs LESS 1)

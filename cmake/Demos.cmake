@@ -1,6 +1,6 @@
-# The demonstrations, Samples/*.znb beside the program and Samples/English/*.znb, from the texts in
-# tools/demos. They are made again when their text, their maker's own sources or the layout of the tables change, and not each
-# time that the maker is linked.
+# Creates the demos Samples/*.znb and Samples/English/*.znb beside the program from the texts in
+# tools/demos. They are created again if the texts, the sources in tools/demos or the table layouts
+# change, but not each time that MakeDemo is linked.
 
 function(qv_add_demos)
     set(folder ${CMAKE_SOURCE_DIR}/tools/demos)

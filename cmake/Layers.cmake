@@ -1,10 +1,10 @@
-# Makes one library qv_<folder>[_<part>…] of each row of layers.txt that has sources, one test program
-# test_<folder>[_<part>…] of each folder of tests/ that has sources, and links them by that table.
+# Creates a library qv_<folder>[_<part>…] for each row of layers.txt with sources, and a test program
+# test_<folder>[_<part>…] for each folder of tests/ with sources. layers.txt determines the links.
 
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/layers.txt)
 
-# Sources below a folder; those that QV_LEAVE_OUT names are skipped. Up to platform/, "SystemWindows.cpp"
-# and "SystemPosix.cpp" hold what belongs to one system, and only those of this one count.
+# Lists the sources below a folder, without those in QV_LEAVE_OUT. Files such as "SystemWindows.cpp" and
+# "SystemPosix.cpp" belong to one system, and only those of the target system are listed.
 function(qv_sources result mode pattern)
     file(${mode} found RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS ${pattern})
     list(TRANSFORM found PREPEND /)
@@ -20,8 +20,8 @@ function(qv_sources result mode pattern)
     set(${result} ${found} PARENT_SCOPE)
 endfunction()
 
-# Gives a target the optimisation and the precompiled header of its kind: Std, Core or Widgets, with
-# "Test" behind it for tests. A header is compiled once, for the first target that asks for it.
+# Sets a target's optimisation and precompiled header by its kind: Std, Core or Widgets, with "Test"
+# appended for tests. Each header is compiled once, for the first target that uses it.
 function(qv_compile_as target kind)
     set(optimize ${QV_OPTIMIZE_Qt})
     if(kind MATCHES "^(Std|Core)$")
@@ -47,8 +47,8 @@ function(qv_compile_as target kind)
     target_precompile_headers(${target} REUSE_FROM ${holder})
 endfunction()
 
-# The display-board library, in the program's Misc folder. It shows nothing to the outside but the
-# functions in its exports.map, so its copies of the program's units never replace the program's.
+# Adds the display-board library to the program's Misc folder. It exports only the functions in its
+# exports.map, so its copies of the program's units never replace the program's.
 function(qv_add_display_library sources units libraries)
     foreach(unit IN LISTS units)
         list(APPEND sources ${CMAKE_SOURCE_DIR}/src/${unit}.cpp)
@@ -88,7 +88,7 @@ function(qv_add_layers)
         list(TRANSFORM uses REPLACE "/" "_" OUTPUT_VARIABLE libraries)
         list(TRANSFORM libraries PREPEND qv_)
 
-        # A layer has as much of Qt as it names or as the layers have on which it stands.
+        # A layer uses the parts of Qt that it or the layers below name.
         set(has ${outside})
         foreach(below IN LISTS uses)
             string(REGEX REPLACE "/.*" "" below ${below})
@@ -140,7 +140,7 @@ function(qv_add_layers)
     endforeach()
 endfunction()
 
-# What ships beside the program lies in the same place beside the test programs.
+# Copies the shipped files also beside the test programs.
 function(qv_add_resources)
     file(GLOB drawings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/resources/icons/*)
     set(icons ${CMAKE_BINARY_DIR}/bin/icons)
@@ -157,7 +157,7 @@ endfunction()
 
 function(qv_add_program)
     add_executable(Quarvelle WIN32 ${CMAKE_SOURCE_DIR}/src/app/main.cpp)
-    if(WIN32) # its icon, and the version that Windows shows
+    if(WIN32) # icon and version information
         configure_file(${CMAKE_SOURCE_DIR}/cmake/Program.rc.in Program.rc @ONLY)
         target_sources(Quarvelle PRIVATE ${CMAKE_BINARY_DIR}/Program.rc)
         set_source_files_properties(${CMAKE_BINARY_DIR}/Program.rc PROPERTIES
@@ -176,8 +176,8 @@ function(qv_test_kind result layer)
     endif()
 endfunction()
 
-# The sources of tests/support/<folder> are compiled once, as qv_support_<folder>. It brings all
-# libraries of that folder of src/, and the support of the folders on which these stand.
+# Compiles the sources of tests/support/<folder> once, as qv_support_<folder>. It links all libraries
+# of src/<folder>, and the support of the folders that these use.
 function(qv_add_test_support)
     foreach(kind IN ITEMS Std Qt)
         add_library(qv_main_${kind} OBJECT ${CMAKE_SOURCE_DIR}/tests/support/${kind}Main.cpp)
@@ -229,13 +229,13 @@ endfunction()
 function(qv_add_tests)
     find_package(GTest REQUIRED)
     qv_add_test_support()
-    if(NOT WIN32) # the test servers make certificates
+    if(NOT WIN32) # the test servers create certificates
         find_package(OpenSSL REQUIRED)
         target_link_libraries(qv_support_platform PUBLIC OpenSSL::Crypto)
     endif()
     add_custom_target(tests)
 
-    # Each source of tests/support/libraries is a library that tests load while they run.
+    # Each source of tests/support/libraries becomes a library that tests load at run time.
     add_custom_target(loaded_libraries)
     add_dependencies(loaded_libraries QVDisplay)
     qv_sources(libraries GLOB ${CMAKE_SOURCE_DIR}/tests/support/libraries/*.cpp)
@@ -278,10 +278,10 @@ function(qv_add_tests)
             target_link_libraries(test_${name} PRIVATE SQLite::SQLite3)
         endif()
         if(name STREQUAL data_backup)
-            add_dependencies(test_${name} demos) # copies of them are damaged
+            add_dependencies(test_${name} demos) # the tests damage copies of them
         endif()
         if(layer STREQUAL app)
-            add_dependencies(test_${name} Quarvelle) # its tests start the program itself
+            add_dependencies(test_${name} Quarvelle) # the tests start the program
         endif()
     endforeach()
 endfunction()
@@ -302,7 +302,8 @@ function(qv_add_bench)
     qv_add_race_day_bench()
 endfunction()
 
-# The rehearsal of tests/app at full size. The release build has no tests, so it takes what it needs.
+# The race day of tests/app at full size. It compiles its test sources itself, since the release
+# build has no tests.
 function(qv_add_race_day_bench)
     qv_sources(sources GLOB ${CMAKE_SOURCE_DIR}/bench/raceday/*.cpp)
     if(NOT sources)

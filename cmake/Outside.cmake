@@ -1,4 +1,4 @@
-# The outside libraries, under the names that layers.txt uses.
+# Finds the outside libraries that layers.txt names.
 
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core Widgets PrintSupport Network)
 find_package(ICU REQUIRED COMPONENTS uc i18n)
@@ -13,7 +13,7 @@ set(QV_OUTSIDE_gcrypt ${QV_GCRYPT})
 set(QV_OUTSIDE_curl CURL::libcurl)
 set(QV_OUTSIDE_libzip ${QV_LIBZIP} ZLIB::ZLIB)
 if(WIN32)
-    set(QV_OUTSIDE_serial setupapi ws2_32) # and the times of sockets
+    set(QV_OUTSIDE_serial setupapi ws2_32) # ws2_32 for socket timeouts
 else()
     find_package(Qt6 REQUIRED COMPONENTS SerialPort)
     set(QV_OUTSIDE_serial Qt6::SerialPort)

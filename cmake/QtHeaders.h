@@ -1,4 +1,4 @@
-// As StdHeaders.h, for libraries that use Qt. Widgets come in where the library has them.
+// Like StdHeaders.h, for libraries that use Qt. Includes widgets if the library uses them.
 #pragma once
 
 #include "StdHeaders.h"

@@ -1,5 +1,5 @@
-# SimStation, a chip device on a pseudo terminal: see docs/devices.md. It is built with the tests,
-# or when it is asked for.
+# SimStation, a chip device on a pseudo terminal: see docs/devices.md. Builds it with the tests
+# or on request.
 
 function(qv_add_simulator)
     qv_sources(devices GLOB ${CMAKE_SOURCE_DIR}/tests/support/chips/Sim*.cpp)

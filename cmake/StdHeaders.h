@@ -1,4 +1,4 @@
-// Standard headers that nearly every file uses, compiled once for each kind of target.
+// Standard headers that nearly every file uses, precompiled once for each kind of target.
 #pragma once
 
 #include <algorithm>

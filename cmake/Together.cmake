@@ -1,6 +1,6 @@
-# For builds of everything, QV_TOGETHER compiles up to eight neighbouring files as one, which takes a
-# third of the processor time. Their names must not collide then: files that compiled-alone.txt names
-# are left out, and QV_ALONE names groups that ./test has found not to compile.
+# For full builds, QV_TOGETHER compiles up to eight neighbouring files as one, which takes a third of the
+# processor time. Files whose names collide are excluded: compiled-alone.txt lists known ones, and
+# QV_ALONE the groups that ./test couldn't compile.
 
 option(QV_TOGETHER "compile neighbouring files as one, for builds of everything" OFF)
 set(QV_ALONE "" CACHE STRING "groups of files that can't be compiled as one")
@@ -18,7 +18,7 @@ function(qv_compile_together target sources)
     set(count 0)
     set(folderBefore "")
     foreach(source IN LISTS sources)
-        # A folder begins a new group, unless the last one is small.
+        # A new folder begins a new group, unless the current group is small.
         cmake_path(GET source PARENT_PATH folder)
         if(count EQUAL 8 OR (count GREATER 3 AND NOT folder STREQUAL folderBefore))
             math(EXPR group "${group} + 1")

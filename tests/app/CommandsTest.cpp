@@ -1,7 +1,6 @@
-// Runs each command of the menu and of each work and report window on a race with real work in it,
-// with default options, and answers every question with Enter. Afterwards no data may be missing
-// that people have entered, read or decided. New commands are included automatically; imports have
-// their own test.
+// Runs each command of the menu and of all work and report windows on a race with real work in it.
+// Takes default options and answers questions with Enter. No data that people have entered, read or
+// decided may get lost. New commands are included automatically; imports have their own test.
 //
 //     test_app --gtest_filter='*EveryCommand*miStlNotstart*'
 #include "SpecialWindows.h"
@@ -269,8 +268,7 @@ protected:
         }
     }
 
-    // Some windows, such as "Code-Kontrolle", only open from other windows. Tries their commands
-    // when they open for the first time.
+    // Tries the commands of windows that only other windows open, such as "Code-Kontrolle".
     void TryOpened(const QString& command, const QWidget* by) {
         static QStringList tried;
         for (const QPointer<QWidget>& form : Main->FindOpenForms()) {
@@ -283,8 +281,7 @@ protected:
         }
     }
 
-    // Tries a menu entry and the commands of its window. A dialog has already closed after
-    // Choose().
+    // Tries a menu entry and, unless it was a dialog, the commands of its window.
     void Try(const TMenuEntry& entry) {
         const QString entryName = entry.Name;
         Choose(entryName);

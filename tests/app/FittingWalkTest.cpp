@@ -244,8 +244,8 @@ protected:
         }
         return karten;
     }
-    // Returns a runner whose map has changed although no message names him. If variants have no
-    // names and no runner has the old controls any more, the controls were only moved.
+    // Returns a runner whose map has changed without a message. If variants have no names, controls
+    // that nobody has any more count as moved.
     static QString FalscheKarte(const std::map<QString, TKarte>& before, const QString& told) {
         const std::map<QString, TKarte> now = Karten();
         for (const auto& [runner, karte] : before) {

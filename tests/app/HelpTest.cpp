@@ -1,5 +1,4 @@
-// Tests the user guide. Walks through windows (support/app/Walk.h) check their help contexts too;
-// this file also covers dialogs that no walk reaches.
+// Tests the user guide, also for dialogs that no walk (support/app/Walk.h) reaches.
 #include "framework/config/QVAppCfg.h"
 #include "platform/files/Files.h"
 #include "shell/MainMenu.h"

@@ -1,4 +1,4 @@
-// Tests the layout editors. They aren't registered windows, but open from the lists of the program.
+// The layout editors aren't registered windows, but open from lists.
 #include "platform/files/IniFile.h"
 #include "reports/editors/fields/ZNLabelEditor.h"
 #include "reports/editors/lines/ZNReportEditor.h"

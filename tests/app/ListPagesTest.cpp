@@ -207,8 +207,8 @@ protected:
             {List, declared, ColumnsOf('L' + report.ReportWriter.ReportIdStr + ".znrpt")});
     }
 
-    // Each field of a list must be in one of its layouts, else people can't show it. A window
-    // derived from another list inherits all fields and may omit them.
+    // Each field must be in some layout of its list, else nobody can show it. Lists derived from
+    // another one may omit fields.
     void CheckFields() const {
         for (const TListColumns& list : Lists) {
             for (const auto& field : list.Declared) {
@@ -309,8 +309,7 @@ void ListPages::FillWithLongNames() const {
 
 class LayoutPages : public Pages, public testing::WithParamInterface<TLanguage> {
 protected:
-    // Reports that have lines only after a run. Names in the others are checked in the lists
-    // themselves.
+    // Reports that have lines only after a run.
     const QSet<int> Protocols{3080002, 4070001, 5010001, 5020001, 5040001,
                               5070005, 5070006, 5090001, 5130001, 5150001,
                               5210001, 5270001, 6050001, 6110001, 83560001};
@@ -409,8 +408,7 @@ TEST_F(Pages, SharedFieldsAreInSomeLayout) {
     for (const int feld : shared.Ids) EXPECT_TRUE(shown.contains(feld)) << feld;
 }
 
-// Lists of the same kind may differ only in their groups and texts. A field that one layout lacks
-// couldn't be shown in that list.
+// Lists of the same kind may differ only in their groups and texts.
 TEST_F(Pages, ResultListsOfOneKindHaveTheSameFields) {
     ASSERT_NO_FATAL_FAILURE(Start());
     std::map<TErgContent, TColumns> kinds;

@@ -1,5 +1,5 @@
-// Lists stay open all day. After a refresh, lists with a row for each team must show teams entered
-// since, also the list for printing maps.
+// Lists stay open all day. After a refresh they must show teams entered since, also the list for
+// printing maps.
 #include "reports/window/BaseReport.h"
 #include "shell/MainMenu.h"
 #include "support/app/Program.h"

@@ -75,7 +75,7 @@ TEST_F(MainClosing, ClosingAWindowActivatesAnotherOne) {
     EXPECT_TRUE(Main->FindOpenForms()[1]->isActiveWindow());
 }
 
-// When the PC shuts down, the system asks the program to quit.
+// The system sends this event when the PC shuts down.
 TEST_F(MainClosing, QuittingClosesLikeTheUser) {
     const auto quit = [] {
         QEvent event(QEvent::Quit);
@@ -107,7 +107,6 @@ TEST_F(MainClosing, IsRefusedDuringAnOperation) {
     EXPECT_TRUE(Main->Close());
 }
 
-// Some functions need all windows closed, which the user or a window may refuse.
 TEST_F(MainClosing, SomeFunctionsFirstCloseAllWindows) {
     Register<TSampleDialog>("TQVWKNeuForm");
     int opened = 0;

@@ -63,7 +63,7 @@ protected:
             },
             answers);
     }
-    // Creates a competition in the folder, with a log.
+    // Creates a competition with a log.
     QString Add(const QString& verz) {
         CreateNeuenWK(verz);
         TQVWKDaten wk;
@@ -166,8 +166,7 @@ TEST_F(CompetitionDialogs, DeletionKeepsLogsOfOtherCompetitionsWithTheSameName) 
     EXPECT_TRUE(Main->IsWKOpen());
 }
 
-// "2025/Lauf" and "2026/Lauf" share a log folder, even if the program has forgotten their data
-// folders.
+// "2025/Lauf" and "2026/Lauf" share a log folder.
 TEST_F(CompetitionDialogs, LogsAreDeletedWithTheLastCompetitionThatUsesThem) {
     const QString last = Add(Root + "2025/Lauf"), now = Add(Root + "2026/Lauf");
     Start();
@@ -201,7 +200,7 @@ TEST_F(CompetitionDialogs, DeletionKeepsOtherFilesInTheFolder) {
     for (const QString& name : left) EXPECT_TRUE(told.contains(name)) << name.toStdString();
 }
 
-// Another program without open windows has no table open, but must still prevent the deletion.
+// The other program shows no window and has no table open.
 TEST_F(CompetitionDialogs, CompetitionOpenInAnotherProgramIsNotDeleted) {
     const QString lauf = Add(Root + "Lauf");
     Start();
@@ -228,7 +227,7 @@ TEST_F(CompetitionDialogs, CompetitionOpenInAnotherProgramIsNotConverted) {
     EXPECT_TRUE(ShownBoxes().last().contains("\nPC: " + QSysInfo::machineHostName()));
 }
 
-// A service synchronises the folder with another PC, which has its own copy open.
+// Another PC has the competition open in a synchronised copy of the folder.
 TEST_F(CompetitionDialogs, PCWithAnOpenCopyIsNamedOnce) {
     const QString copied = Verz + "/open Heim 2 17-lokal.lck";
     for (const QString& name : {copied, Verz + "/open Anmeldung 18.lck"}) ReplaceFile(name, "");
@@ -261,7 +260,7 @@ TEST_F(CompetitionDialogs, CompetitionInUseIsNotChanged) {
     EXPECT_FALSE(QFileInfo::exists(lauf));
 }
 
-// Applies even to the open competition. All its tables must be replaced.
+// Applies even to the open competition.
 TEST_F(CompetitionDialogs, DamagedCompetitionIsReplaced) {
     ReplaceFile(Verz + "/Teiln.Dat", "no table");
     ReplaceFile(Verz + "/Fotos.dat", "no table either");
@@ -362,7 +361,7 @@ TEST_F(CompetitionDialogs, ChipSettingsChangeTheZeroTimeToo) {
     EXPECT_EQ(AktWK()->NullZeit, 11 * Zeit::Stunde);
 }
 
-// A repair leaves a competition like this if its settings were lost.
+// A repair can lose the zero time.
 TEST_F(CompetitionDialogs, ALostZeroTimeCanBeEnteredAgain) {
     Start();
     Wk.Add("Kat", {{"KatKurz", "H21"}, {"AnzL", 1}, {"StartZ1", 0}});
@@ -411,7 +410,7 @@ TEST_F(CompetitionDialogs, RootFolders) {
             EXPECT_EQ(form->focusWidget(), form->fld_AktDatenVerz);
             Picture(form, "AuswaehlenLeer");
 
-            // The dialog finds folders while the user types, which must not disturb the input.
+            // Folders are found while the user types.
             Press(form, "Ctrl+A", Root, "fehlt");
             EXPECT_EQ(form->fld_AktDatenVerz->text(), ToSystemPath(Root + "fehlt"));
             EXPECT_EQ(Names(form->tvWKListe), QStringList("Pokal"));

@@ -1,4 +1,4 @@
-// Checks the look of the dialogs in both languages. QV_PICTURES=folder saves their pictures.
+// Checks the look of the dialogs. QV_PICTURES=folder saves their pictures.
 #include "DialogsFromMenu.h"
 #include "shell/OLCfgFormat.h"
 #include "shell/OLCfgSettingsPath.h"

@@ -1,4 +1,4 @@
-// Opens dialogs like a user, from the menu of the main window.
+// Opens dialogs from the menu of the main window.
 #pragma once
 
 #include "MainWindow.h"

@@ -100,7 +100,6 @@ protected:
         registered_ += className;
     }
 
-    // Starts the main window with the current settings.
     void Start() {
         AppCfg().WriteAppCfg();
         FreeAppCfg();

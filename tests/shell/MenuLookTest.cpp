@@ -1,4 +1,4 @@
-// Checks the look of the menus in both languages. QV_PICTURES=folder saves their pictures.
+// Checks the look of the menus. QV_PICTURES=folder saves their pictures.
 #include "MainWindow.h"
 #include "base/Text.h"
 #include "framework/controls/ZNCheckControls.h"

@@ -125,8 +125,7 @@ TEST_F(MainMenu, FollowUpWindowsAreReplacedOrAdded) {
     EXPECT_TRUE(ShownBoxes()[0].startsWith("Please keep patient!"));
 }
 
-// The main window opens the competition chosen in a dialog, and notices if the open one was
-// deleted.
+// The main window opens the chosen competition, and notices if the open one was deleted.
 TEST_F(MainMenu, DialogsChangeTheOpenCompetition) {
     Register<TSampleDialog>("TQVWKAuswaehlenForm");
     Register<TSampleDialog>("TQVWKLoeschenForm");
@@ -181,7 +180,7 @@ TEST_F(MainMenu, ServicesNeedAnEventAndAnArchive) {
     EXPECT_TRUE(ShownBoxes()[0].startsWith("Waehlen Sie zuerst ein lokales Archiv"));
     EXPECT_EQ(opened, 0);
     AppCfg().LastArchivVerz = Verz;
-    AnswerNextBox("OK"); // reports that the protocol window is missing in this test
+    AnswerNextBox("OK"); // the protocol window is missing here
     Choose("miEventorDownloadArchivClub");
     EXPECT_EQ(opened, 1);
     SetPortalFactory(ptEventor, {});

@@ -1,4 +1,4 @@
-// Tests where the main window opens other windows, and minimising all of them.
+// Tests the positions of new windows, and minimising the program.
 #include "MainWindow.h"
 
 #include "framework/config/FormPlacement.h"

@@ -29,7 +29,6 @@ protected:
         AppCfg().WriteAppSettingsVerz();
     }
 
-    // Enters the settings folder in the dialog and clicks OK.
     void MoveSettings(const QString& verz, const QStringList& answers = {}) {
         In<TOLCfgSettingsPathForm>(
             "miCfgSettingsPath",
@@ -290,7 +289,7 @@ TEST_F(SettingsDialogs, NamesOfExtraFieldsBelongToTheSettingsFolder) {
     QFile::remove(GetMLTranslatorIniName());
 }
 
-// The settings folder changes and changes back, and cards are read in both folders.
+// Cards are read in both folders while the settings move there and back.
 TEST_F(SettingsDialogs, CardLogsNeverLoseCards) {
     Start();
     const QString here = MakeFolder("LogsHere"), there = MakeFolder("LogsThere");

@@ -40,8 +40,8 @@ TEST_F(MainStart, ConflictCopiesOfASynchronisingServiceAreReported) {
     EXPECT_THAT(ShownBoxes().last(), Has("\nKat (1).dat, TeilnSt-LAPTOP-JAN.dat\n"));
 }
 
-// The program asks whether to try again. If not, it starts without the competition, and the next
-// start tries again.
+// If the user doesn't try again, the program starts without the competition. The next start tries
+// again.
 TEST_F(MainStart, UnreachableLastCompetitionCanBeTriedAgain) {
     const QString archiv = QFileInfo(Verz).path() + "/Archiv";
     CreateNeuesArchiv(archiv);

@@ -1,4 +1,4 @@
-// Tests the main window with a real type of work window.
+// Tests the main window with a real work window.
 #include "MainWindow.h"
 #include "framework/work/BaseWork.h"
 

@@ -1,12 +1,12 @@
-// Excludes tests that make no sense when a program runs the tests of another one under other
-// conditions. Excluded tests count neither as passed nor as skipped.
+// Excludes tests that make no sense when a program runs another program's tests under other
+// conditions. They count neither as passed nor as skipped.
 //
 //     const TLeftOut leftOut = {"Cursor.ReadsTheFileOnce", "IndexTree.*"};
 #pragma once
 
 #include <gtest/gtest.h>
 
-#include <initializer_list> // call it after parsing the command line
+#include <initializer_list>
 #include <string>
 
 struct TLeftOut {
@@ -14,7 +14,7 @@ struct TLeftOut {
         for (const char* pattern : patterns) Patterns() += std::string(":") + pattern;
     }
 
-    static void Apply() { // after the command line is read
+    static void Apply() { // call it after parsing the command line
         if (Patterns().empty()) return;
         const std::string filter = GTEST_FLAG_GET(filter);
         GTEST_FLAG_SET(filter, filter + (filter.find('-') == filter.npos ? "-" : "") + Patterns());

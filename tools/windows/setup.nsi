@@ -1,5 +1,5 @@
 ; The setup. makensis gets -DSOURCE, the folder that "collect" has made, -DVERSION, -DICON and -DOUT.
-; "/S" asks nothing, "/D=C:\Folder" behind it names another folder.
+; "/S" installs without questions, "/D=C:\Folder" after it sets another folder.
 Target amd64-unicode
 SetCompressor /SOLID lzma
 !include MUI2.nsh
@@ -10,7 +10,7 @@ OutFile "${OUT}"
 RequestExecutionLevel admin
 !define UNINSTALL "Software\Microsoft\Windows\CurrentVersion\Uninstall\Quarvelle"
 InstallDir "$PROGRAMFILES64\Quarvelle"
-InstallDirRegKey HKLM "${UNINSTALL}" InstallLocation ; where the last version is
+InstallDirRegKey HKLM "${UNINSTALL}" InstallLocation ; folder of the last version
 
 VIProductVersion "${VERSION}.0.0"
 VIAddVersionKey ProductName "Quarvelle"
@@ -23,7 +23,7 @@ VIAddVersionKey LegalCopyright ""
 !define MUI_UNICON "${ICON}"
 !insertmacro MUI_PAGE_DIRECTORY
 !insertmacro MUI_PAGE_INSTFILES
-; Through the desktop the program doesn't get the setup's rights.
+; Starts the program through the desktop, so that it doesn't get the setup's rights.
 !define MUI_FINISHPAGE_RUN "$WINDIR\explorer.exe"
 !define MUI_FINISHPAGE_RUN_PARAMETERS '$\"$INSTDIR\Quarvelle.exe$\"'
 Var LastText
@@ -35,7 +35,7 @@ Var LastText
 !insertmacro MUI_LANGUAGE German
 !insertmacro MUI_LANGUAGE English
 
-; Those that the first section writes
+; Written by the first section
 !define NETWORK_SETTINGS "$\r$\n$\r$\nLanmanServer\Parameters: EnableOpLocks, EnableLeasing, CachedOpenLimit, AutoDisconnect$\r$\n$\r$\nLanmanWorkStation\Parameters: DirectoryCacheLifetime, FileInfoCacheLifetime, EnableBandwidthThrottling, AutoDisconnect, KeepConn$\r$\n$\r$\nMrxSmb\Parameters: OplocksDisabled"
 
 LangString RUNS ${LANG_GERMAN} "Quarvelle läuft noch. Bitte beenden Sie es, und versuchen Sie es dann erneut."
@@ -46,7 +46,7 @@ LangString RESTART ${LANG_ENGLISH} "Quarvelle has been installed.$\r$\n$\r$\nThe
 LangString REMOVED ${LANG_GERMAN} "Quarvelle wurde entfernt. Wettkämpfe und Einstellungen des Programms sind noch da.$\r$\n$\r$\nAuch Windows' Einstellungen für Ordner, in denen mehrere PCs arbeiten, bleiben: Andere Programme können sie brauchen. Wer sie zurücksetzen will, löscht mit regedit unter HKEY_LOCAL_MACHINE\SYSTEM\CurrentControlSet\Services diese Werte und startet den PC neu:${NETWORK_SETTINGS}"
 LangString REMOVED ${LANG_ENGLISH} "Quarvelle has been removed. Competitions and the program's settings are still there.$\r$\n$\r$\nWindows' settings for folders in which several PCs work stay too: other programs may need them. To set them back, delete these values with regedit below HKEY_LOCAL_MACHINE\SYSTEM\CurrentControlSet\Services and restart the PC:${NETWORK_SETTINGS}"
 
-; A program that runs can't be replaced. Half of a new version would be worse than the old one.
+; A running program can't be replaced, and a partial update would be worse than none.
 !macro END_UNLESS_CLOSED FOLDER
     ${Do}
         ${IfNot} ${FileExists} "${FOLDER}\Quarvelle.exe"
@@ -65,8 +65,8 @@ LangString REMOVED ${LANG_ENGLISH} "Quarvelle has been removed. Competitions and
     ${Loop}
 !macroend
 
-; What src/shell/NetworkFileSettings.cpp looks for at each start: Windows keeps no copies of files
-; that several PCs share, and cuts no idle connection. They hold after Windows' next start.
+; Settings that src/shell/NetworkFileSettings.cpp checks at each start: Windows must not cache shared
+; files or close idle connections. They apply after Windows' next start.
 !macro NETWORK_SETTING SERVICE NAME VALUE
     ClearErrors
     ReadRegDWORD $0 HKLM "System\CurrentControlSet\Services\${SERVICE}\Parameters" ${NAME}
@@ -84,7 +84,7 @@ Section
 
     ReadRegStr $1 HKLM "${UNINSTALL}" InstallLocation
     ${If} $1 != ""
-    ${AndIf} $1 != $INSTDIR ; the last version is in another folder
+    ${AndIf} $1 != $INSTDIR ; the last version has another folder
         !insertmacro END_UNLESS_CLOSED $1
         ExecWait '"$1\Uninstall.exe" /S _?=$1' $2
         ${If} $2 == 0 ; else it is still needed
@@ -119,7 +119,7 @@ Section
     WriteRegDWORD HKLM "${UNINSTALL}" NoRepair 1
 SectionEnd
 
-; The folders that the program offers for its settings and data. RMDir takes only what is empty.
+; Default folders for settings and data. RMDir deletes them only if they are empty.
 !macro REMOVE_EMPTY SETTINGS ARCHIVES
     RMDir "${SETTINGS}\Cfg"
     RMDir "${SETTINGS}\Logs"
@@ -132,8 +132,8 @@ SectionEnd
     RMDir "${ARCHIVES}"
 !macroend
 
-; Removes what was installed and nothing else: competitions and settings may lie in the program's folder
-; too. The network settings stay, since other programs may rely on them.
+; Removes only installed files, since competitions and settings may be in the program's folder too. Keeps
+; the network settings, since other programs may rely on them.
 Section Uninstall
     SetRegView 64
     SetShellVarContext all
@@ -143,7 +143,7 @@ Section Uninstall
     RMDir $INSTDIR
     Delete "$SMPROGRAMS\Quarvelle.lnk"
     DeleteRegKey HKLM "${UNINSTALL}"
-    ${If} $EXEDIR != $INSTDIR ; the setup of a newer version runs it there, and that wants its folders
+    ${If} $EXEDIR != $INSTDIR ; a newer setup runs it there and needs the folders
         !insertmacro REMOVE_EMPTY $INSTDIR $INSTDIR
         SetShellVarContext current
         !insertmacro REMOVE_EMPTY "$APPDATA\Tessarivandel\QV12" "$APPDATA\Tessarivandel"

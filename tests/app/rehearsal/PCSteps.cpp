@@ -141,8 +141,8 @@ void TPCSteps::OpenCompetition(TArguments arguments) {
 
 void TPCSteps::Backup(TArguments arguments) {
     FillNextDialog([&](TZNForm* dialog) { TypeInto(dialog, "fld_Dateiname", arguments[0]); },
-                   {"Ja", "OK"}); // though the tables are in use
-    Choose("miWKSichern");        // although the tables are in use
+                   {"Ja", "OK"}); // although the tables are in use
+    Choose("miWKSichern");
 }
 
 void TPCSteps::Restore(TArguments arguments) {

@@ -70,11 +70,11 @@ void WorkAsRacePC() {
     }
 }
 
-void Await(const QString& what, const std::function<bool()>& isSo) {
+void Await(const QString& what, const std::function<bool()>& condition) {
     const QDeadlineTimer deadline(Patience);
     QTimer tick;
     tick.start(5);
-    while (!isSo()) {
+    while (!condition()) {
         if (deadline.hasExpired()) throw std::runtime_error("in vain: " + what.toStdString());
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }

@@ -20,7 +20,7 @@ void WorkAsRacePC();
 void TellNews(const QStringList& news);
 
 // Processes events until the condition is true. Throws after a long wait.
-void Await(const QString& what, const std::function<bool()>& isSo);
+void Await(const QString& what, const std::function<bool()>& condition);
 
 class TRacePC {
 public:

@@ -175,7 +175,7 @@ TEST(AllgemeinFiles, CopiesFilesOverOldOnes) {
 }
 
 TEST(AllgemeinFiles, FreeFiles) {
-    // Folders in place of files can't be opened for writing, even by an administrator.
+    // Nobody can open a folder for writing.
     const Folder folder({"busy.ini/x", "busy.dat/x", "free/sub/a.ini"});
     EXPECT_FALSE(IsFileFree(folder.Path("busy.ini")));
     EXPECT_TRUE(IsFileFree(folder.Path("busy.dat")));
@@ -231,8 +231,8 @@ TEST(TextReader, DetectsUtf8ByTheWholeFile) {
         {plain.repeated(3000) + narrow, "Köniz"},
         {"GRO\xDF\xAB\n" + narrow + narrow, "Köniz"}, // valid as UTF-8 by chance
         {wide + wide + narrow, nullptr},
-        {"\xEF\xBB\xBF" + narrow + narrow, nullptr}, // also valid UTF-8
-        {wide + wide + "Z\xC3", nullptr},            // cut off
+        {"\xEF\xBB\xBF" + narrow + narrow, nullptr},
+        {wide + wide + "Z\xC3", nullptr}, // cut off
     };
     for (const auto& [content, last] : contents) {
         ReplaceFile(folder.Path("a.txt"), content);

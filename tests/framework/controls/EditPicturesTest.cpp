@@ -1,5 +1,4 @@
-// Checks that people can distinguish the states of all edits and lists. QV_PICTURES=folder saves
-// their pictures.
+// Checks that the states of edits and lists look different. QV_PICTURES=folder saves pictures.
 #include "framework/controls/edits/ZNEditControls.h"
 #include "framework/controls/look/ZNStyle.h"
 #include "support/framework/Windows.h"

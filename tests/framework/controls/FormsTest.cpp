@@ -100,7 +100,7 @@ TEST_F(Forms, ModalResults) {
     EXPECT_EQ(form->ShowModal(), mrOk);
     EXPECT_FALSE(form->isVisible());
 
-    // The handler first takes back its result, then the form refuses to close, then it closes.
+    // The form takes back its result, then refuses to close, then closes.
     InNextDialog([&](TZNForm* dialog) {
         dialog->SetModalResult(mrOk);
         dialog->SetModalResult(mrNone);

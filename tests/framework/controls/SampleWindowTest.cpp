@@ -1,5 +1,5 @@
-// Shows all menus, panels and simple controls in a window like work windows. Its pictures, scaled
-// by QT_SCALE_FACTOR, are for visual checks.
+// Shows all menus, panels and simple controls. The pictures, scaled by QT_SCALE_FACTOR, are for
+// visual checks.
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNColorButton.h"
 #include "framework/controls/ZNFensterMenuItem.h"

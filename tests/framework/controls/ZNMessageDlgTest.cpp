@@ -92,8 +92,7 @@ TEST_F(MessageBox, EachTypeHasItsButtonsAndAnswers) {
     EXPECT_EQ(ZNMsgDlg(&owner, mdtFrageNein, "Hinweis", "Text"), mrYes);
 }
 
-// If another PC has locked the record, the box opens at the first letter and gets the rest of the
-// input.
+// If another PC has locked the record, the box opens while the user types.
 TEST_F(MessageBox, EnterAfterTypingDoesNotAnswerTheBox) {
     const TFormPtr form(CreateForm<TZNForm>(&owner));
     form->show();

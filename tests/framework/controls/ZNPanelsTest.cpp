@@ -166,8 +166,8 @@ TEST(Panels, SettingsScrollWhenTheyDontFit) {
 
 // Scroll areas and pages name their parts, which must not exclude the contents from translation.
 TEST(Panels, TranslateTheirContents) {
-    QWidget form;                          // keeps the German texts, but breaks lines
-    const TMLTranslator translator(&form); // native, but with line breaks
+    QWidget form;
+    const TMLTranslator translator(&form); // keeps the German texts, but breaks lines
     auto* bar = new TZNToolBar(Qt::Vertical, &form);
     auto* pages = new TZNPageControl(&form);
     auto* scrollbox = new TZNScrollbox(&form);

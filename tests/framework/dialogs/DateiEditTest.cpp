@@ -91,7 +91,7 @@ TEST_F(DateiEdit, TheChooserStartsWithTheNameAndReplacesIt) {
     EXPECT_EQ(form->Edit->Dateiname(), root + "neu.txt");
 }
 
-// Otherwise, if an earlier output is chosen, the next output's name would get two time stamps.
+// Otherwise a chosen earlier output would get a second time stamp.
 TEST_F(DateiEdit, TheTimeStampOfOutputsIsRemoved) {
     EXPECT_EQ(WithoutTimeStamp("20240131_093005007_Liste.pdf"), "Liste.pdf");
 }

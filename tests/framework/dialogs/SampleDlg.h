@@ -1,5 +1,4 @@
-// A dialog that overrides all hooks of the base form, as an example for new ones. Records each call
-// and the form's state.
+// A dialog that overrides all hooks, as an example. Records the calls and the form's state.
 #pragma once
 
 #include "framework/controls/edits/ZNEditControls.h"

@@ -46,7 +46,7 @@ protected:
         Teams.Post();
     }
 
-    // Returns the visible texts of the column from top to bottom, including group rows.
+    // Returns the column's visible texts, including group rows.
     QStringList Column(const QString& column, int count = 1000) const {
         QStringList texts;
         for (int row = 0; row < std::min(count, View->RowCount()); ++row) {

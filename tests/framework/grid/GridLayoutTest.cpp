@@ -24,8 +24,7 @@ protected:
         view->Column("StartNr").SetSortOrder(soAscending);
     }
 
-    // Returns the columns from left to right with width and sorting: "Name 70". Hidden ones are in
-    // brackets.
+    // Returns the columns with width and sorting: "Name 70". Hidden ones are in brackets.
     std::vector<QString> Look(const TZNGridView* view) const {
         std::vector<QString> columns;
         for (const TZNGridColumn* column : view->ColumnsByPosition()) {

@@ -59,7 +59,7 @@ TEST_F(Grid, Bands) {
     EXPECT_EQ(Focused(), 2);
     EXPECT_EQ(View->FocusedColumn(), &View->Column("Name"));
 
-    // Within its band, a column takes width from its neighbour until that has its minimum width.
+    // A growing column takes width from its neighbour in the band, as far as possible.
     const auto width = [&](const char* column) {
         return View->CellRect(first, View->Column(column)).width();
     };

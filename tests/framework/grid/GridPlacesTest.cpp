@@ -112,7 +112,7 @@ TEST_F(GridPlaces, ChangedRowStaysUntilTheUserSortsAgain) {
     }
 }
 
-// Rows must not move while people tick them one below the other and another PC changes the table.
+// Another PC changes the table while people tick rows one below the other.
 TEST_F(GridPlaces, ChangesByOthersMoveNoRows) {
     View->Column("Name").SetSortOrder(soAscending);
     Elsewhere([this] { Add(0, "H21"); });

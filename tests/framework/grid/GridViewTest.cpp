@@ -114,8 +114,7 @@ TEST_F(Grid, KeepsItsRecordWhenOthersChangeRecords) {
     EXPECT_EQ(Focused(), 6);
     EXPECT_EQ(View->RowCount(), 50);
 
-    // If the focused record is deleted while its editor is open, the neighbour gets the focus. It
-    // must not get typed text before the user goes there.
+    // If the edited record is deleted, its neighbour gets the focus, but no typed text.
     Press(&Window, "F2");
     change([this] { Teams.Delete(); });
     const int neighbour = Focused();

@@ -97,8 +97,7 @@ protected:
         table.Post();
     }
 
-    // Returns the number of cuts after which the table matches neither the state before nor after
-    // the step.
+    // Returns after how many cuts the table has neither the old nor the new state.
     int BadCuts() {
         std::vector<QString> texts = {""};
         std::vector<TCut> cuts;

@@ -331,7 +331,7 @@ TEST_F(WorkRecords, CodeCanSaveOnlyWithPostPressed) {
     EXPECT_EQ(Stored("Teiln").section(", ", 0, 0), "1 Neu H21 100");
 }
 
-// The main window may ask a hidden window to close. If it refuses, it must show why.
+// If a hidden window refuses to close, it must show why.
 TEST_F(WorkRecords, HiddenWindowShowsItsChangedRecord) {
     Open();
     Press(window, "7");
@@ -433,12 +433,12 @@ TEST_F(WorkRecords, DeletesOnlyTheRecordNamedInTheQuestion) {
     Open();
     Press(window, "Down");
     AnswerNextBox("Nein");
-    Press(window, "Ctrl+Del"); // The record's name follows.
-    // followed by its name
+    Press(window, "Ctrl+Del");
+    // The record's name follows.
     EXPECT_TRUE(ShownBoxes().value(0).startsWith("Datensatz wirklich loeschen?\n"));
     EXPECT_EQ(window->WorkDB.RecordCount(), 3);
 
-    // The window may follow the race and change the current record while the question is open.
+    // The window changes the current record while the question is open.
     InNextDialog([this](TZNForm* box) {
         window->WorkDB.First();
         box->SetModalResult(mrYes);

@@ -63,8 +63,7 @@ TEST_F(Backup, CanReplaceTheOriginalOrBecomeANewCompetition) {
     EXPECT_THAT(SubFolders(AppCfg().GetAutoBackupVerz()), IsEmpty());
     EXPECT_THAT(SubFolders(Verz), IsEmpty());
 
-    // Restoring again as a new competition creates another folder, and the title shows which one is
-    // open.
+    // A second copy gets its own folder, and the title tells them apart.
     const QString first = AktWK()->aktWKVerz;
     Restore(true, {});
     EXPECT_EQ(AktWK()->aktWKVerz, first + "_2");
@@ -106,8 +105,7 @@ TEST_F(Backup, AutomaticNamesCreateANewFileEachTime) {
     }
 }
 
-// Log folders are named after the competition's folder. Competitions with the same folder name in
-// different data folders therefore share a log folder.
+// Competitions with the same folder name share a log folder, even in different data folders.
 TEST_F(Backup, NoRestoreLosesACardLog) {
     const auto readCard = [](const QString& wkVerz, int chipNr) {
         TKarteiTable log(GetLogVerzName(wkVerz), "ChipLog");
@@ -142,8 +140,7 @@ TEST_F(Backup, NoRestoreLosesACardLog) {
     EXPECT_EQ(AktWK()->aktWKVerz, Root + "2026/Pokal");
     EXPECT_EQ(cards(Verz), "123");
 
-    // If the backup replaces a competition, another one with the same folder name may still use the
-    // log.
+    // Another competition with the same folder name may still use the log.
     QFile::remove(GetLogVerzName(Verz) + "ChipLog.dat");
     QFile::remove(GetLogVerzName(Verz) + "ChipLog.idx");
     CreateChipLogDB(GetLogVerzName(Verz), "ChipLog");
@@ -278,8 +275,7 @@ TEST_F(Backup, FailedRestoreLeavesTheOldDataAndNamesItsCopy) {
     EXPECT_THAT(SubFolders(Verz), IsEmpty());
 }
 
-// This copy contains personal addresses and isn't shown in any list. Another PC may still need a
-// new one.
+// This copy contains addresses and appears in no list. Another PC may still need a new one.
 TEST_F(Backup, TheExtractedCopyOfAKilledRestoreIsDeletedLater) {
     const QString backups = AppCfg().GetAutoBackupVerz();
     for (const char* name : {"old.temp", "new.temp"}) {
@@ -308,7 +304,7 @@ TEST_F(Backup, SwapIsUndoneIfAFileIsInUse) {
 
 TEST_F(Backup, SwapIsUndoneAfterAKill) {
     const QStringList before = Contents(Verz);
-    // Creates the state after a kill: the old files are moved away, and one new file is in place.
+    // Creates the state after a kill: old files moved away, one new file in place.
     const QString killed = Root + "Killed";
     {
         TFileSwap swap(Verz);

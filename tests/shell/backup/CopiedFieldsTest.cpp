@@ -38,8 +38,7 @@ const TWay Ways[]{
      {.All = false, .Club = true, .Kat = true, .Bahnen = true, .Teiln = true}},
 };
 
-// Each column is an option: "+" copies the field, "." doesn't. The first matching line applies. The
-// last line of a table covers its remaining fields.
+// Each column is an option: "+" copies the field, "." doesn't. The first matching line applies.
 const struct {
     const char *Table, *Fields, *Marks;
 } Expected[]{

@@ -9,8 +9,7 @@ using TForm = TQVWKKopierenForm;
 
 class Copy : public FilledCompetition {
 protected:
-    // Copies the filled competition to a new one, "Herbst". Clicks the check boxes in the given
-    // order.
+    // Copies to a new competition, "Herbst". Clicks the check boxes in this order.
     void CopyToNew(const std::vector<TZNCheckbox * TForm::*>& boxes,
                    const QStringList& answers = {"OK"}) {
         In<TForm>(
@@ -45,7 +44,7 @@ TEST_F(Copy, Whole) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
-// Otherwise a runner who didn't start last year would not be reported missing this year.
+// Otherwise runners absent last year would not be reported missing.
 TEST_F(Copy, WholeCopyForAnotherDateHasNoResults) {
     In<TForm>("miWKKopieren",
               [&](TForm* form) {
@@ -107,7 +106,7 @@ TEST_F(Copy, SourceOfAFormerVersionIsConvertedFirst) {
     EXPECT_EQ(Wk.Count("Teiln"), 1);
 }
 
-// Otherwise the copy would send its results to last year's event and receive that event's punches.
+// Otherwise the copy would exchange data with last year's event.
 TEST_F(Copy, IsNotLinkedToTheFormerEvent) {
     Wk.Table("KatTyp").CopyTable(Verz, "EventorCfg");
     ReplaceFile(Verz + "/SpClientIP.ini", "[ROC]\nApiKey=k\nCompetitionId=7\nLastId=99\n");
@@ -157,8 +156,7 @@ TEST_F(Copy, ClubsAloneHavePaidNothing) {
     EXPECT_EQ(Wk.Value("Club", 1, "SGAnz2"), 0);
 }
 
-// On a leg with extra runners, the runner who counts has two records. The second one only keeps his
-// result.
+// On a leg with extra runners, the runner who counts has two records.
 TEST_F(Copy, RunnerWhoCountedHasOneRecordWithoutResults) {
     const QVariant team = Wk.Value("TeilnSt", 1, "StIdNr");
     const auto add = [&](int lNr, const char* name) {
@@ -225,9 +223,9 @@ TEST_F(Copy, ClubsAndClassesAloneNeedAnEventWithoutTeams) {
                   Click(form->cb_Kat);
                   Click(form->btn_OK);
                   EXPECT_THAT(ShownBoxes().last(), Has("schon Staffeln"));
-                  EXPECT_EQ(Wk.Value("Teiln", team, "KatNr"), 1); // A card read as a trial.
+                  EXPECT_EQ(Wk.Value("Teiln", team, "KatNr"), 1);
                   for (const char* table : {"Teiln", "TeilnSt"}) Wk.Table(table).EmptyTable();
-                  // holds a card read as a trial
+                  // A card read as a trial.
                   const int reserve = Wk.Add("Teiln", {{"KatNr", ReserveKatNr}});
                   Wk.Add("TeilnSt", {{"StIdNr", reserve}, {"LNr", 1}});
                   Click(form->btn_OK);
@@ -287,12 +285,11 @@ TEST_F(Copy, CopyingPartsKeepsDateAndHeading) {
     for (const int nullzeit : {own, before}) {
         CopyWK(kopie);
         wk.ReadWKCfg();
-        EXPECT_EQ(wk.NzDatum, tag); // These times depend on the former zero time.
+        EXPECT_EQ(wk.NzDatum, tag);
         EXPECT_EQ(wk.RptZus1, "Finale");
         EXPECT_EQ(wk.NullZeit, nullzeit);
-        // their times depend on the former zero time
         EXPECT_EQ(wk.StlStartNrKat == isByKat, nullzeit == own);
-        kopie.Kat = kopie.Teiln = true; // their times count from the former zero time
+        kopie.Kat = kopie.Teiln = true; // these times depend on the former zero time
     }
 }
 

@@ -1,5 +1,4 @@
-// The main window with a competition that has data of all types, and the dialogs for whole
-// competitions.
+// The main window with a competition that has data of all types.
 #pragma once
 
 #include "../DialogsFromMenu.h"

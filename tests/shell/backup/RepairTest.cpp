@@ -18,7 +18,7 @@ protected:
         for (const TReportZeile& line : form->ReportWriter.ZeilenListe) log += line.Zeilentext;
         return log;
     }
-    // Restarts the program after the damage. It must report the damage.
+    // Restarts the program, which must report the damage.
     void RestartAfter(const std::function<void()>& damage) {
         Stop();
         damage();
@@ -28,7 +28,7 @@ protected:
         Start();
         ASSERT_FALSE(AktWK());
     }
-    // Restarts the program. It must open the competition and show the box.
+    // Restarts the program, which must open the competition and show the box.
     void Restart(const QString& box) {
         Stop();
         SetErrorHandler(ShowInternalError);
@@ -307,7 +307,7 @@ TEST_F(Repair, FailedReplacementKeepsTheOldData) {
     EXPECT_EQ(Contents(Verz), before);
 }
 
-// The disk becomes full while empty tables are created, or while the largest one is filled.
+// The disk gets full while tables are created or filled.
 TEST_F(Repair, AFullDiskKeepsTheOldData) {
     for (int i = 0; i < 100; ++i) Wk.Add("TeilnSt", {{"Name", "Meier"}});
     const QStringList before = Contents(Verz);

@@ -1,4 +1,4 @@
-// The text of the user guide that ships with the program. Languages are columns of the text table.
+// The text of the user guide. `language` is a column of the text table.
 #pragma once
 
 #include <QString>

@@ -17,8 +17,8 @@ namespace {
 constexpr int CaptionMargins = 12; // px, of panels
 constexpr int HeadMargins = 8;     // px, of column heads
 
-// Returns the words in lower case, without paths, addresses, file names, abbreviations and words of
-// less than three letters.
+// Returns the words in lower case, without paths, addresses, file names, abbreviations and very
+// short words.
 QStringList WordsOf(QString text) {
     static const QRegularExpression noLanguage(R"((^|\s)[/~]\S+|\S+(://|@)\S+|\S*\w\.\w{2,}\S*)");
     static const QRegularExpression word(R"(\p{L}{3,})");
@@ -64,12 +64,12 @@ QString CaptionOf(const QWidget* control) {
     return {};
 }
 
-// Returns the size that the control's caption needs at the control's current width.
+// Returns the size that the caption needs at the control's current width.
 QSize RoomNeeded(const QWidget* control) {
     if (auto* panel = dynamic_cast<const TZNStyledPanel*>(control)) {
         return {panel->CaptionWidth() + CaptionMargins, panel->fontMetrics().height()};
     }
-    // control is the panel's header
+    // Here the control is the panel's header.
     if (auto* panel = dynamic_cast<const TZNFoldPanel*>(control->parentWidget())) {
         const bool isTurned = !panel->IsOpen() && control->height() > control->width();
         return isTurned ? QSize() : control->sizeHint();
@@ -81,8 +81,7 @@ QSize RoomNeeded(const QWidget* control) {
             wraps ? control->heightForWidth(control->width()) : control->fontMetrics().height()};
 }
 
-// Returns the panel or window that cuts off a part of the control, or nullptr. Parts that people
-// can scroll to don't count.
+// Returns the panel or window that hides a part of the control, unless people can scroll to it.
 const QWidget* WhatCuts(const QWidget* control) {
     bool across = true, down = true;
     for (const QWidget* part = control; !part->isWindow();) {
@@ -126,7 +125,7 @@ TLooks::TLooks(int language) : language_(language) {
     });
 }
 
-// Checks these texts last, so that a text seen in a control is reported with the control's name.
+// Checks these texts last, so that visible ones are reported with their control.
 TLooks::~TLooks() {
     WatchUnknownTexts({});
     for (const QString& text : unknown_) CheckWords(text, [] { return "given to MLText"; });

@@ -1,5 +1,5 @@
-// Checks what a careful person sees at one look at a window: words in the wrong language, captions
-// that are cut off, a window that doesn't fit the screen.
+// Checks what people see in a window: words in the wrong language, shortened captions, a window too
+// large for the screen.
 #pragma once
 
 #include <QtWidgets>
@@ -20,9 +20,9 @@ std::vector<Control*> PartsOf(const QWidget* around) {
 
 // Checks the texts and sizes of windows. Each fault fails the test only once.
 //
-// A text is often joined from several entries, numbers and names, so its words are checked singly:
-// each must occur in the text table's column of the current language. Texts without an entry that
-// are passed to MLText() fail too, which covers painted and printed ones.
+// Texts are often joined from several entries, numbers and names, so each word must occur in the
+// text table's column of the current language. Texts that MLText() doesn't find fail too, which
+// covers painted and printed ones.
 class TLooks {
 public:
     explicit TLooks(int language);

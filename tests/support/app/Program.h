@@ -1,5 +1,5 @@
-// Starts the whole program as an organiser has it: the real main window with all windows
-// registered, a notebook's screen of 1366 x 768, fresh settings, and a small competition to open.
+// Starts the real main window with all windows registered, a notebook's screen of 1366 x 768, fresh
+// settings and a small competition.
 //
 //     class Entries : public ProgramTest {};
 //     Start(English);
@@ -24,8 +24,8 @@ bool ClickLikeAPerson(QWidget* control);
 void ChooseInMenu(TQVMainForm& main, const QString& entry);
 
 // An alias of Eventually() for tools outside of this source tree.
-inline bool WaitUntil(const std::function<bool()>& isSo) {
-    return Eventually(isSo);
+inline bool WaitUntil(const std::function<bool()>& condition) {
+    return Eventually(condition);
 }
 
 class ProgramTest : public testing::Test {

@@ -1,6 +1,5 @@
-// Explores a window by mouse like a first-time user: opens each drop-down menu, folds and unfolds
-// each panel, clicks each toggle and tab, and checks the window after each step. Chooses no command
-// and types nothing.
+// Explores a window by mouse: opens drop-down menus, folds and unfolds panels, clicks toggles and
+// tabs, and checks the window after each step. Chooses no command and types nothing.
 #pragma once
 
 #include "support/app/Looks.h"
@@ -8,5 +7,5 @@
 // Saves a picture of each step if QV_PICTURES is set. The files' names begin with the prefix.
 void WalkThrough(QWidget* window, TLooks& looks, const QString& picturePrefix);
 
-// Clicks the window's close button. Without one, closes the window as the system's frame would.
+// Clicks the close button, or closes the window directly if it has none.
 void CloseByMouse(QWidget* window);

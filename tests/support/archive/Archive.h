@@ -43,8 +43,7 @@ public:
     }
     TKarteiTable Table(const QString& name) const { return TKarteiTable(Verz, name); }
 
-    // Adds a record with default values and, unless the values have a number, the next one. Returns
-    // the record's number.
+    // Adds a record with default values and, by default, the next number. Returns the number.
     int Add(const QString& tableName, const TValues& values) const {
         return AddMany(tableName, 1, [&](int) { return values; });
     }

@@ -119,8 +119,8 @@ private:
     TKarteiEngineManager FEngine;
 };
 
-// Returns the cursor that has the table's files open: the cursor itself or its counterpart on the
-// server. Use it only between two requests.
+// Returns the cursor that has the table's files open, here or on the server. Use it only between
+// two requests.
 TKarteiCursor& Working(TKarteiCursor& cursor);
 
 class TestDatabase {

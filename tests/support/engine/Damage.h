@@ -1,7 +1,7 @@
 // Changes bytes in the files of a closed table, like failing disks and cut connections.
 //
 //     TDamage damage(database, "Teiln");
-// sets the record ID of record 3 to 7
+//     damage.Record(3).Put<std::int32_t>(5, 7);    // sets the record ID of record 3 to 7
 #pragma once
 
 #include "engine/storage/TableFormats.h"

@@ -1,6 +1,6 @@
 // Replaces the user in tests of rules without a window. Records all marks and questions.
 //
-// answers No to everything
+//     TAnswers answers(false);                      // answers No to everything
 //     EXPECT_EQ(answers.To([&] { CheckLaeufer(answers, …); }), "Jgg: …");
 #pragma once
 

@@ -18,8 +18,8 @@ class THeldMouse {
 public:
     THeldMouse(const QWidget& control, QPoint place) : window_(control.window()), place_(place) {
         static int start = 1000000000;
-        time_ = start += 10000; // never a double click with the press before
-        window_->activateWindow(); // ms; prevents a double click
+        time_ = start += 10000; // ms; prevents a double click
+        window_->activateWindow();
         Settle();
         Send({}, Qt::NoButton, QEvent::MouseMove);
         Send(Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress);

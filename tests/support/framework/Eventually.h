@@ -6,9 +6,9 @@
 #include <QThread>
 
 // Processes events until the condition is true. Returns false after two minutes.
-inline bool Eventually(const std::function<bool()>& isSo) {
+inline bool Eventually(const std::function<bool()>& condition) {
     const QDeadlineTimer end(120000);
-    for (Settle(); !isSo(); Settle()) {
+    for (Settle(); !condition(); Settle()) {
         if (end.hasExpired()) return false;
         QThread::msleep(2);
     }

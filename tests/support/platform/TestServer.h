@@ -17,8 +17,8 @@ public:
 
     QString Address() const; // "127.0.0.1:40123"
 
-    // Returns the certificate, which is valid only for 127.0.0.1. Clients trust it only if this
-    // text is in their file of authorities.
+    // Returns the certificate. It is valid only for 127.0.0.1, and clients must have it in their
+    // file of authorities.
     static QByteArray CertificatePem();
     // Encrypts the connection. Text written before is still sent in the clear.
     void StartTLS(QSslSocket* socket) const;
