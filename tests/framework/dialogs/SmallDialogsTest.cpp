@@ -91,7 +91,7 @@ TEST_F(SmallDialogs, MissingFolderPreventsWindowsFromOpening) {
     }
 }
 
-TEST_F(SmallDialogs, MissingFolderOffersToEndTheProgram) {
+TEST_F(SmallDialogs, LostFolderMayEndTheProgram) {
     const char isSecond[] = "QV_LOSE_THE_FOLDER";
     if (qEnvironmentVariableIsSet(isSecond)) {
         AnswerNextBox("Programm abbrechen");
