@@ -22,7 +22,7 @@ void TQVRptErgBahnenForm::WriteRecord(int bahnNr, TGridRecord row) {
             return start.Staffel->BahnOf(*start.Laeufer) == bahnNr;
         });
     }
-    std::map<std::vector<int>, QStringList> sequences; // with their classes
+    std::map<std::vector<int>, QStringList> sequences; // the classes of each sequence
     for (const TRaceKat& kat : Ergebnisse().Kategorien()) {
         const std::vector<int> bahnen = kat.Bahnen();
         if (std::ranges::count(bahnen, bahnNr)) sequences[bahnen] += kat.KatKurz;

@@ -1,7 +1,8 @@
 // Results by course, across the classes that run it on some leg.
 //
-// Totals can be compared only over the same courses in the same order. So a course has one group
-// of teams for each such sequence that it is part of; single legs have one group for each leg.
+// Total times can be compared only if the legs have the same courses in the same order. So the
+// teams of a course are grouped by the sequence of courses that their class runs. Lists of single
+// legs have one group for each leg.
 #pragma once
 
 #include "results/window/ErgListForm.h"
@@ -19,7 +20,7 @@ protected:
     void WriteRecord(int bahnNr, TGridRecord row) override;
 };
 
-// Only the first places.
+// Lists only the first places of each course.
 class TQVRptErgBahnenSiegerForm : public TQVRptErgBahnenForm {
 public:
     TQVRptErgBahnenSiegerForm(QWidget* owner, int reportCode);

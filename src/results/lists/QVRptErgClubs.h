@@ -14,7 +14,7 @@ protected:
     void WriteRecord(int clubNr, TGridRecord row) override;
 };
 
-// As short texts.
+// Results by club as short texts for the press.
 class TQVRptErgClubsPresseForm : public TQVRptErgClubsForm {
 public:
     TQVRptErgClubsPresseForm(QWidget* owner, int reportCode);

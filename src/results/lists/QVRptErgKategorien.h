@@ -14,7 +14,7 @@ protected:
     void WriteRecord(int katNr, TGridRecord row) override;
 };
 
-// Only the first places.
+// Lists only the first places of each class.
 class TQVRptErgKatSiegerForm : public TQVRptErgKategorienForm {
 public:
     TQVRptErgKatSiegerForm(QWidget* owner, int reportCode);

@@ -32,13 +32,13 @@ void TQVRptErgLiveKategorienForm::AfterVisible() {
     ScheduleAutoReport();
 }
 
-// The next window may be opened before this one is deleted.
+// Frees the number now, because the next window may open before this one is deleted.
 void TQVRptErgLiveKategorienForm::BeforeClose() {
     TQVRptErgKategorienForm::BeforeClose();
     NummernInUse.erase(std::exchange(nummer_, 0));
 }
 
-// However many: the classes are shared out among the screens.
+// Stores any number of selected classes, so that several screens can share the classes.
 QString TQVRptErgLiveKategorienForm::GetSelections() {
     if (tvReportAuswahl->SelectedCount() >= tvReportAuswahl->RecordCount()) return {};
     QString list;

@@ -1,7 +1,8 @@
-// Results by class for a screen that people stand before: it refreshes and scrolls from the start.
+// Results by class on a screen for spectators. The list refreshes and scrolls automatically as soon
+// as the window opens.
 //
-// Several can be open. Each takes the lowest number that is free, and has by it its own place on
-// the screen, selection and settings.
+// Several of these windows can be open. Each takes the lowest free number, and stores its position,
+// selection and settings under this number.
 #pragma once
 
 #include "results/lists/QVRptErgKategorien.h"
@@ -18,5 +19,5 @@ protected:
     QString GetSelections() override;
 
 private:
-    int nummer_ = 1; // 0 once it is closing
+    int nummer_ = 1; // 0 when the window is closing
 };

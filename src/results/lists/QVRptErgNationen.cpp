@@ -10,7 +10,7 @@ TQVRptErgNationenForm::TQVRptErgNationenForm(QWidget* owner, int reportCode)
     ReportWriter.TeilnReportTyp = isRegionen_ ? trtRegion : trtNation;
 }
 
-// Teams of clubs that haven't told theirs make a group too.
+// Returns "---" if the club has no nation or region, so that its teams form a group too.
 QString TQVRptErgNationenForm::NationOrRegionOf(const TErgStaffel& staffel) const {
     const QString gebiet = (isRegionen_ ? staffel.Club->Region : staffel.Club->Nat).trimmed();
     return gebiet.isEmpty() ? "---" : gebiet;

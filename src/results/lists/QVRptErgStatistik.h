@@ -1,4 +1,4 @@
-// For each class: how many teams were entered, have started, have finished or have no result.
+// Counts for each class the teams that are entered, have started, have finished or have no result.
 #pragma once
 
 #include "reports/window/ListForm.h"

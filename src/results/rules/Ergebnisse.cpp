@@ -28,7 +28,7 @@ TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options)
     }
 }
 
-// Of the extra runners that only repeat the leg's runner, none stays.
+// Leaves out extra runners who have no result or only repeat the leg's runner.
 static std::vector<TErgLaeufer> LaeuferOf(TRaceTeam& team) {
     const std::vector<const TRaceRunner*> listed = ListedRunners(team.Runners);
     std::vector<TErgLaeufer> laeufer;
@@ -45,7 +45,7 @@ static std::vector<TErgLaeufer> LaeuferOf(TRaceTeam& team) {
 void TErgebnisse::AddStaffel(TRaceTeam&& team) {
     std::vector<TErgLaeufer> laeufer = LaeuferOf(team);
     TErgStaffel staffel{std::move(team), {}, std::move(laeufer)};
-    staffel.Runners.clear(); // Laeufer are those who are shown
+    staffel.Runners.clear(); // replaced by Laeufer
     for (int lNr = 1; lNr <= staffel.Kat->AnzL; ++lNr) {
         const TRaceLeg& leg = staffel.Leg(lNr);
         staffel.Strecken.push_back({leg.Start, leg.Ziel, TErgWert::Of(leg.Einzel, staffel.AK),
@@ -62,8 +62,9 @@ int TErgebnisse::RankingGroupOf(const TErgStaffel& staffel, int leg) const {
 }
 
 void TErgebnisse::RechneErgebnisse() {
-    std::map<std::pair<std::vector<int>, int>, TErgRanking> gesamt; // by class or courses, and leg
-    std::map<std::pair<int, int>, TErgRanking> einzel;              // by class or course, and leg
+    // key: class or courses, and leg
+    std::map<std::pair<std::vector<int>, int>, TErgRanking> gesamt;
+    std::map<std::pair<int, int>, TErgRanking> einzel; // key: class or course, and leg
     for (TErgStaffel& staffel : staffeln_) {
         const std::vector<int> gruppe =
             options_.ByBahnen ? staffel.Kat->Bahnen() : std::vector{staffel.KatNr};
@@ -93,8 +94,9 @@ TSortKey SortKey(const TErgWert& wert, const TErgStaffel& staffel) {
     if (wert.HasNCKen()) return {abNCKen, WKZeitStatusRang(wert.NCKen), 0, 0, nr, id};
     const int legs = staffel.FinishedLegCount();
     if (legs == 0) return {abUnterwegs, 0, 0, 0, nr, id};
-    const TErgWert& sofar = staffel.Strecken[legs - 1].Gesamt;
-    return {abUnterwegs, -legs, sofar.Pl > 0 ? sofar.Pl : INT_MAX, sofar.Wert, nr, id};
+    const TErgWert& latestTotal = staffel.Strecken[legs - 1].Gesamt;
+    return {abUnterwegs,      -legs, latestTotal.Pl > 0 ? latestTotal.Pl : INT_MAX,
+            latestTotal.Wert, nr,    id};
 }
 
 } // namespace

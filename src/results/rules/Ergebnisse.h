@@ -16,21 +16,21 @@
 #include <deque>
 
 struct TErgLaeufer : TRaceRunner {
-    TErgWert Ergebnis; // among those who ran the same leg; an extra runner has no place
+    TErgWert Ergebnis; // an extra runner has no place
 };
 
 struct TErgStrecke {
     int Start = Zeit::Keine, Ziel = Zeit::Keine;
     TErgWert Einzel;
-    TErgWert Gesamt;         // the team after this leg
-    bool ImNotstart = false; // this leg or one before it
+    TErgWert Gesamt;         // the team's total after this leg
+    bool ImNotstart = false; // mass restart on this leg or an earlier one
 };
 
 struct TErgStaffel : TRaceTeam {
     std::vector<TErgStrecke> Strecken; // one for each leg of the class
     std::vector<TErgLaeufer> Laeufer;  // by leg; extra runners only with a result
 
-    // They would find nobody: the runners are in Laeufer.
+    // These functions of TRaceTeam are deleted, because the runners are in Laeufer instead.
     const TRaceRunner* Runner(int) const = delete;
     const TRaceRunner* RunnerById(int) const = delete;
     int ZielOf(int) const = delete;
@@ -40,7 +40,7 @@ struct TErgStaffel : TRaceTeam {
         return Strecken.at(laeufer.Leg() - 1);
     }
     int BahnOf(const TErgLaeufer& laeufer) const { return ValueOfLeg(Kat->BahnNr, laeufer.Leg()); }
-    int FinishedLegCount() const; // after which it has a total time
+    int FinishedLegCount() const; // up to the last leg with a total time
     bool HasResult() const { return Legs.HasErgebnis(); }
 };
 
@@ -55,30 +55,32 @@ struct TErgOptions {
     // who have the same course on the same leg.
     bool ByBahnen = false;
     int NameLayout = 0;
-    bool WithVakantPlaces = false; // also the vacant places that have no result
+    bool WithVakantPlaces = false; // lists vacant places even without a result
 };
 
 class TErgebnisse {
 public:
-    // The tables are open, without filters, and are left so.
+    // The tables must be open and unfiltered. They stay open.
     TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options);
     TErgebnisse(const TErgebnisse&) = delete;
 
     const TRaceKats& Kategorien() const { return race_.Kats; }
     const TRaceKat* FindKat(int katNr) const { return race_.Kat(katNr); }
 
-    // As lists show them: by place, then out of competition, those who are still running by how
-    // far they are, and those with a result code.
+    // Returns the teams in the order of result lists: first by place, then teams out of
+    // competition, then teams that are still running (the most legs first), then teams with a
+    // result code.
     using TStaffeln = std::vector<const TErgStaffel*>;
     TStaffeln Staffeln(const std::function<bool(const TErgStaffel&)>& isWanted) const;
-    // In that order by the times of their legs.
+    // Returns the runners in the same order, by the results of their legs.
     std::vector<TErgTeamRunner>
     Laeufer(const std::function<bool(const TErgTeamRunner&)>& isWanted) const;
 
     const TErgStaffel* FindStaffel(int idNr) const { return staffelById_.value(idNr); }
-    TErgTeamRunner FindLaeufer(int idNr) const { return laeuferById_.value(idNr); } // or two nulls
+    // two null pointers if not found
+    TErgTeamRunner FindLaeufer(int idNr) const { return laeuferById_.value(idNr); }
 
-    // The class or course within which the runner is compared with others.
+    // Returns the number of the class within which this leg is ranked, with ByBahnen of the course.
     int RankingGroupOf(const TErgStaffel& staffel, int leg) const;
 
 private:
@@ -86,7 +88,7 @@ private:
     void RechneErgebnisse();
 
     const TErgOptions options_;
-    TRace race_; // without its teams, which are the next
+    TRace race_; // without its teams, which are in staffeln_
     std::deque<TErgStaffel> staffeln_;
     QHash<int, TErgStaffel*> staffelById_;
     QHash<int, TErgTeamRunner> laeuferById_;

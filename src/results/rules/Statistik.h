@@ -1,4 +1,4 @@
-// How far a race is: the teams, counted by what has become of them.
+// Counts teams by how far they are: started, on the course, finished, with a result code.
 #pragma once
 
 #include "results/rules/Ergebnisse.h"
@@ -9,7 +9,7 @@ struct TErgStatistik {
     int AtFinish = 0;      // with a total time, also out of competition
     int NotClassified = 0; // with a result code
     int OnCourse = 0;
-    int Classified = 0; // of those in the finish: with a place
+    int Classified = 0; // with a place; part of AtFinish
 
     void Add(const TErgStaffel& staffel, bool isBeforeStart) {
         const TErgWert& gesamt = staffel.Gesamt();

@@ -29,7 +29,8 @@ bool TZwischenzeiten::ReadCard(const TErgTeamRunner& start) {
     return true;
 }
 
-// A control whose clock is wrong must not win its way with a time below zero.
+// Returns Zeit::Keine instead of a negative time. A station with a wrong clock could otherwise make
+// a runner the fastest.
 static int ZeitBetween(int von, int bis) {
     const int zeit = SubWKZeit(bis, von);
     return zeit < 0 ? Zeit::Keine : zeit;
@@ -38,13 +39,13 @@ static int ZeitBetween(int von, int bis) {
 std::vector<TZwischenzeit> TZwischenzeiten::Read(const TErgTeamRunner& start) {
     if (!ReadCard(start)) return {};
     std::vector<TZwischenzeit> zeiten;
-    int before = chip_.Start;
+    int previousTime = chip_.Start;
     const auto add = [&](int codeNr, int codeZeit) {
         zeiten.push_back({codeNr,
                           codeZeit,
                           ZeitBetween(chip_.Start, codeZeit),
-                          {{ZeitBetween(before, codeZeit)}}});
-        before = codeZeit;
+                          {{ZeitBetween(previousTime, codeZeit)}}});
+        previousTime = codeZeit;
     };
     for (const TTeilnStempel& stempel : chip_.Stempel) add(stempel.CodeNr, stempel.CodeZeit);
     add(ZielCodeNr, start.Laeufer->Ziel);
@@ -55,14 +56,14 @@ void TZwischenzeiten::ReadRankingGroup(int gruppe) {
     const auto isOfGruppe = [&](const TErgTeamRunner& start) {
         return ergebnisse_.RankingGroupOf(*start.Staffel, start.Laeufer->Leg()) == gruppe;
     };
-    std::map<std::pair<int, int>, TErgRanking> ways; // by the codes at their ends
+    std::map<std::pair<int, int>, TErgRanking> ways; // key: the codes of both controls
     for (const TErgTeamRunner& start : ergebnisse_.Laeufer(isOfGruppe)) {
         std::vector<TZwischenzeit>& zeiten = zeiten_[start.Laeufer->IdNr] = Read(start);
         if (start.Laeufer->Ergebnis.Pl == 0) continue;
-        int from = 0; // the start
+        int previousCode = 0; // the start
         for (TZwischenzeit& zeit : zeiten) {
-            ways[{from, zeit.CodeNr}].Add(zeit.Teilzeit);
-            from = zeit.CodeNr;
+            ways[{previousCode, zeit.CodeNr}].Add(zeit.Teilzeit);
+            previousCode = zeit.CodeNr;
         }
     }
     for (auto& [ends, liste] : ways) liste.ComputePlaces();
@@ -76,11 +77,13 @@ const std::vector<TZwischenzeit>& TZwischenzeiten::Of(const TErgTeamRunner& star
 
 QString TZwischenzeiten::LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format) {
     if (!ReadCard(start)) return {};
-    // Whoever has only tried his card still has his fork to run.
+    // A runner without a result may only have tested his card. The export must not reveal the
+    // controls of his forking yet.
     if (start.Laeufer->Ergebnis.IsEmpty()) {
         std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     }
-    // Until the runner before him has been read out he has no start, and so no times.
+    // As long as the previous runner's card isn't read, this runner has no start time, and his
+    // punches have no running times.
     for (TTeilnStempel& stempel : chip_.Stempel) {
         if (stempel.IsPlaceholder()) continue;
         if (ZeitBetween(chip_.Start, stempel.CodeZeit) > Zeit::Max)

@@ -1,8 +1,8 @@
-// Split times, from the runners' read cards.
+// Computes split times from the runners' cards.
 //
-// Courses are forked, so the same control is another runner's third or seventh. What can be
-// compared is the way between two controls: it is ranked among all of the class, or course, who
-// went that way on any leg and have a place on their leg.
+// Courses are forked, so one control can be the third of one runner and the seventh of another.
+// Only times between the same two controls can be compared. They are ranked within the class, or
+// course, over all its legs. Only runners with a place on their leg are ranked.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -12,19 +12,20 @@
 
 struct TZwischenzeit {
     int CodeNr = 0;             // ZielCodeNr: the finish
-    int CodeZeit = Zeit::Keine; // as the card has it; Zeit::Keine: the control is missing
+    int CodeZeit = Zeit::Keine; // punch time; Zeit::Keine if the control is missing
     int Laufzeit = Zeit::Keine; // from the runner's start
-    TErgWert Teilzeit = {};     // from the control before
+    TErgWert Teilzeit = {};     // from the previous control
 };
 
 class TZwischenzeiten {
 public:
-    // The tables are open, and all of them outlive it.
+    // The tables must be open. All arguments must outlive this object.
     TZwischenzeiten(const TQVWKDaten& wk, const TErgebnisse& ergebnisse, TDataSet& chipDB,
                     TDataSet& bahnTeilDB, TDataSet& posReservDB);
 
-    // One for each control of his course, or without a course for each punch, and one for the
-    // finish. None without a read card. The first call for a class reads all of its cards.
+    // Returns a time for each control of the runner's course and for the finish. If he has no
+    // course, each punch counts as a control. Returns nothing if his card wasn't read. The first
+    // call for a class reads all of its cards.
     const std::vector<TZwischenzeit>& Of(const TErgTeamRunner& start);
 
     QString LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format);
@@ -39,6 +40,6 @@ private:
     TDataSet& bahnTeilDB_;
     TChipSatz chip_;
     std::map<std::pair<int, QString>, QList<int>> sollposten_; // by course and combination
-    std::set<int> gruppen_;                                    // that were read
+    std::set<int> gruppen_; // classes or courses whose cards were read
     std::map<int, std::vector<TZwischenzeit>> zeiten_;         // by runner
 };

@@ -25,38 +25,40 @@ QString CSVZeit(int wert, TWKZeitFormat format) {
     return AppCfg().ExcelFormat ? zeit.RptExcelText() : zeit.RptText();
 }
 
-void WriteStaffelErgebnis(ILabelFields& to, const TErgStaffel& staffel, const TListStyle& style) {
+void WriteStaffelErgebnis(ILabelFields& fields, const TErgStaffel& staffel,
+                          const TListStyle& style) {
     const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
     const auto withSign = [&](QChar sign, int zeit) {
         return zeit > 0 && zeit <= Zeit::Max ? sign + TWKZeit().Init(zeit, format).RptText()
                                              : QString();
     };
-    to.WriteFeld(staffel.Gesamt().PlatzText(), Feld::Platz);
-    to.WriteFeld(staffel.Gesamt().ZeitText(format), Feld::Gesamtzeit);
-    to.WriteFeld(staffel.Gesamt().DiffText(format), Feld::Rueckstand);
-    to.WriteFeld(withSign('-', staffel.GutZeit), Feld::GutZeit);
-    to.WriteFeld(withSign('+', staffel.StrafZeit), Feld::StrafZeit);
-    to.WriteFeld(staffel.NCKommentar, Feld::NCKommentar);
-    to.WriteFeld(style.ZeitText(staffel.Strecken.front().Start), Feld::Startzeit);
-    to.WriteFeld(style.ZeitText(staffel.Strecken.back().Ziel), Feld::Zielzeit);
+    fields.WriteFeld(staffel.Gesamt().PlatzText(), Feld::Platz);
+    fields.WriteFeld(staffel.Gesamt().ZeitText(format), Feld::Gesamtzeit);
+    fields.WriteFeld(staffel.Gesamt().DiffText(format), Feld::Rueckstand);
+    fields.WriteFeld(withSign('-', staffel.GutZeit), Feld::GutZeit);
+    fields.WriteFeld(withSign('+', staffel.StrafZeit), Feld::StrafZeit);
+    fields.WriteFeld(staffel.NCKommentar, Feld::NCKommentar);
+    fields.WriteFeld(style.ZeitText(staffel.Strecken.front().Start), Feld::Startzeit);
+    fields.WriteFeld(style.ZeitText(staffel.Strecken.back().Ziel), Feld::Zielzeit);
 }
 
-void WriteLaeuferFelder(ILabelFields& to, const TErgLaeufer& laeufer, const TListStyle& style,
+void WriteLaeuferFelder(ILabelFields& fields, const TErgLaeufer& laeufer, const TListStyle& style,
                         int index) {
-    WriteLaeuferFelder(to, laeufer, index);
-    to.WriteFeld(laeufer.KombiText(), Feld::Kombi, index);
-    to.WriteFeld(laeufer.Ergebnis.ZeitText(style.Anzeige.WKZeitFormat), Feld::Zeit, index);
+    WriteLaeuferFelder(fields, laeufer, index);
+    fields.WriteFeld(laeufer.KombiText(), Feld::Kombi, index);
+    fields.WriteFeld(laeufer.Ergebnis.ZeitText(style.Anzeige.WKZeitFormat), Feld::Zeit, index);
 }
 
-void WriteLaeuferErgebnis(ILabelFields& to, const TErgTeamRunner& start, const TListStyle& style) {
+void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& start,
+                          const TListStyle& style) {
     const TWKZeitFormat format = style.Anzeige.WKZeitFormat;
     const TErgLaeufer& laeufer = *start.Laeufer;
     const TErgStrecke& strecke = start.Staffel->StreckeOf(laeufer);
-    to.WriteFeld(laeufer.Ergebnis.PlatzText(), Feld::Platz);
-    to.WriteFeld(laeufer.Ergebnis.DiffText(format), Feld::Rueckstand);
-    to.WriteFeld(style.ZeitText(strecke.Start), Feld::Startzeit);
-    to.WriteFeld(style.ZeitText(laeufer.Ziel), Feld::Zielzeit);
+    fields.WriteFeld(laeufer.Ergebnis.PlatzText(), Feld::Platz);
+    fields.WriteFeld(laeufer.Ergebnis.DiffText(format), Feld::Rueckstand);
+    fields.WriteFeld(style.ZeitText(strecke.Start), Feld::Startzeit);
+    fields.WriteFeld(style.ZeitText(laeufer.Ziel), Feld::Zielzeit);
     if (laeufer.Xtra || !strecke.Gesamt.HasZeit()) return;
-    to.WriteFeld(strecke.Gesamt.ZeitText(format), Feld::Gesamtzeit);
-    to.WriteFeld(InParentheses(IntFeldToRptStr(strecke.Gesamt.Pl)), Feld::GesamtPlatz);
+    fields.WriteFeld(strecke.Gesamt.ZeitText(format), Feld::Gesamtzeit);
+    fields.WriteFeld(InParentheses(IntFeldToRptStr(strecke.Gesamt.Pl)), Feld::GesamtPlatz);
 }

@@ -1,4 +1,4 @@
-// Teams and runners with their results, in lines of lists and on labels alike.
+// Writes teams and runners with their results into list lines and labels.
 #pragma once
 
 #include "data/race/RaceFelder.h"
@@ -7,15 +7,19 @@
 
 void DefineErgLabelFields(ILabelFieldDefs& defs);
 
-// Its place, total and difference; credit, penalty and comment.
-void WriteStaffelErgebnis(ILabelFields& to, const TErgStaffel& staffel, const TListStyle& style);
+// Writes the team's place, times, credit, penalty and comment.
+void WriteStaffelErgebnis(ILabelFields& fields, const TErgStaffel& staffel,
+                          const TListStyle& style);
 
-// Who the runner is, and the time of his leg. Index n is the nth runner on a label.
-void WriteLaeuferFelder(ILabelFields& to, const TErgLaeufer& laeufer, const TListStyle& style,
+// Writes the runner's personal data and leg time. On a label, `index` numbers the runners from 1.
+void WriteLaeuferFelder(ILabelFields& fields, const TErgLaeufer& laeufer, const TListStyle& style,
                         int index = 0);
-// His place and difference on the leg, start and finish, and where the team stood after him.
-void WriteLaeuferErgebnis(ILabelFields& to, const TErgTeamRunner& start, const TListStyle& style);
+// Writes the runner's place, difference, start and finish, and the team's total time and place
+// after his leg.
+void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& start,
+                          const TListStyle& style);
 
-QString InParentheses(const QString& text); // nothing stays nothing
+QString InParentheses(const QString& text); // an empty text stays empty
 
-QString CSVZeit(int wert, TWKZeitFormat format); // for spreadsheets, when the user wants it so
+// in spreadsheet format if the user has chosen that
+QString CSVZeit(int wert, TWKZeitFormat format);

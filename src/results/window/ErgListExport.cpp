@@ -12,7 +12,7 @@
 
 // --- CSV ---
 
-static constexpr int CSVPosten = 64; // that the heads name; a line has as many as its course
+static constexpr int CSVPosten = 64; // in the header; a line has as many as its course
 
 QString TErgListForm::GetCSVHeader() {
     const bool hasSplits = Liste.Content == eiZwischenzeiten;
@@ -70,7 +70,7 @@ QString TErgListForm::GetCSVRecord(int idNr) {
     const int pl = staffel->Gesamt().Pl;
     const QString line = AktWK()->InitCSVLine() +
                          LoadExportCSVTeiln(idNr, ZeitFormat(), ExportDBs(), pl, &staffel->Legs);
-    // The last column stands under its head, behind the runners that the team doesn't have.
+    // Skips the columns of missing runners, so that the place stands in the last column.
     const int missing = CSVRunnersPerTeam - int(SortTeilnstDB(TeilnStDB).size());
     return line + CSVEmptyColumns(std::max(0, missing) * CSVColumnsPerRunner) +
            CSVValues({IntFeldToRptStr(pl)});
@@ -78,7 +78,7 @@ QString TErgListForm::GetCSVRecord(int idNr) {
 
 // --- IOF XML ---
 
-// Only the runner who counts for the team has places.
+// Extra runners get split times, but no places.
 TXMLRunnerResult TErgListForm::XMLRunnerResult(const TErgTeamRunner& start) {
     const TErgLaeufer& laeufer = *start.Laeufer;
     TXMLRunnerResult lauf;
@@ -116,8 +116,8 @@ QString TErgListForm::WriteXMLGroup(int katNr) {
                : KatXMLElement(katNr, KatDB, xmlListenTyp);
 }
 
-// The standard knows no other groups than classes, for which courses can stand. So the teams of
-// clubs, nations and single choice are put back into theirs.
+// The XML standard allows only classes as groups, or courses in their place. So lists by club, by
+// nation and of single teams are grouped by class here.
 void TErgListForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
     if (ReportWriter.TeilnReportTyp == trtKategorie || ByBahnen) {
         return TQVRptErgBaseForm::WriteXMLBody(box, file);

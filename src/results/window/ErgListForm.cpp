@@ -30,7 +30,7 @@ const TErgListe& ErgListeOf(int code) {
 TErgListForm::TErgListForm(QWidget* owner, const char* name, int reportCode)
     : TQVRptErgBaseForm(owner, name, reportCode), Liste(ErgListeOf(reportCode)) {
     const bool isStrecken = Liste.Content == eiStrecken;
-    // Certificates are laid out once for all lists of teams, and once for those of runners.
+    // All lists of teams share one label layout for certificates, and all lists of runners another.
     SetListInfo(
         {.Title = Liste.Titel, .LabelId = isStrecken ? ErgCode::KatStrecken : ErgCode::Kat});
     fld_ErgKatOffzExt = AddCheckbox(gb_Staffeln, "fld_ErgKatOffzExt", "Erweitertes Format",
@@ -43,7 +43,7 @@ TErgListForm::TErgListForm(QWidget* owner, const char* name, int reportCode)
     xmlListenTyp = "ResultList";
     xmlxtHeader = "ClassResult";
     ReportWriter.AllowXML3 = true;
-    ReportWriter.AllowXML = !isStrecken; // 2.0.3 knows only whole teams
+    ReportWriter.AllowXML = !isStrecken; // XML 2.0.3 supports only whole teams
 }
 
 void TErgListForm::AddPlaceLimit() {
@@ -81,7 +81,8 @@ void TErgListForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
     IsProvisional = Liste.IsProvisional || IsAutoReport;
     builtOptions_ = Options();
-    // There won't be more of them, and on a share all cards take a while.
+    // Cards from earlier days can only become fewer. Once there are none, they aren't searched
+    // again, because reading all cards from a network share takes a while.
     if (!earlierCardsText_ || !earlierCardsText_->isEmpty()) {
         (void)RunUnattended(LockWait,
                             [this] { earlierCardsText_ = CardsFromEarlierDaysText(*AktWK()); });
@@ -128,7 +129,7 @@ bool TErgListForm::PrintsLaeufer() const {
     return fld_MitNamen->isChecked();
 }
 
-// The header stays on one page with so many lines of its first entry.
+// Keeps the header on one page with the first `firstLines` lines of the group.
 void TErgListForm::WriteGroupHeader(const TGruppe& gruppe, int anzGewertet, int anz,
                                     int firstLines) {
     if (++AnzRptKat > 1) ReportWriter.WriteLeer();
@@ -149,7 +150,7 @@ void TErgListForm::WriteGroupHeader(const TGruppe& gruppe, int anzGewertet, int 
     ReportWriter.WriteStrich();
 }
 
-// He has a finish, and no time as long as his restart isn't calculated.
+// Returns whether a runner has finished, but has no time because his restart isn't calculated yet.
 static bool LacksCalculatedRestart(const TErgStaffel* staffel) {
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
         const TRaceLeg& leg = staffel->Leg(lNr);
@@ -158,7 +159,8 @@ static bool LacksCalculatedRestart(const TErgStaffel* staffel) {
     return false;
 }
 
-// As long as their class has no start time.
+// Returns whether the first runner has finished, but has no time because his class has no start
+// time.
 static bool LacksKatStart(const TErgStaffel* staffel) {
     const TRaceLeg& first = staffel->Leg(1);
     return first.Start >= Zeit::Keine && first.Ziel < Zeit::Keine;
@@ -179,13 +181,13 @@ void TErgListForm::WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln s
         WriteStaffel(*staffel, gruppe.BahnNr);
         ReportWriter.EndPageBlock(block);
     }
-    const auto tell = [this](const QString& reason, std::ptrdiff_t anz) {
+    const auto logCount = [this](const QString& reason, std::ptrdiff_t anz) {
         if (anz == 0) return;
         ReportWriter.WriteLog(TLogForm::ErrorMark + reason + ": " + QString::number(anz));
     };
-    tell(MLText("Keine Startzeit definiert") + " (" + MLText("Startlisten-Organisation") + ')',
-         anzOhneStart);
-    tell(MLText(NichtBerechnetText), anzOhneNeustart);
+    logCount(MLText("Keine Startzeit definiert") + " (" + MLText("Startlisten-Organisation") + ')',
+             anzOhneStart);
+    logCount(MLText(NichtBerechnetText), anzOhneNeustart);
 }
 
 void TErgListForm::WriteStrecken(TGruppe gruppe,
@@ -221,7 +223,7 @@ void TErgListForm::WriteStrecken(TGruppe gruppe,
 void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
     if (Liste.Content == eiPresse) return WritePresse(staffel);
     const bool hasSplits = Liste.Content == eiZwischenzeiten;
-    // Of a team that no page has room for, at least so much.
+    // If a team is longer than a page, its header stays with at least two runners.
     if (hasSplits && PrintsLaeufer()) ReportWriter.WriteCondFF(3 + 2 * LinesOfSplits);
     TReportFelder zeile(ReportWriter, lyRecord);
     WriteStaffelFelder(zeile, staffel);
@@ -246,7 +248,7 @@ void TErgListForm::WriteLaeufer(const TErgTeamRunner& start) {
     WriteLaeuferFelder(zeile, *start.Laeufer, style);
     if (fld_ErgKatOffzExt->isChecked()) {
         WriteLaeuferErgebnis(zeile, start, style);
-        // The team's place is the only one that stands bare.
+        // Only the team's place is printed without parentheses.
         zeile.WriteFeld(InParentheses(IntFeldToRptStr(start.Laeufer->Ergebnis.Pl)), Feld::Platz);
     }
     zeile.WriteList(start.Laeufer->IdNr);
@@ -258,7 +260,7 @@ static QString LaufzeitText(const TZwischenzeit& zeit, TWKZeitFormat format) {
     return TWKZeit().Init(zeit.Laufzeit, format).RptText();
 }
 
-// The runner, and below him as many controls in a row as the layout has columns for.
+// Writes the runner, and below him his controls in as many columns as the layout has.
 void TErgListForm::WriteZwischenzeiten(const TErgTeamRunner& start,
                                        const std::vector<TZwischenzeit>& zeiten) {
     const int perLine = ReportWriter.GetAnzReihenFelder(lyZwischenzeiten, Feld::Stempel);
@@ -290,7 +292,7 @@ void TErgListForm::WriteZwischenzeiten(const TErgTeamRunner& start,
 
 // --- The press ---
 
-// Into lines that fit the column.
+// Breaks the text into lines that fit the column.
 static QStringList BreakIntoLines(const QString& text, const TZNReportWriter& report,
                                   const TRptLabel& column) {
     constexpr double Usable = 0.94; // letters are a little wider on some printers
@@ -307,7 +309,7 @@ static QStringList BreakIntoLines(const QString& text, const TZNReportWriter& re
     return lines;
 }
 
-// H21   3. OLG Altdorf 1, 1:35:00 (Anna Meier, Urs Huber)
+// Writes a team like this: H21   3. OLG Altdorf 1, 1:35:00 (Anna Meier, Urs Huber)
 void TErgListForm::WritePresse(const TErgStaffel& staffel) {
     QStringList names;
     for (const TErgLaeufer& laeufer : staffel.Laeufer) {
@@ -349,7 +351,7 @@ void TErgListForm::WriteLabelFields(int idNr) {
     } else if (const TErgStaffel* staffel = Ergebnisse().FindStaffel(idNr)) {
         WriteStaffelFelder(label, *staffel);
         WriteStaffelErgebnis(label, *staffel, style);
-        int index = 0; // each leg has its own; extra runners come behind them
+        int index = 0; // extra runners come after the runners of all legs
         for (const bool isXtra : {false, true}) {
             for (const TErgLaeufer& laeufer : staffel->Laeufer) {
                 if (laeufer.Xtra == isXtra) WriteLaeuferFelder(label, laeufer, style, ++index);

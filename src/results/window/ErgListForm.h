@@ -1,6 +1,6 @@
-// A result list whose code tells what it shows (ErgListen.h). It has the lines, labels and exports
-// of teams and runners; a derived window declares its selection and says in WriteRecord which of
-// them make a group.
+// A result list. Its report code determines what it shows (ErgListen.h). This class writes the
+// lines, labels and exports of teams and runners. A derived window defines the rows that can be
+// selected, and writes the group of each selected row in WriteRecord().
 #pragma once
 
 #include "results/rules/Zwischenzeiten.h"
@@ -11,7 +11,7 @@ struct TXMLRunnerResult;
 
 class TErgListForm : public TQVRptErgBaseForm {
 public:
-    // Runners with place and difference on their leg, and the team's standing after it.
+    // Adds to each runner his place and difference on the leg, and the team's place after it.
     TZNCheckbox* fld_ErgKatOffzExt;
 
     void CloseTables() override;
@@ -31,30 +31,31 @@ protected:
     const TErgListe& Liste;
     bool ByBahnen = false; // see TErgOptions
 
-    // Of the open tables. They are read when first asked for, and go when the tables are closed.
+    // Returns the results in the open tables. They are read at the first call, and discarded by
+    // CloseTables().
     const TErgebnisse& Ergebnisse();
 
-    // The layouts of the lines. In lists of single legs the first is a runner's.
+    // The line layouts. lyRecord is a team, or a runner in lists of single legs.
     enum TLayout { lyRecord = 1, lyLaeufer, lyKatTx, lyPosten, lyZwischenzeiten };
 
     struct TGruppe {
         int IdNr = 0; // for the exports and e-mails
-        // Those of the first get the numbers of entries behind them: "H21  (12/15)".
+        // The number of entries is appended to these names: "H21  (12/15)".
         std::vector<std::pair<TFeld, QString>> Names;
         std::vector<std::pair<TFeld, QString>> Felder = {};
         QString Text = {}; // a line below the header
         int BahnNr = 0;    // split times only of this course
-    };
-    // Nothing is written of a group without entries.
+    };                     // if set, only its legs have split times
+    // Writes nothing if the group has no entries.
     void WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln);
-    // The ranking of each leg, with those of its runners who have a result.
+    // Writes a ranking for each leg, with all runners who have a result.
     void WriteStrecken(TGruppe gruppe, const std::function<bool(const TErgTeamRunner&)>& isWanted);
-    void WriteStaffel(const TErgStaffel& staffel, int bahnNr = 0); // without a group
+    void WriteStaffel(const TErgStaffel& staffel, int bahnNr = 0); // without a group header
 
-    // By class, and in it by place: for groups such as clubs.
+    // Returns the teams by class, and within a class by place.
     TErgebnisse::TStaffeln StaffelnByKat(const std::function<bool(const TErgStaffel&)>& isWanted);
 
-    // For lists of winners: only the first places, as many as the user says.
+    // Lets the user limit the list to the first places. For lists of winners.
     void AddPlaceLimit();
 
     void DefineLabelFields() override;
@@ -78,8 +79,8 @@ private:
     TKarteiTable& ChipDB = AddTable(Chip::Table);
     TKarteiTable& PosReservDB = AddTable(PosReserv::Table);
     TZNSpinEdit* fld_AnzPlaetze = nullptr;
-    TErgOptions builtOptions_;           // exports and labels rank as the list does
-    std::optional<QString> earlierCardsText_; // what is said of them; none: not asked yet
+    TErgOptions builtOptions_;                // of the last build; exports and labels use them
+    std::optional<QString> earlierCardsText_; // std::nullopt: not read yet
     std::optional<TErgebnisse> ergebnisse_;
     std::optional<TZwischenzeiten> zwischenzeiten_;
 };

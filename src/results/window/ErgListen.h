@@ -1,18 +1,18 @@
-// The kinds of result lists, by the codes with which the menu opens them.
+// The kinds of result lists, with the report codes by which the menu opens them.
 #pragma once
 
 enum TErgContent {
     eiStaffeln,       // teams with their runners
-    eiZwischenzeiten, // and each runner's split times
+    eiZwischenzeiten, // teams with each runner's split times
     eiStrecken,       // each leg as a ranking of its own
     eiPresse,         // the teams with a place, as running text
 };
 
 struct TErgListe {
     int Code;
-    const char* Titel; // native
+    const char* Titel; // German, for MLText
     TErgContent Content = eiStaffeln;
-    bool IsProvisional = false; // tells its time, and leaves out teams of which nothing is known
+    bool IsProvisional = false; // shows its time; lists only teams with a result
 };
 
 namespace ErgCode {

@@ -4,8 +4,9 @@
 
 static constexpr int Context = 5500;
 
-TZNCheckbox* AddNotstartChoice(TControlPlace to, std::function<void()> onChange) {
-    TZNCheckbox* const choice = AddCheckbox(to, "fld_NotstartAmEnde", "Notstart hinten klassieren");
+TZNCheckbox* AddNotstartChoice(TControlPlace place, std::function<void()> onChange) {
+    TZNCheckbox* const choice =
+        AddCheckbox(place, "fld_NotstartAmEnde", "Notstart hinten klassieren");
     choice->OnClick = [choice, onChange = std::move(onChange)] {
         AktWK()->ReadWKCfg();
         AktWK()->NotstartAmEnde = choice->isChecked();

@@ -1,5 +1,5 @@
-// The check box "Notstart hinten klassieren" of result lists, speaker and board. It is a setting of
-// the competition: spectators must not see two rankings.
+// The check box "Notstart hinten klassieren" of result lists, speaker and board. All of them share
+// one setting of the competition, so that spectators never see two rankings.
 //
 //     fld_NotstartAmEnde = AddNotstartChoice(panel);
 //     UpdateNotstartChoice(*fld_NotstartAmEnde);      // whenever the settings have been read again
@@ -9,6 +9,6 @@
 
 #include <functional>
 
-// A click stores the choice, and then calls the window.
-TZNCheckbox* AddNotstartChoice(TControlPlace to, std::function<void()> onChange = {});
+// A click stores the setting, and then calls onChange.
+TZNCheckbox* AddNotstartChoice(TControlPlace place, std::function<void()> onChange = {});
 void UpdateNotstartChoice(TZNCheckbox& choice);

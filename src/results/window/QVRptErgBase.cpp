@@ -62,7 +62,7 @@ void TQVRptErgBaseForm::SetErgListTitel() {
 }
 
 void TQVRptErgBaseForm::BeforeWrite() {
-    AfterReadConfig(); // another window or PC may have chosen otherwise
+    AfterReadConfig(); // another window or PC may have changed the setting
     ZeitStr = TWKZeit().Init(QTime::currentTime(), SSMMSS, 0).RptText();
     AnzRptKat = 0;
 }

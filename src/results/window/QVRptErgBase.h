@@ -15,7 +15,7 @@ class TQVRptErgBaseForm : public TListForm {
 public:
     TZNGroupbox* gb_Staffeln;
     TZNCheckbox* fld_MitNamen;
-    TZNCheckbox* fld_NotstartAmEnde; // the competition's: so all lists rank alike
+    TZNCheckbox* fld_NotstartAmEnde; // set for the competition, so all lists rank alike
 
     TZNGroupbox* gb_Automatik;
     TZNWKZeitEdit* fld_AutoIntervall;
@@ -33,7 +33,7 @@ public:
     QDateTime ErgAutoZeit; // of the next automatic round
 
 protected:
-    // The code is the report id; labels have it too unless Describe says otherwise.
+    // reportCode is the report id, and also the label id unless SetListInfo() sets another.
     TQVRptErgBaseForm(QWidget* owner, const char* name, int reportCode);
 
     const int ReportCode;
@@ -50,9 +50,9 @@ protected:
 
     QString ZeitStr;      // when it began
     int AnzRptKat = 0;    // groups that were written
-    bool IsProvisional = false; // while the race goes on: LacksOnlyFinish
+    bool IsProvisional = false; // the race is still running: see LacksOnlyFinish
 
-    TChipSatz ChipTeilnRpt; // for exports that write split times as a card's
+    TChipSatz ChipTeilnRpt; // for exports with split times
 
     virtual void SetErgListTitel();
 
@@ -60,17 +60,18 @@ protected:
 
     virtual void btn_AutoStartClick(); // the first round runs at once
     virtual void btn_AutoStopClick();
-    // One round; it plans the next. It shows no box but the dialog of each output, once, and tells
-    // in the status line what went wrong.
+    // Refreshes the list, runs the chosen actions and schedules the next round. The first time,
+    // each action shows its dialog. Errors appear only in the status line.
     virtual void DoAutoReport();
-    void StartAutoReport(); // without questions and without a round
+    void StartAutoReport();   // asks nothing, and leaves the first round to the caller
     bool ConfirmEndUploads(); // before the window closes
     void ScheduleAutoReport(const QString& error = {});
-    TOutcome RefreshInPlace(); // unattended; the list stays scrolled as it is
-    // What a round doesn't get comes only with the next one, which may be far away.
+    TOutcome RefreshInPlace(); // runs unattended, and keeps the scroll position
+    // How long a round waits for a lock. Data that it can't read are missing until the next round,
+    // which may be minutes away.
     static constexpr std::chrono::milliseconds RoundLockWait{500};
 
-    QTimer ErgAutoTimer; // looks at ErgAutoZeit, while the window isn't busy
+    QTimer ErgAutoTimer; // checks whether ErgAutoZeit is reached
     QTimer AutoScrollTimer;
     int DefaultIntervall = 5 * Zeit::Minute;
     bool DefaultScroll = false;
@@ -97,6 +98,6 @@ private:
     void ErgAutoTimerTick();
     void AutoScrollTimerTick();
 
-    int scrollPause_ = 0;     // ticks that the list still rests
-    bool isOutdated_ = false; // the last automatic one couldn't be read
+    int scrollPause_ = 0;     // ticks until the list scrolls on
+    bool isOutdated_ = false; // the last automatic refresh failed
 };

@@ -15,9 +15,9 @@ namespace {
 
 constexpr auto Section = "Automatic";
 constexpr int ShortIntervall = 10 * Zeit::Sekunde;
-constexpr qint64 RetryTime = 5000; // milliseconds, when the tables couldn't be read
+constexpr qint64 RetryTime = 5000; // ms, until the next round if the tables couldn't be read
 constexpr auto ScrollTick = 40ms;
-constexpr int ScrollPause = 4s / ScrollTick; // at both ends of the list
+constexpr int ScrollPause = 4s / ScrollTick; // ticks, at both ends of the list
 constexpr int TicksPerLine = 16;
 
 } // namespace
@@ -102,7 +102,7 @@ void TQVRptErgBaseForm::UpdateAutoControls() {
     btn_AutoStart->setEnabled(!IsAutoReport);
     btn_AutoStop->setEnabled(IsAutoReport);
     fld_AutoIntervall->setEnabled(!IsAutoReport);
-    // An action that came later would open its dialog when nobody is there.
+    // If an action were added later, its dialog would open when nobody is at the PC.
     gb_AutoAktionen->setEnabled(!IsAutoReport);
 }
 
@@ -156,7 +156,7 @@ bool TQVRptErgBaseForm::ConfirmEndUploads() {
 }
 
 void TQVRptErgBaseForm::CloseQuery(bool& canClose) {
-    // Also when the automatic has been stopped: the last one may still be on its way.
+    // After the automatic report was stopped, its last upload may still be running.
     if (HasAutoUploads() || TBackgroundUploads::EnsureFor(*this).AreRunning())
         canClose = ConfirmEndUploads();
 }
@@ -169,7 +169,8 @@ void TQVRptErgBaseForm::BeforeClose() {
 
 void TQVRptErgBaseForm::ErgAutoTimerTick() {
     const QDateTime now = QDateTime::currentDateTime();
-    // Further away than an interval: the clock was put back, as it is for the stations' sake.
+    // If the next round is more than one interval away, the PC's clock was put back, for example to
+    // match the stations.
     const bool isDue =
         now >= ErgAutoZeit || now.msecsTo(ErgAutoZeit) > qint64(fld_AutoIntervall->Wert()) * 10;
     // A dialog of this window may be changing the layout.
@@ -183,7 +184,7 @@ void TQVRptErgBaseForm::DoAutoReport() {
     ErgAutoTimer.stop();
     QString error;
     const auto plan = qScopeGuard([&] { Guarded([&] { ScheduleAutoReport(error); }); });
-    // A list that isn't complete goes nowhere.
+    // An incomplete list isn't printed, published or exported.
     const TOutcome refreshed = RefreshInPlace();
     if (refreshed) {
         error = RunAutoAktionen();
@@ -206,7 +207,7 @@ QString TQVRptErgBaseForm::RunAutoAktionen() {
     for (const TAutoAktion& aktion : AutoAktionen()) {
         TZNCheckbox* const box = this->*aktion.Box;
         if (!box->isChecked()) {
-            this->*aktion.ShowDialog = true; // for the user who starts it by hand meanwhile
+            this->*aktion.ShowDialog = true; // if the user starts the action by hand
             continue;
         }
         const bool isAsking = this->*aktion.ShowDialog;
@@ -216,7 +217,7 @@ QString TQVRptErgBaseForm::RunAutoAktionen() {
             (this->*aktion.Run)();
         });
         if (error.isEmpty()) error = outcome.Error;
-        // Who has cancelled the dialog doesn't want the output in the next round either.
+        // If the user cancels the dialog, the next rounds skip this action.
         if (isAsking && !(this->*aktion.LastOK) && outcome.Error.isEmpty()) box->setChecked(false);
     }
     return error;
@@ -234,7 +235,7 @@ void TQVRptErgBaseForm::ScheduleAutoReport(const QString& error) {
     AutoScrollTimer.start();
 }
 
-// Down to the end, a rest, and from the top again.
+// Scrolls to the end, pauses, and begins at the top again.
 void TQVRptErgBaseForm::AutoScrollTimerTick() {
     if (!fld_AutoScroll->isChecked()) return;
     QScrollBar& bar = ReportGrid->VerticalScrollBar();

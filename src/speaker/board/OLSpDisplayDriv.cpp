@@ -46,7 +46,7 @@ TDriver& Driver() {
     return driver;
 }
 
-// As the system takes it, so that the library can open the file.
+// Returns the name in the system's encoding, so that the library can open the file.
 std::string FileName(const QString& fileName) {
     return QFile::encodeName(ToSystemPath(fileName)).toStdString();
 }

@@ -1,35 +1,37 @@
-// The driver of the display board: a library that is loaded while the program runs. There is one
-// for all windows. docs/display-board.md describes its functions.
+// The driver of the display board: a library that is loaded at run time and shared by all windows.
+// docs/display-board.md describes its functions.
 //
-// A call does nothing while no library is loaded or when it lacks the function; what a function
-// throws is swallowed.
+// A call does nothing if no library is loaded or the library lacks the function. Exceptions of the
+// library are swallowed.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 
 class QWidget;
 
-constexpr quint8 PrewarnMode = 'c'; // every other mode is the number of a display window's point
+constexpr quint8 PrewarnMode = 'c'; // display windows use the point's number (DisplayStandings.h)
 
 constexpr char DisplayDriverSection[] = "DisplayDriver", DisplayDLLKey[] = "DisplayDLL";
 QString ShippedDisplayDLLName();
-QString ReadDisplayDLLName(const QString& iniFileName); // the shipped one unless it names another
+// the shipped library if the file names none
+QString ReadDisplayDLLName(const QString& iniFileName);
 
-// What goes wrong is told in one box. A missing file changes nothing. Otherwise all who hold the
-// former board leave it and hold the new one; after a library that can't be loaded there is none.
+// Replaces the current library, and connects all windows that use the board to the new one. If the
+// file doesn't exist, the current library stays. If it can't be loaded, there is no board. Shows a
+// message and returns false in both cases.
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
-// Another number whenever the board is another one, which knows nothing of what was shown so far.
+// Changes whenever the library is replaced. The new board doesn't show anything yet.
 int DisplayDriverGeneration();
 
-// A window's share in the board, which stays open as long as anybody has one.
+// A window's connection to the board. The board stays open as long as any window has one.
 class TDisplayHold {
 public:
     TDisplayHold() = default;
     TDisplayHold(const TDisplayHold&) = delete;
     ~TDisplayHold() { Release(); }
 
-    void Acquire(); // InitDevice, unless it is held already
-    void Release(); // CloseDevice, if it is held
+    void Acquire(); // calls InitDevice unless the board is held already
+    void Release(); // calls CloseDevice if the board is held
     bool IsHeld() const { return isHeld_; }
 
 private:

@@ -8,7 +8,7 @@
 
 #include <QRegularExpression>
 
-// Other boards read it too, so nothing is quoted.
+// Fields are never quoted, because other boards read this file too.
 static QString Line(const QStringList& fields) {
     return fields.join(';') + ";\r\n";
 }

@@ -4,10 +4,11 @@
 #include "speaker/display/DisplayStandings.h"
 #include "speaker/race/RaceTexts.h"
 
-// Teams without a time at the point have no line.
+// Leaves out teams without a time at the point.
 QByteArray DisplayListContent(const TDisplayStandings& standings, const TRaceTexts& texts);
 
-// "H21_2_Ziel" in the folder; with a stamp it is another one each time, and ends in ".csv". Empty
-// where class or point has a character that some system forbids: no name leads out of the folder.
+// Returns for example "H21_2_Ziel" in the folder. `withStamp` adds the date and time and ".csv".
+// Returns an empty string if class or point contains a character that some system forbids in file
+// names, for example a slash.
 QString GetListFileName(const QString& folder, const TDisplayStandings& standings,
                         const QString& pointText, bool withStamp);

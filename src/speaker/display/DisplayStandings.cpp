@@ -22,17 +22,17 @@ bool TDisplayStandings::IsListed(const TRaceTeam& team) const {
 TRaceStanding TDisplayStandings::StandingAtPoint(const TRaceTeam& team) const {
     if (Point == StartPoint || codeNr_ <= 0) return {};
     if (Point == FinishPoint) return team.StandingAfter(aktLNr);
-    // Who has a result code has no place at a control either, as everywhere.
+    // A team with a result code gets no place at a control either.
     const TRaceZeit& gesamt = team.ExpectedLeg(aktLNr).Gesamt;
     if (gesamt.NCKen != 0) return {gesamt};
-    // As for the speaker: with extra runners the chip says whose a punch is.
+    // If the leg has extra runners, the card number tells whose punch it is.
     const int chipNr = Kat.HasXtra(aktLNr) ? team.Runner(aktLNr)->ChipNr : 0;
     const TRacePunch* const punch = team.CountedPunch(aktLNr, codeNr_, chipNr);
     if (!punch) return {};
     return {{Kat.ElapsedZeit(punch->WKZeit, Restart)}, team.UsedNotstart(aktLNr)};
 }
 
-// Late entries come in, and who runs in another class or out of competition now leaves.
+// Adds late entries. Removes teams that now run in another class or out of competition.
 bool TDisplayStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TDisplayRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
@@ -63,7 +63,7 @@ bool TDisplayStandings::Update(const TRace& race) {
         changed |= !row.Zeit.HasSameResult(stand.Gesamt) || row.ImNotstart != stand.UsedNotstart ||
                    row.Runner.Name != runner.Name || row.Team.Staffel != team.Staffel;
         row.Team = team;
-        row.Runner = runner; // an extra runner who comes in first takes his place
+        row.Runner = runner; // an extra runner if he finishes first
         row.Zeit.Set(stand.Gesamt);
         row.ImNotstart = stand.UsedNotstart;
         row.StrStart = team.ExpectedLeg(aktLNr).Start;

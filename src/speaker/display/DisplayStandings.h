@@ -1,23 +1,23 @@
-// What the display board shows: the teams of one class and leg at one point. Those out of
-// competition, and those who did not start, are left out.
+// The standings that the display board shows: the teams of one class and leg at the start, the
+// finish or a radio control. Teams that are out of competition or did not start are left out.
 //
-// Update brings teams, names, the restart and the times up to date.
+// Update() refreshes teams, names, the restart and the times.
 #pragma once
 
 #include "data/race/Race.h"
 #include "data/rules/times/Ranking.h"
 
-// The points that can be chosen; the radio controls count on from the first.
+// The points that can be chosen. The radio controls are numbered from FirstControlPoint on.
 constexpr int FinishPoint = 0, StartPoint = 1, FirstControlPoint = 2;
 
 struct TDisplayRow {
     TTeamInfo Team;
     TRaceRunner Runner;
     TErgWert Zeit;           // at the point
-    bool ImNotstart = false; // on the leg or one before, once it has a time here
+    bool ImNotstart = false; // mass restart on this leg or an earlier one; false without a time
     int StrStart = Zeit::Keine;
     int Ziel = Zeit::Keine;
-    TErgWert Str; // of the leg alone
+    TErgWert Str; // leg time
 
     int Key() const { return Team.IdNr; }
 };
@@ -25,11 +25,11 @@ struct TDisplayRow {
 class TDisplayStandings {
 public:
     TDisplayStandings() = default;
-    // A point that isn't among the controls is the finish.
+    // If `point` is neither of these nor among the controls, the finish is shown.
     TDisplayStandings(const TRace& race, int katNr, int lNr, int point,
                       const std::vector<TRaceControl>& controls, bool notstartAmEnde);
 
-    bool Update(const TRace& race); // true when a list of them would be another one
+    bool Update(const TRace& race); // returns whether a list of the rows has changed
     const TDisplayRow* Leader() const;
 
     std::vector<TDisplayRow> Rows; // by their place at the point
@@ -39,11 +39,11 @@ public:
     TRestart Restart;
     int KatAktLeader = Zeit::Keine;
     int KatLegStartZ = Zeit::Keine; // when the first runner of the leg started
-    int AnzFertig = 0;              // who have a time at the point
+    int AnzFertig = 0;              // teams with a time at the point
 
 private:
     bool IsListed(const TRaceTeam& team) const;
-    bool UpdateTeams(const TRace& race); // true when it has other teams now
+    bool UpdateTeams(const TRace& race); // returns whether a team was added or removed
     TRaceStanding StandingAtPoint(const TRaceTeam& team) const;
     void CalcKatPlaetze();
 

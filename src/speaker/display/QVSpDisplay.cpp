@@ -70,11 +70,11 @@ void TQVSpDisplayForm::AfterVisible() {
     fld_CSVVerz->setEnabled(IsFirstDisplay);
     fld_DisplayDLLFilename->setEnabled(IsFirstDisplay);
     if (IsFirstDisplay) LoadDisplayDriver(this, DLLName);
-    board_.Acquire(); // also the one that is chosen later
+    board_.Acquire(); // stays valid if another library is chosen
     TLegForm::AfterVisible();
 }
 
-// One that was minimised is hidden, but holds the board.
+// A minimised window is hidden, but still holds the board. So this doesn't check the visibility.
 bool TQVSpDisplayForm::IsOtherDisplayOpen() const {
     return std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget* window) {
         const auto* const other = dynamic_cast<const TQVSpDisplayForm*>(window);
@@ -93,7 +93,7 @@ void TQVSpDisplayForm::CheckOutputFolder() {
 
 void TQVSpDisplayForm::BeforeClose() {
     TLegForm::BeforeClose();
-    // Where another window holds the board, the clock would stand still there.
+    // If another window keeps the board open, the clock would stand still on it.
     if (BoardActive && ClockTimer.isActive()) {
         ClockTimer.stop();
         DisplayClearClock();
@@ -107,7 +107,7 @@ void TQVSpDisplayForm::WriteSettings() {
     IniFile ini(FormIniDateiName);
     ini.WriteInteger(objectName(), "DisplayControl", ChosenPoint());
     if (!IsFirstDisplay) return ini.Save();
-    // The shipped library isn't named: it moves with the program.
+    // The path of the shipped library isn't stored, because it changes with the program's folder.
     const QString library = DLLName == ShippedDisplayDLLName() ? QString() : DLLName;
     ini.WriteString(DisplayDriverSection, "OutputFolder", fld_CSVVerz->Verz());
     ini.WriteString(DisplayDriverSection, DisplayDLLKey, library);
@@ -130,7 +130,7 @@ void TQVSpDisplayForm::LoadChosenLibrary() {
     LoadDisplayDriver(this, DLLName);
 }
 
-// At once, for the windows that are opened before this one closes.
+// Saves at once, so that windows that are opened before this one closes use the new files.
 void TQVSpDisplayForm::SaveFileChoice() {
     FocusWorkGrid();
     Guarded([this] {
@@ -169,18 +169,19 @@ void TQVSpDisplayForm::Rebuild() {
 }
 
 void TQVSpDisplayForm::Update() {
-    if (ChosenPoint() != standings_.Point) return Rebuild(); // by a key
+    if (ChosenPoint() != standings_.Point) return Rebuild(); // another point was chosen with a key
     Tables.Update(Race, Scope(standings_.Kat.KatNr));
     const int leader = standings_.KatAktLeader;
     isListDue_ |= standings_.Update(Race);
-    if (standings_.KatAktLeader != leader) KatzeitStarted = false; // the gap begins anew
+    // restarts the board's clock with the new gap
+    if (standings_.KatAktLeader != leader) KatzeitStarted = false;
     grid_.Show(standings_.Rows);
 }
 
 void TQVSpDisplayForm::HandleKatsChange() {
     TLegForm::HandleKatsChange();
     SetTitle(ChoiceText() + "  " + PointText());
-    isRebuilt_ |= fld_Kat->text() != standings_.Kat.KatKurz; // the board shows it too
+    isRebuilt_ |= fld_Kat->text() != standings_.Kat.KatKurz; // the class was renamed
 }
 
 bool TQVSpDisplayForm::FormKeyDown(QKeyEvent* e) {
@@ -292,7 +293,7 @@ TOutcome TQVSpDisplayForm::WriteListFile(const QString& fileName) {
 void TQVSpDisplayForm::ShowList() {
     const QString fileName = GetListFileName(fld_CSVVerz->Verz(), standings_, PointText(), true);
     const TOutcome written = fileName.isEmpty() ? TOutcome() : WriteListFile(fileName);
-    if (!written) return ShowFehler(this, written.Error); // the next tick would take a hint away
+    if (!written) return ShowFehler(this, written.Error); // a hint would vanish at the next tick
     DisplayClearList(Mode());
     if (!fileName.isEmpty()) DisplayShowList(fileName, Mode());
 }
@@ -311,7 +312,8 @@ void TQVSpDisplayForm::ShowClock() {
     }
 }
 
-// The one that isn't to run any more would stand still on the board, or go on beside the other.
+// Stops the clocks that are no longer used. Otherwise they would stand still on the board, or run
+// beside the new ones.
 void TQVSpDisplayForm::RestartBoardClocks() {
     if (!BoardActive) return;
     if (std::exchange(KatzeitStarted, false)) DisplayStopRunnerTime();

@@ -1,7 +1,8 @@
 // The window that feeds the display board with one class and leg at one point.
 //
-// The board's updates, the class's clock and the clock of day are three timers; switching the board
-// off stops only the first. Of several windows the first one opened chooses library and folder.
+// The window has three timers: for the updates, the class's clock and the time of day. Switching
+// the board off stops only the updates. If several of these windows are open, the first one
+// determines the library and the folder.
 #pragma once
 
 #include "framework/dialogs/ZNDateiEdit.h"
@@ -60,7 +61,7 @@ private:
     void LoadChosenLibrary();
     void SaveFileChoice();
     int ChosenPoint() const;
-    QString PointText() const; // of the standings
+    QString PointText() const; // name of the shown point
     TRaceScope Scope(int katNr) const;
     quint8 Mode() const { return quint8(standings_.Point); }
 
@@ -70,7 +71,7 @@ private:
     void ShowBoardDescription();
     void ShowLeader();
     void ShowClock();
-    void RestartBoardClocks(); // to those of the board, or back
+    void RestartBoardClocks(); // when the user switches between the board's clocks and this PC's
     void ShowList();
     TOutcome WriteListFile(const QString& fileName);
 
@@ -79,13 +80,13 @@ private:
     QTimer ClockTimer;
     TDisplayHold board_;
     QString DLLName;
-    int LastPostenIndex = -1; // from the settings, until the points are known
+    int LastPostenIndex = -1; // from the settings, until the list of points is filled
     bool IsFirstDisplay = false;
     bool BoardActive = false;
 
-    // What the board still has to be told.
-    bool isRebuilt_ = false; // to forget the former class, leg or point
+    // What the board shows already, and what must still be sent.
+    bool isRebuilt_ = false; // new class, leg or point: the board must be cleared
     bool isListDue_ = false;
-    bool KatzeitStarted = false; // its own clock runs
-    int drawnGeneration_ = -1;   // the number of the board that was drawn
+    bool KatzeitStarted = false; // the board's own clock is running
+    int drawnGeneration_ = -1;   // DisplayDriverGeneration() of the last drawn board
 };

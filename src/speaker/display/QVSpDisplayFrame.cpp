@@ -10,10 +10,10 @@ const QColor NotClassified{255, 221, 221};
 constexpr int BoardImage = 2, ClockImage = 5;
 constexpr int ClearImage = 2, UndoImage = 4, ListImage = 7, UpImage = 12, DownImage = 13;
 
-QHBoxLayout* AddLine(TControlPlace to) {
+QHBoxLayout* AddLine(TControlPlace place) {
     auto* const line = new QHBoxLayout;
     line->setSpacing(6);
-    to.Items->addLayout(line);
+    place.Items->addLayout(line);
     return line;
 }
 
@@ -72,7 +72,7 @@ void TQVSpDisplayForm::BuildBoardGroup() {
     fld_Clock = AddReadOnlyEdit(line, "fld_Clock", "Uhrzeit", 75);
     AddMenuItem(line, "btn_ShowClockTime", {}, "Uhrzeit auf Anzeigetafel anzeigen",
                 {ImageModul().imlWorkZiel, ClockImage}, [this] {
-                    ClockTimer.stop(); // it begins anew, also on the board
+                    ClockTimer.stop(); // so that ShowClock() starts it again
                     ShowClock();
                 });
     AddMenuItem(line, "btn_StopClockTime", {}, "Uhrzeit auf Anzeigetafel loeschen",
@@ -112,7 +112,8 @@ void TQVSpDisplayForm::BuildGrid() {
             {{"Pl", "Platz", 50, cvShown, ftInteger},
              [](Row r) { return r.Zeit.Pl > 0 ? r.Zeit.Pl : INT_MAX; },
              [this](Row r) {
-                 // The class's clock went on while they waited.
+                 // The asterisk marks a place by the class's clock, which ran on while the team
+                 // waited for its mass restart.
                  const bool isByClock = standings_.Point >= FirstControlPoint && r.ImNotstart;
                  return (isByClock ? "*" : "") + IntFeldToRptStr(r.Zeit.Pl);
              }},

@@ -6,7 +6,7 @@ namespace {
 
 using TRows = std::vector<TIntermediateRow>;
 
-// Before the handover nothing is known of a team on its leg.
+// Returns whether nothing is known of the team on this leg, because the handover is still to come.
 bool IsEmpty(const TIntermediateRow& row) {
     return row.Gesamt.Wert >= Zeit::Keine && row.Gesamt.NCKen == 0 && row.Start >= Zeit::Keine &&
            std::ranges::none_of(row.Controls,
@@ -40,7 +40,7 @@ std::vector<int> StagesOfColumns(const TRadioColumns& columns) {
     return PositionsOnLeg(pNrs);
 }
 
-// Of those under way: the last control that they have passed, and when.
+// Returns the sort key of a running team: the last control that it has passed, and the time there.
 std::pair<int, int> Progress(const TIntermediateRow& row, const std::vector<int>& stages) {
     if (row.Gesamt.Wert < Zeit::Keine) return {};
     for (int column = int(row.Controls.size()); column > 0; --column) {
@@ -66,7 +66,7 @@ void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace)
     }
 }
 
-// The finish punch shows the team's own total, all other controls the class's clock.
+// Returns the team's own total time at the finish, and the class's clock at all other controls.
 TErgWert ZeitAtControl(const TRaceKat& kat, const TRaceTeam& team, int lNr, int code, int punch,
                        const TRestart& restart) {
     if (code == ZielCodeNr && team.Leg(lNr).Gesamt.NCKen == 0) {
@@ -94,7 +94,7 @@ TIntermediateResult ComputeIntermediateResult(const TRace& race, const TRaceKat&
         row.Gesamt = TErgWert::Of(leg.Gesamt, team.AK);
         row.ImNotstart = options.NotstartAmEnde && row.Gesamt.NCKen == 0 && team.UsedNotstart(lNr);
         for (const int code : codes) {
-            // Extra runners punch under the same team and leg.
+            // If the leg has extra runners, only the card number tells whose punch it is.
             const TRacePunch* punch =
                 team.CountedPunch(lNr, code, kat.HasXtra(lNr) ? runner->ChipNr : 0);
             const int zeit = punch ? punch->WKZeit : Zeit::Keine;

@@ -1,5 +1,5 @@
-// The intermediate result of a class and leg: its teams with their times and places at some radio
-// controls and after the leg. It is made of a TRace and needs no table.
+// Computes the intermediate result of a class and leg: its teams with their times and places at
+// some radio controls and after the leg. It needs only a TRace and no tables.
 #pragma once
 
 #include "data/race/Race.h"
@@ -9,27 +9,27 @@
 #include <optional>
 
 struct TIntermediateOptions {
-    bool OnlyOK = false; // no team with a result code, and none out of competition
+    bool OnlyOK = false; // omits teams with a result code or out of competition
     bool WithNAng = true;
     bool NotstartAmEnde = false;
-    std::optional<int> LastPlace; // the list ends behind those who share it
+    std::optional<int> LastPlace; // all teams that share it are listed
 };
 
 struct TIntermediateRow {
     int StIdNr = -1;
-    int IdNr = -1; // of the leg's runner
+    int IdNr = -1; // runner of the leg
     int Start = Zeit::Keine;
     bool AK = false;
-    bool ImNotstart = false; // and therefore ranked behind the others, as in the list of results
+    bool ImNotstart = false; // ranked behind the others because of a mass restart
     TErgWert Gesamt;
 
     struct TControl {
         int Punch = Zeit::Keine;
-        TErgWert KatZeit; // what the class's clock showed then
+        TErgWert KatZeit; // class's clock at the punch
     };
     std::vector<TControl> Controls; // one for each column
 
-    const TErgWert& Column(int index) const { // 0 is the total
+    const TErgWert& Column(int index) const { // 0: the total
         return index == 0 ? Gesamt : Controls.at(index - 1).KatZeit;
     }
 };
@@ -38,9 +38,10 @@ struct TIntermediateResult {
     int LNr = 0;
     TRadioColumns Columns;
     int AnzInKat = 0; // teams that have a runner for the leg
-    int AnzShown = 0; // rows before LastPlace ended the list
-    // By the column that ranks. Behind the first AnzRanked come those who have no time there, the
-    // one who is ahead first, and then result codes and who runs out of competition.
+    int AnzShown = 0; // rows that the list would have without LastPlace
+    // Ordered by the ranking column. The first AnzRanked teams have a place there. Then come the
+    // running teams, the leading one first, and then teams with a result code or out of
+    // competition.
     std::vector<TIntermediateRow> Rows;
     int AnzRanked = 0;
 };

@@ -110,14 +110,14 @@ void TQVRptErgSpKategorienForm::SetErgListTitel() {
     ReportWriter.ListTitel = MLText("Zwischenergebnis");
 }
 
-// Each group names its own controls.
+// Removes the names of controls from the column headers, because each group prints its own.
 void TQVRptErgSpKategorienForm::AdjustColumnHeaders() {
     for (int column = 1; column <= MaxRadioColumns; ++column) {
         ReportWriter.StripRptSerienColumnHeader(lyTeam, Feld::StempelPlatz, column);
     }
 }
 
-// Columns that no group has a control for give their room to the names.
+// Hides the columns of controls that no group has, and uses their width for the names.
 void TQVRptErgSpKategorienForm::HideEmptyColumns() {
     qsizetype used = 0;
     for (const auto& [group, result] : results_) {
@@ -129,7 +129,7 @@ void TQVRptErgSpKategorienForm::HideEmptyColumns() {
         for (const TRptLabel& column : liste) all.emplace_back(column.XPos, column.Breite);
         return all;
     };
-    if (places() != fittedPlaces_) storedColumns_ = liste; // it has been read again
+    if (places() != fittedPlaces_) storedColumns_ = liste; // the layout was read again
     liste = storedColumns_;
 
     int room = 0;
@@ -146,8 +146,8 @@ void TQVRptErgSpKategorienForm::HideEmptyColumns() {
         }
     }
     for (TRptLabel* name : names) {
-        const int wide = std::min(WholeName, name->Breite + room / int(names.size()));
-        name->Breite = std::max(name->Breite, wide);
+        const int newWidth = std::min(WholeName, name->Breite + room / int(names.size()));
+        name->Breite = std::max(name->Breite, newWidth);
     }
     if (room > 0) liste.CalculateXPos();
     fittedPlaces_ = places();
@@ -224,7 +224,8 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediateResult& result,
     zeile.WriteFeld(laeufer.KombiText(), Feld::Kombi);
     zeile.WriteFeld(mark(0) + row.Gesamt.ZeitText(ZeitFormat()), Feld::Zeit);
     zeile.WriteFeld(mark(0) + row.Gesamt.PlatzText(), Feld::Platz);
-    // The class's clock went on while a team waited for its mass start.
+    // The asterisk marks a place by the class's clock, which ran on while the team waited for its
+    // mass restart.
     const QString waited = staffel.UsedNotstart(result.LNr) ? "*" : "";
     const QList<int> codes = result.Columns.Codes();
     for (int column = 1; column <= std::ssize(row.Controls); ++column) {
@@ -240,7 +241,8 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediateResult& result,
 void TQVRptErgSpKategorienForm::AfterWrite() {
     TQVRptErgBaseForm::AfterWrite();
     HideEmptyColumns();
-    // The list is whole, whatever becomes of the choice; the next build tries again.
+    // If the chosen columns can't be stored, the list is complete all the same, and the next build
+    // tries again.
     try {
         SaveSpResultCfg();
     } catch (const EFileError&) {

@@ -1,8 +1,9 @@
 // The list of intermediate results: for each selected class and leg the teams with their times and
 // places at up to ten radio controls and after the leg.
 //
-// A build reads the tables once, and the exports give the times and places of the last build. A
-// derived window that hides gb_Wieviele in its constructor neither reads nor writes its settings.
+// Building the list reads the tables once. Exports use the times and places of the last build. A
+// derived window that hides gb_Wieviele in its constructor neither reads nor writes the settings of
+// this group.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"
@@ -40,7 +41,7 @@ public:
 protected:
     TQVRptErgSpKategorienForm(QWidget* owner, const char* name, int reportCode);
 
-    QString RadioIniSection = "Radio"; // of SpResult.ini
+    QString RadioIniSection = "Radio"; // section in SpResult.ini
     virtual void SaveSpResultCfg();
 
     void ReadSettings() override;
@@ -49,7 +50,7 @@ protected:
     void FillAuswahl() override;
     void AppendAuswahlRows() override;
     void CloseAuswahl() override;
-    void RestoreSelections() override {} // they are kept with the columns
+    void RestoreSelections() override {} // AppendAuswahlRows() reads them with the columns
     void SetErgListTitel() override;
     void AdjustColumnHeaders() override;
     void BeforeWrite() override;
@@ -58,7 +59,7 @@ protected:
     bool FormKeyDown(QKeyEvent* e) override;
 
 private:
-    // The key of a row of the selection, and the number of its group in the list.
+    // A group of the list is a class and leg. Its id is also the key of its row in the selection.
     static constexpr int LegsInGroupId = 100;
     static int GroupId(int katNr, int lNr) { return katNr * LegsInGroupId + lNr; }
 
@@ -84,12 +85,12 @@ private:
     TMemTable* AuswMemKat = nullptr;
     QHash<int, QString> katTypNames_;
     QSet<int> savedSelection_;
-    // As in SpResult.ini; empty where there is nothing to keep.
+    // The chosen columns as stored in SpResult.ini. The text is empty for rows without a choice.
     QMap<QString, QString> storedChoices_;
-    QMap<QString, QString> currentChoices_; // when the rows were last made anew
+    QMap<QString, QString> currentChoices_; // before the rows were last rebuilt
     int editedGroup_ = -1;
 
-    TRptLabelListe storedColumns_; // as the layout has them
+    TRptLabelListe storedColumns_; // as in the layout, before HideEmptyColumns()
     std::vector<std::pair<int, int>> fittedPlaces_;
 
     // --- Of the last build ---

@@ -15,7 +15,7 @@ constexpr auto LNr = "LNr";
 constexpr auto SortIndex = "SortIndex";
 constexpr auto NoneWanted = "NoneWanted";
 constexpr auto EditButton = "Funkposten"; // a column without a field
-constexpr int FirstChipZeitTag = 10;      // of the total; those of the controls follow
+constexpr int FirstChipZeitTag = 10;      // column of the total; the controls' columns follow
 constexpr int LabelSize = 20;
 constexpr QColor EditedColor(0xD2, 0xE9, 0xFF);
 
@@ -102,9 +102,9 @@ void TQVRptErgSpKategorienForm::FillAuswahl() {
     if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
 }
 
-// This window's choice goes on, whatever another one has stored meanwhile.
+// Keeps the columns chosen in this window, even if another window has stored others meanwhile.
 void TQVRptErgSpKategorienForm::CloseAuswahl() {
-    currentChoices_.insert(ColumnChoicesByKey()); // none when the last try has failed
+    currentChoices_.insert(ColumnChoicesByKey()); // no rows if the last refresh failed
     TQVRptErgBaseForm::CloseAuswahl();
 }
 
@@ -157,8 +157,8 @@ QMap<QString, QString> TQVRptErgSpKategorienForm::ColumnChoicesByKey() const {
     return entries;
 }
 
-// After the first time only the rows that changed here are written. Else each build would undo what
-// was chosen on another PC meanwhile.
+// Writes all rows the first time, and later only those that changed in this window. Otherwise each
+// build would undo what was chosen on another PC.
 void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
     const QMap<QString, QString> entries = ColumnChoicesByKey();
     if (entries == storedChoices_) return;

@@ -47,7 +47,7 @@ QString TQVRptErgSpKategorienForm::GetCSVRecord(int idNr) {
     const TWKZeitFormat format = ZeitFormat();
     const auto [result, row] = listedRunners_.value(idNr);
     const QString person = row ? LoadExportCSVTeilnSt(idNr, format, ExportDBs(), true) : QString();
-    if (person.isEmpty()) { // deleted since the list was built
+    if (person.isEmpty()) { // the runner was deleted since the list was built
         return AktWK()->InitCSVLine() +
                CSVEmptyColumns(int((StartHeads + TeamHeads + BahnHeads + ResultHeads).size() +
                                    CSVColumnsPerRunner + MaxRadioColumns * ControlHeads.size()));
@@ -75,7 +75,7 @@ QString TQVRptErgSpKategorienForm::GetCSVRecord(int idNr) {
 
 // --- IOF XML ---
 
-// The class, whose leg names the controls that its split times are taken at.
+// Writes the class, and for its leg the radio controls at which the split times are taken.
 QString TQVRptErgSpKategorienForm::WriteXMLGroup(int groupId) {
     TXMLFunkposten funkposten;
     if (const auto result = results_.find(groupId); result != results_.end()) {
@@ -94,7 +94,8 @@ QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
                        row->Gesamt.Pl};
     }
 
-    // From the runner's own start; the class's clock is another one after a restart.
+    // Split times count from the runner's own start. The class's clock differs from them after a
+    // restart.
     ChipTeilnRpt.Clear();
     ChipTeilnRpt.RptZeitFormat = XMLZeitFormat(ZeitFormat());
     const QList<int> codes = result->Columns.Codes();

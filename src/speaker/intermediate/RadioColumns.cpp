@@ -34,12 +34,12 @@ TRadioColumns TRadioColumns::Read(const QString& saved, const QStringList& contr
     if (chosen.contains(NoneWantedLabel)) return {.Selected = isSelected, .NoneWanted = true};
     if (chosen.isEmpty()) return {.Labels = FromLabels(controls).Labels, .Selected = isSelected};
 
-    // The finish is the only label that is a word, and that in the language of the PC that wrote
-    // it.
+    // Only the finish has a label of letters. Another PC may have written it in another language.
     for (QString& label : chosen) {
         if (label[0].isLetter()) label = GetZielstempelText(0, ZielCodeNr);
         if (controls.contains(label)) continue;
-        const auto moved = std::ranges::find(controls, CodeOf(label), CodeOf); // on its course
+        // the control has another position on the course now
+        const auto moved = std::ranges::find(controls, CodeOf(label), CodeOf);
         if (moved != controls.end()) label = *moved;
     }
     QStringList labels = controls;

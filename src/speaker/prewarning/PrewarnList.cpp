@@ -6,9 +6,10 @@
 
 namespace {
 
-constexpr int FirstFinishKey = -1; // less the runner's IdNr; punches have positive ones
+constexpr int FirstFinishKey = -1; // minus the runner's IdNr; keys of punches are positive
 
-// A finish punch for each runner of the leg whose finish is recorded and who has none with a time.
+// Returns a finish punch for each runner of the leg whose finish is recorded, but who has no finish
+// punch with a time.
 std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
     const TRaceRunner* const own = team.Runner(lNr);
     if (!own) return {};
@@ -16,7 +17,7 @@ std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTe
     for (const TRacePunch& punch : team.Punches) {
         if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr) || punch.WKZeit >= Zeit::Keine) continue;
         if (team.IsBeforeRun(punch)) continue;
-        // A punch of an unknown chip is that of the leg's own runner.
+        // A punch with an unknown card counts for the leg's own runner.
         const TRaceRunner* const runner = MatchRunner(kat, team, punch);
         havePunched.insert(runner ? runner : own);
     }
@@ -31,13 +32,14 @@ std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTe
                                .ChipNr = runner->ChipNr,
                                .WKZeit = runner->Ziel};
         if (havePunched.contains(runner) || punch.WKZeit >= Zeit::Keine) continue;
-        // Without a chip of his own it would be another one's.
+        // If the runner has no card number of his own, the punch would count for another runner.
         if (MatchRunner(kat, team, punch) == runner) punches.push_back(punch);
     }
     return punches;
 }
 
-// Those with a time. A finish that is recorded is one too, as long as it is recorded.
+// Returns the punches with a time at this control. At the finish, recorded finishes count as
+// punches.
 std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, int codeNr) {
     std::vector<TRacePunch> punches;
     for (const TRacePunch& punch : team.Punches) {
@@ -50,7 +52,8 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
     return punches;
 }
 
-// A runner's first finish is known by him, since it may be recorded before its punch comes.
+// The key of a runner's first finish doesn't depend on the punch, because the finish may be
+// recorded before the punch arrives.
 int RowKeyOf(const TRacePunch& punch, const TRaceRunner* runner, std::set<int>& finished) {
     const bool isFirst = runner && punch.IsAt(ZielCodeNr) && finished.insert(runner->IdNr).second;
     return isFirst ? FirstFinishKey - runner->IdNr : punch.IdNr;
@@ -85,13 +88,13 @@ int TPrewarnList::KatClockTime(const TRaceKat& kat, int lNr, int zeit) const {
 
 // --- Rows ---
 
-// A recorded finish goes before the punch.
+// A recorded finish has priority over the punch.
 int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch& punch) const {
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// At a control it is the class's clock, whenever the leg was started. Of several runners one who is
-// out brings his team nothing, though it may go on with another one.
+// At a control, the time is that of the class's clock, whenever the leg was started. If a runner
+// has a result code, he brings the team no place, though it may continue with an extra runner.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int ziel) const {
     TRaceStanding stand{{KatClockTime(*team.Kat, lNr, ziel), team.ExpectedLeg(lNr).Gesamt.NCKen},
@@ -116,7 +119,7 @@ std::optional<TPrewarnRow> TPrewarnList::BuildRow(const TRaceTeam& team, const T
 
 bool TPrewarnList::IsRowUnchanged(const TPrewarnRow& row, const std::optional<TPrewarnRow>& fresh,
                                   const TRacePunch& punch) const {
-    if (row.Team.IdNr != punch.StIdNr) return false; // a deleted punch's number was given again
+    if (row.Team.IdNr != punch.StIdNr) return false; // the IdNr of a deleted punch was reused
     if (!IsFinish()) return row.Ziel == punch.WKZeit;
     return fresh && fresh->Ziel == row.Ziel && fresh->Zeit.HasSameResult(row.Zeit) &&
            fresh->ZeitOffz == row.ZeitOffz;
@@ -128,7 +131,8 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
     std::map<TKatLeg, TZeitListe> lists;
-    // The board has him already, whatever his card says since and whichever record he has now.
+    // Returns whether the board already shows this punch, even if the runner's card or record has
+    // changed since.
     const auto isSent = [&](const TPrewarnRow& row) {
         return std::ranges::any_of(std::as_const(Rows), [&](const TPrewarnRow& each) {
             return each.Sent && each.Team.IdNr == row.Team.IdNr && each.LNr == row.LNr &&
@@ -154,13 +158,14 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
             if (!old && punch.WKZeit < rules.Since()) continue;
             std::optional<TPrewarnRow> row = BuildRow(team, runner, punch);
             const bool stays = old && IsRowUnchanged(*old, row, punch);
-            if (stays && !row) row = *old; // his chip has another number now
+            if (stays && !row) row = *old; // the runner has another card number now
             if (!row || row->Ziel < rules.Since()) continue;
             if (!stays && !rules.KatListe.contains(team.KatNr)) continue;
 
             row->IdNr = key;
             CalcRowPlatz(*row, listOf(team.KatNr, punch.LNr));
-            // An extra runner who takes the leg over comes into the record of who had it before.
+            // An extra runner who takes over the leg gets the previous runner's record, so the card
+            // number must match too.
             const bool wasOfficial =
                 old && IsFinish() && old->ZeitOffz && old->Runner.ChipNr == row->Runner.ChipNr;
             if (stays) {
@@ -191,12 +196,14 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
     TZeitListe list;
     for (const auto& [idNr, team] : race.Teams) {
         if (team.KatNr != katNr) continue;
-        // He may have tried his chip there, or come by once more: that takes no further place.
+        // The runner may have tested his card at this control, or passed it twice. Only one punch
+        // brings a place.
         const TRacePunch* const first = team.CountedPunch(lNr, aktCodeNr);
         const int counting = IsFinish() ? team.StandingAfter(lNr).Ziel
                              : first    ? first->WKZeit
                                         : Zeit::Keine;
-        // As long as nothing says that he has started he may only have tried it.
+        // As long as nothing shows that the runner has started, the punch may be a test of his
+        // card.
         const TRaceLeg& leg = team.ExpectedLeg(lNr);
         const bool mayWait = !IsFinish() && first && leg.Start >= Zeit::Keine &&
                              !leg.IsRestartUncalculated && first->WKZeit < leg.NotstartZeit;
@@ -216,7 +223,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RankingRuleOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }
-        // The first one may have had a chip that nobody knows.
+        // If the counted punch has an unknown card, the team's best punch brings the place.
         const auto ofTeam = std::span(list.Items).subspan(before);
         if (hasPlace || mayWait || ofTeam.empty()) continue;
         std::ranges::min_element(ofTeam, {}, [](const TItem& item) {
@@ -250,7 +257,7 @@ std::vector<TQuickRow> TPrewarnList::BuildQuickResult(const TRace& race, const T
                                                       int places) const {
     std::vector<TQuickRow> rows;
     const TZeitListe list = LoadPostenZeitListe(race, row.Team.KatNr, row.LNr);
-    int place = 0; // the last one so far
+    int place = 0; // last place so far
     for (const TItem& item : list.Items) {
         const bool isOwn = item.Runner->IdNr == row.Runner.IdNr;
         place = std::max(place, item.Zeit.Pl);

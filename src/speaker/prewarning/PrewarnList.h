@@ -1,10 +1,10 @@
-// Who has just passed one point, a radio control or the finish: a row for each punch within the
+// The runners who have just passed a radio control or the finish: a row for each punch within the
 // watch time.
 //
-// All places are those of the present race: a punch that comes late moves the others back.
+// All places are current ones: a punch that arrives late moves the others back.
 //
-// At the finish a recorded time counts as a punch, for as long as it is recorded; none is stored
-// for it, which others would take for a finish when the time has gone to somebody else.
+// At the finish, a recorded time counts as a punch, but no punch is stored for it. If the time is
+// later given to another runner, other windows would still take that punch for a finish.
 #pragma once
 
 #include "data/race/Race.h"
@@ -14,27 +14,27 @@
 #include <optional>
 #include <set>
 
-constexpr int PlacedByOther = -1; // as a place: another runner has brought the team's
+constexpr int PlacedByOther = -1; // instead of a place: another runner has brought the team's place
 
 struct TPrewarnRow {
-    int IdNr = -1; // tells the rows apart
+    int IdNr = -1; // unique key of the row
     TTeamInfo Team;
     TRaceRunner Runner;
     QString KatKurz;
     int LNr = 0;
     int Start = Zeit::Keine; // of the team
-    int Ziel = Zeit::Keine;  // of the punch; at the finish the recorded time, if there is one
+    int Ziel = Zeit::Keine;  // of the punch; at the finish the recorded time if there is one
     TErgWert Zeit;
     bool ZeitOffz = true;
     bool ImNotStart = false;
     TMarker Marker;
-    bool Sent = false; // to the display board, or too late for it: he has handed over
+    bool Sent = false; // to the display board, or too late because of the handover
 
     int Key() const { return IdNr; }
 };
 
 struct TQuickRow {
-    int Nr = 0; // from the top
+    int Nr = 0; // from the top, from 0
     TTeamInfo Team;
     QString Name, KatKurz;
     TErgWert Zeit;
@@ -46,7 +46,7 @@ struct TQuickRow {
 
 struct TPrewarnRules : TMarkerRules {
     int WatchTime = 15 * Zeit::Minute;
-    std::set<int> KatListe; // the classes whose punches get a row from now on
+    std::set<int> KatListe; // classes whose new punches get a row
     bool NotstartAmEnde = false;
 
     int Since() const { return Now - WatchTime; }
@@ -55,13 +55,14 @@ struct TPrewarnRules : TMarkerRules {
 class TPrewarnList {
 public:
     TPrewarnList() = default;
-    // With the punches so far, none of which is news.
+    // Contains the punches so far, without markers.
     TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules);
 
-    // The IdNr of the latest of the new rows.
+    // Returns the IdNr of the latest new row, if there is one.
     std::optional<int> Update(const TRace& race, const TPrewarnRules& rules);
     TPrewarnRow* FindPrewarnRow(int idNr);
-    // The first places of the row's class and leg at the point, and its own runner in any case.
+    // Returns the first places of the row's class and leg at this point, and in any case the row's
+    // runner.
     std::vector<TQuickRow> BuildQuickResult(const TRace& race, const TPrewarnRow& row,
                                             int places) const;
 
@@ -76,7 +77,7 @@ private:
         const TRaceRunner* Runner;
         TErgWert Zeit;
         TRankingRule Rang;
-        bool BringsPlace; // of the leg's runners only one does
+        bool BringsPlace; // true for only one runner of the team
     };
     struct TZeitListe { // in the order of the ranking
         std::vector<TItem> Items;

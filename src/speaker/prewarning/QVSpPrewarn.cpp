@@ -11,10 +11,10 @@ namespace {
 constexpr int WindowCode = 6020;
 constexpr char Section[] = "Prewarn";
 constexpr char ErgCaption[] = "Schnell-Rangliste";
-// A punch needs up to a second until it is stored, and is to be seen within five.
+// A punch must appear within five seconds, and storing it takes up to one.
 constexpr int UsualInterval = 4 * Zeit::Sekunde;
 constexpr int UsualQuickPlaces = 10;
-constexpr int MaxStoredKats = 10; // more come back as all
+constexpr int MaxStoredKats = 10; // if more are selected, the next start selects all
 
 QString GetPostenText(int codeNr) {
     return codeNr == ZielCodeNr ? MLText("Ziel") : GetZielstempelText(-1, codeNr);
@@ -39,7 +39,7 @@ TQVSpPrewarnForm::TQVSpPrewarnForm(QWidget* owner)
     BuildQuickGrid();
     fld_NameLayout->OnChange = [this] {
         if (Creating) return;
-        Tick(); // and no refresh, which would switch the board off
+        Tick(); // RefreshData() would switch the board off
         BuildQuickResult();
     };
     tvPrewarn->OnFocusedRecordChanged = [this] {
@@ -209,8 +209,8 @@ void TQVSpPrewarnForm::Rebuild() {
     SetTitle(fld_Posten->currentText());
 }
 
-// The focused one may have grown too old. Then the newest are to be seen, or the place where
-// somebody reads.
+// If the focused row has become too old, focuses the newest row. Without automatic scrolling, the
+// focus stays at the same position, where the user reads.
 void TQVSpPrewarnForm::ShowRows() {
     const int focusedRow = tvPrewarn->FocusedRow();
     const int focusedIdNr = grid_.Focused() ? grid_.Focused()->IdNr : -1;
@@ -288,7 +288,7 @@ void TQVSpPrewarnForm::SendPrewarnToBoard() {
     }
     std::ranges::stable_sort(rows, {}, &TPrewarnRow::Ziel);
     for (const TPrewarnRow& row : rows) {
-        if (!BoardActive) return; // a library may let events through
+        if (!BoardActive) return; // the library may process events, which can switch the board off
         DisplayShowRunnerPrewarning(IntFeldToRptStr(row.Team.StartNr), IntFeldToRptStr(row.LNr),
                                     Texts().MomentText(row.Ziel), row.Runner.Name,
                                     row.Team.Staffel);

@@ -1,4 +1,4 @@
-// The window of the changeover staff: who has just passed the prewarning point.
+// The window of the changeover staff. It shows who has just passed the prewarning point.
 #pragma once
 
 #include "framework/grid/ZNAuswahlGrid.h"
@@ -68,7 +68,7 @@ private:
     TRaceScope Scope(int codeNr) const;
     void ShowRows();
     int QuickResultPlaceCount() const;
-    void BuildQuickResult(bool scrolls = true); // to the runner for whom it is made
+    void BuildQuickResult(bool scrolls = true); // scrolls to the runner whose ranking it is
 
     void ActivateBoard();
     void DeactivateBoard();
@@ -81,11 +81,11 @@ private:
     int aktWatchTime = TPrewarnRules().WatchTime;
     int aktQRTeilnStIdNr = -1; // the runner for whom the quick ranking was made
 
-    // From the settings, until the points and classes are known.
+    // From the settings. Used until the points and classes are known.
     int storedCodeNr_ = ZielCodeNr;
     QString storedSelections_;
 
     TDisplayHold board_;
     bool BoardActive = false;
-    int sentGeneration_ = -1; // the number of the board that has got the rows marked as sent
+    int sentGeneration_ = -1; // DisplayDriverGeneration() when rows were last sent
 };

@@ -141,7 +141,7 @@ void TQVSpPrewarnForm::BuildQuickGrid() {
     tvQR->NoDataText =
         "Klicken Sie oben auf den Teilnehmer, um seine Schnell-Rangliste anzuzeigen!";
     const auto zeitText = [this](Row row) {
-        // Who runs out of competition is told by the place, and has a time like all others.
+        // Teams out of competition get a normal time, because the place already shows their status.
         TErgWert zeit = row.Zeit;
         if (zeit.NCKen != Wertung::AK) return Texts().TimeOrGap(zeit);
         zeit.NCKen = 0;

@@ -1,14 +1,14 @@
-// The colour on a row that has news, and how long it stays.
+// Highlights a row that has changed, for a limited time.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 
 struct TMarker {
-    // What is new. The radio controls count on from the first.
+    // What has changed in the row. The radio controls are numbered from FirstControl on.
     static constexpr int None = -1, Finish = 0, Handover = 1, FirstControl = 5;
 
     int SelTime = None;
-    int SelTimeZiel = Zeit::Keine; // when it was set
+    int SelTimeZiel = Zeit::Keine; // when the marker was set
 
     explicit operator bool() const { return SelTime != None; }
     void Toggle(int now) { *this = *this ? TMarker() : TMarker{Finish, now}; }
@@ -19,6 +19,6 @@ struct TMarker {
 
 struct TMarkerRules {
     int Now = 0;
-    int MaxHighlight = 999; // the last place that is news
+    int MaxHighlight = 999; // last place that is highlighted
     int ClearHighlight = 3 * Zeit::Minute;
 };

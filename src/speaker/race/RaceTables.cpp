@@ -47,14 +47,14 @@ void TRaceTables::Close() noexcept {
 
 // --- Reading ---
 
-// While a table was closed another one may have come in its place.
+// While the table was closed, another file may have replaced it. So the race must be read again.
 void TRaceTables::Refresh(TKarteiTable& table) {
     if (table.Active()) return table.Refresh();
     source_.reset();
     table.Open();
 }
 
-// To be read from its beginning to its end.
+// Prepares for reading the whole table.
 void TRaceTables::RefreshWholeTable(TKarteiTable& table) {
     Refresh(table);
     table.PrefetchAll();
@@ -86,10 +86,10 @@ void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
     if (source_ != source) race = ReadFrom(source);
 }
 
-// What others write meanwhile may be in the race or not: the marks are older, so the next update
-// reads it again.
+// Changes by other PCs during the reading may be missing in the race. The change marks are older
+// than the reading, so the next update reads the race again.
 TRace TRaceTables::ReadFrom(const TSource& source) {
-    source_.reset(); // should reading fail
+    source_.reset(); // in case reading fails
     for (TKarteiTable* table : TablesOf(source.Scope)) table->PrefetchAll();
     TRace race =
         ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_, &chipDB_, &spPunchDB_, &posReservDB_},
@@ -99,8 +99,8 @@ TRace TRaceTables::ReadFrom(const TSource& source) {
     return race;
 }
 
-// A taken time is official when its runner has read his card, and not when he had only tried it
-// before. What was read behind his start is no trial, so few cards are looked at.
+// Resets IsChipRead if the runner's card was only read as a test before his run: his finish isn't
+// official yet. A card that was read after the start is no test, so few cards are looked up.
 void TRaceTables::ClearTrialReadings(TRace& race) {
     const TRaceDay day(wk_);
     bool isFresh = false;
@@ -128,7 +128,7 @@ std::vector<TRaceControl> TRaceTables::ReadControls() {
     TRecordReader row(spKatDB_, QStringList{SpKat::IdNr, SpKat::KatNr, SpKat::LNr, SpKat::PNr,
                                             SpKat::CodeNr, SpKat::Show});
     while (row.Next()) {
-        if (row.Value(1).toInt() <= 0) continue; // a station, and no control
+        if (row.Value(1).toInt() <= 0) continue; // a station instead of a control
         controls.push_back({row.Value(0).toInt(), row.Value(1).toInt(), row.Value(2).toInt(),
                             row.Value(3).toInt(), row.Value(4).toInt(), row.Value(5).toBool()});
     }
@@ -177,9 +177,9 @@ bool TRaceTables::DeletePunch(const TRacePunch& punch) {
     RefreshWholeTable(spPunchDB_);
     if (!spPunchDB_.Locate(SpPunch::IdNr, punch.IdNr)) return false;
     TRacePunch stored = ReadPunch(spPunchDB_);
-    stored.StIdNr = punch.StIdNr; // it may be stored for whoever had the card before
+    stored.StIdNr = punch.StIdNr; // another runner may have had the card then
     stored.LNr = punch.LNr;
-    stored.CodeNr = punch.CodeNr; // or at the control that replaces this one
+    stored.CodeNr = punch.CodeNr; // the punch may be stored at a spare control
     if (stored != punch) return false;
     spPunchDB_.Delete();
     spPunchDB_.FlushBuffers();

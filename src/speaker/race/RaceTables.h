@@ -1,7 +1,8 @@
-// The tables behind a window that follows the race.
+// Reads and writes the tables of windows that follow the race.
 //
-// Each call opens what it needs and sees what other PCs have written. Failures are raised and no
-// box is shown; after one, Close lets the next call begin with new files.
+// Each call opens the tables that it needs, and sees the changes of other PCs. Failures are thrown,
+// and no message box is shown. After a failure, call Close(), so that the next call opens the files
+// again.
 #pragma once
 
 #include "data/race/RaceReader.h"
@@ -14,14 +15,14 @@ class TQVWKDaten;
 
 class TRaceTables {
 public:
-    explicit TRaceTables(const TQVWKDaten& wk); // which outlives it
+    explicit TRaceTables(const TQVWKDaten& wk); // `wk` must outlive this object
 
     void Open();
     void Close() noexcept;
 
     TRace Read(const TRaceScope& scope);
-    // For ticks: the race that was read last stays as it is, unless its tables, the zero time or
-    // the scope have changed since. Asking costs one short file call for each table.
+    // For ticks. Reads the race again only if its tables, the zero time or the scope have changed
+    // since the last reading. The check costs one short file call for each table.
     void Update(TRace& race, const TRaceScope& scope);
     TRaceKats ReadKats();
     std::vector<TRaceControl> ReadControls(); // of all classes, by class, leg and position
@@ -29,15 +30,15 @@ public:
     TTeilnStListe ReadRunnerOrder(int stIdNr);
     bool HasTeamInCompetition();
 
-    void StoreShownControls(const std::map<int, bool>& showByIdNr); // of radio controls
-    // False when it is gone, or no longer the same.
+    void StoreShownControls(const std::map<int, bool>& showByIdNr); // by IdNr of the radio control
+    // Returns false if the punch has already been deleted or changed.
     bool DeletePunch(const TRacePunch& punch);
 
 private:
-    struct TSource { // all that a race is made of
+    struct TSource { // everything from which a race is read
         TRaceScope Scope;
         int NullZeit = 0;
-        std::vector<TChangeMark> Marks; // of its tables, from before they were read
+        std::vector<TChangeMark> Marks; // of its tables, before they were read
 
         bool operator==(const TSource&) const = default;
     };
@@ -52,6 +53,6 @@ private:
 
     const TQVWKDaten& wk_;
     TKarteiTable teilnDB_, teilnStDB_, katDB_, clubDB_, chipDB_, spKatDB_, spPunchDB_, posReservDB_;
-    std::optional<TCardTables> cards_; // open since they were needed: that takes long on a share
+    std::optional<TCardTables> cards_; // stay open, because opening takes long on a network share
     std::optional<TSource> source_;    // of the race that was read last
 };

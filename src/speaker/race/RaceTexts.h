@@ -1,4 +1,4 @@
-// How the windows that follow the race write times and places.
+// Formats times and places for the windows that follow the race.
 #pragma once
 
 #include "data/race/Race.h"
@@ -6,27 +6,28 @@
 
 struct TRaceTexts {
     TWKZeitFormat Format = SSMMSS;
-    bool Absolut = false; // moments are clock times
+    bool Absolut = false; // moments as time of day
     int NullZeit = 0;
 
-    QString Time(int wert, int ncKen = 0) const; // or the word of the result code
+    QString Time(int wert, int ncKen = 0) const; // or the text of the result code
     QString GapText(int diff) const;
     QString MomentText(int wert) const;
-    // The whole time of the first and of who is ranked behind it for his mass start though it is
-    // better, the gap of the others, the word for a result code.
+    // Returns the total time of the leading team, the gap of the others, or the text of a result
+    // code. A team with a better time that is ranked behind because of a mass restart gets its
+    // total time.
     QString TimeOrGap(const TErgWert& zeit) const;
-    // "31:05 (2)"; who runs out of competition has a time and no place.
+    // Returns for example "31:05 (2)". Teams out of competition have no place.
     QString TimeAndPlace(const TErgWert& zeit) const;
 
-    // The three running clocks of a class. Gaps without a leader are empty; what can't be, such as
-    // a gap before the leader's time is reached, reads "Fehler".
+    // The running clocks of a class. The gap is empty without a leader. Impossible times read
+    // "Fehler", for example a gap before the leader's time is reached.
     struct TClocks {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;
     };
-    // The last two are what the class's clock showed when the leg began and when the first came.
+    // `legBegin` and `leader` are the class's clock when the leg began and when the leader arrived.
     TClocks Clocks(int katZeit, int legBegin, int leader) const;
 };
 
-QString PlaceText(int pl, bool imNotstart); // "---" for who has none yet after a mass start
-QString ClockText();                        // the time of day now
+QString PlaceText(int pl, bool imNotstart); // "---" if there is none yet after a mass restart
+QString ClockText();                        // current time of day

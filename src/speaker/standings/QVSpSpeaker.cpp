@@ -12,12 +12,12 @@ constexpr int DeleteImage = 2;
 constexpr char Section[] = "Speaker";
 constexpr char TeamCaption[] = "Staffel";
 
-void AddHeading(TControlPlace to, const QString& text) {
+void AddHeading(TControlPlace place, const QString& text) {
     auto* const label = new TZNLabel(text);
     QFont bold;
     bold.setBold(true);
     label->setFont(bold);
-    to.Items->addWidget(label);
+    place.Items->addWidget(label);
 }
 
 } // namespace
@@ -44,11 +44,12 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
     BottomPanel->Items->addWidget(
         new TZNLabel("Klicken Sie auf die Zwischenzeit, die geloescht werden soll!"));
-    // At the end, where the clocks come back: a second click there does nothing.
+    // The cancel button is at the right end, where the clocks reappear. So a double click hits no
+    // other button.
     BottomPanel->Items->addStretch(1);
     AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
                   [this] { SetDeleteMode(false); });
-    // In the place of the top panel and as high, so that the rows stay where the eye has them.
+    // The panel replaces the top panel and gets its height, so that the rows don't move.
     WorkPanel->Items->removeWidget(BottomPanel);
     WorkPanel->Items->insertWidget(0, BottomPanel);
 
@@ -159,11 +160,11 @@ void TQVSpSpeakerForm::btn_OKViewClick() {
 }
 
 void TQVSpSpeakerForm::SaveRadioControlSelection() {
-    std::map<int, bool> shown;
+    std::map<int, bool> showByIdNr;
     for (int i = 0; i < std::ssize(controls_); ++i) {
-        shown[controls_[i].IdNr] = fld_FunkPosten->IsChecked(i);
+        showByIdNr[controls_[i].IdNr] = fld_FunkPosten->IsChecked(i);
     }
-    if (RunWithTables([&] { Tables.StoreShownControls(shown); })) RefreshData();
+    if (RunWithTables([&] { Tables.StoreShownControls(showByIdNr); })) RefreshData();
 }
 
 // --- The standings ---
@@ -175,7 +176,7 @@ TRaceScope TQVSpSpeakerForm::Scope(int katNr) const {
             .NameLayout = fld_NameLayout->NameLayout()};
 }
 
-// Markers go by it, and so come and go on any day.
+// Returns the time of day. Markers use it, so that they work on any date.
 int TQVSpSpeakerForm::CurrentTimeOfDay() const {
     return TWKZeit().Init(QTime::currentTime(), Texts().Format, Texts().NullZeit).Wert;
 }
@@ -194,7 +195,7 @@ void TQVSpSpeakerForm::Rebuild() {
     }
     fld_ShowSel->setChecked(false);
     const int focusedTeam = grid_.Focused() ? grid_.Focused()->Key() : -1;
-    grid_.Clear(); // also of the marks in "X"
+    grid_.Clear(); // also removes the ticks in column "X"
     SetRadioColumns();
     ShowRows();
     tvKat->FocusRecord(grid_.RecordOf(focusedTeam));
@@ -255,7 +256,8 @@ void TQVSpSpeakerForm::FillTeamPanel() {
 
 // --- Deleting a radio punch ---
 
-// No tick moves the rows meanwhile.
+// Switches the mode in which a click deletes a split time. Ticks pause meanwhile, so that the rows
+// don't move.
 void TQVSpSpeakerForm::SetDeleteMode(bool isOn) {
     IsPaused = IsDeletingPunch = isOn;
     UpdateTimer.stop();

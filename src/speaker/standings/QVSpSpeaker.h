@@ -1,4 +1,4 @@
-// The speaker's window: the standings of one class and leg, as they change.
+// The speaker's window: the live standings of one class and leg.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"
@@ -71,7 +71,7 @@ private:
     TRowGrid<TSpeakerRow> grid_;
     TRowGrid<TTeamRow> teamGrid_;
     TSpeakerIntervals intervals_;
-    int ZwiWaitTime = 0; // since the radio controls were last brought up to date
+    int ZwiWaitTime = 0; // time since the radio controls were last updated
     bool IsDeletingPunch = false;
-    TGridHit deleteCell_; // while the question is open
+    TGridHit deleteCell_; // highlighted while the user is asked
 };

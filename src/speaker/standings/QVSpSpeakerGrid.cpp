@@ -15,14 +15,14 @@ QString ControlColumn(int control) {
     return "ZwZeit" + QString::number(control + 1);
 }
 
-// Those under way stand between the times and the result codes, whoever is ahead first.
+// Sorts running teams between the finished teams and the result codes, the leading one first.
 int ZeitSortValue(Row row) {
-    constexpr int room = 100'000; // for more teams than any class has
+    constexpr int room = 100'000; // more than the teams of any class
     if (row.Zeit.NCKen != 0) return row.Zeit.SortWert() + room;
     return row.Zeit.Pl > 0 ? row.Zeit.Pl : Zeit::Keine + row.UnderWayRank;
 }
 
-// Since the changeover.
+// Returns how many places the team has gained since the changeover.
 QVariant PlacesGained(Row row) {
     return row.Zeit.Pl > 0 && row.Vor.Pl > 0 ? QVariant(row.Vor.Pl - row.Zeit.Pl) : QVariant();
 }
@@ -126,7 +126,7 @@ void TQVSpSpeakerForm::OptimizeWorkGrid() {
     grid_.BestFit(Zoom());
     tvKat->Column("Sel").SetWidth(qRound(tvKat->RowHeight() * SelWidthInRows));
     for (TZNGridColumn* column : tvTeam->VisibleColumns()) {
-        // Wide enough for any team, and not only for the one that is shown.
+        // Fixed widths, so that the names of any team fit.
         constexpr int numberWidth = 80, nameWidth = 160;
         column->SetWidth((column->DataType() == ftString ? nameWidth : numberWidth) * Zoom() / 100);
     }
@@ -146,7 +146,7 @@ QString TQVSpSpeakerForm::ControlText(const TErgWert& zeit) const {
     return hasGap ? Texts().GapText(zeit.Diff) : Texts().Time(zeit.Wert);
 }
 
-// Later rules win.
+// If several rules set the same colour, the last one wins.
 void TQVSpSpeakerForm::StyleCell(Row row, const QString& column, TGridCell& cell) const {
     if (column == "Sel") return;
     const int control = ControlIndexOf(column);

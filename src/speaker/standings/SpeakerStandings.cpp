@@ -25,8 +25,8 @@ TSpeakerRow* TSpeakerStandings::FindRow(int stIdNr) {
     return found == Rows.end() ? nullptr : &*found;
 }
 
-// Late entries would else be missing in all places, and who was moved to another class would keep
-// his. The rows are in the order of the teams.
+// Adds late entries, and removes teams that were moved to another class. Rows and race.Teams are
+// both ordered by IdNr.
 bool TSpeakerStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TSpeakerRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
@@ -55,8 +55,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
                                [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
-    // When another runner's name comes into a row, its split times are his at once: people delete
-    // them by the name.
+    // If a row now shows another runner, it must show his split times at once, because people
+    // delete split times by the name.
     withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
                         const TRaceRunner* const runner =
                             FinishRunner(*race.Team(row.Key()), aktLNr);
@@ -69,7 +69,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             changed |= aktLNr > 1 && UpdateHandover(row, team, rules.Now);
             if (withControls) UpdateControls(row, team, rules.Now);
 
-            // Who is first seen after the mass start may have gone there, with his mate still out.
+            // A runner who is first seen after the mass restart may have started there, while the
+            // previous runner was still on the course. So only earlier times show an error.
             const int massStart = std::min(team.Leg(aktLNr).NotstartZeit, Zeit::Keine);
             const bool wasSeen = team.Leg(aktLNr).Ziel < massStart ||
                                  std::ranges::any_of(row.Zw, [&](const TSpeakerRow::TZw& zw) {
@@ -87,7 +88,7 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     RankTeamsUnderWay();
 }
 
-// Only where several run the leg does the chip say whose punch it is.
+// If the leg has extra runners, only the card number tells whose punch it is.
 const TRacePunch* TSpeakerStandings::FindPunch(const TSpeakerRow& row, const TRaceTeam& team,
                                                int codeNr) const {
     return team.CountedPunch(aktLNr, codeNr, Kat.HasXtra(aktLNr) ? row.ChipNr : 0);
@@ -95,7 +96,7 @@ const TRacePunch* TSpeakerStandings::FindPunch(const TSpeakerRow& row, const TRa
 
 bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
                                      const TRaceRunner& runner, int now) {
-    // An extra runner who comes in first takes the place of the leg's own.
+    // An extra runner who finishes first replaces the leg's own runner in the row.
     const bool runnerChanged =
         Kat.HasXtra(aktLNr) && (runner.Name != row.Name || runner.ChipNr != row.ChipNr);
     row.IdNr = runner.IdNr;
@@ -116,10 +117,11 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
     }
 
     const TRaceZeit str = TErgWert::Of(runner.Einzel, team.AK);
-    const bool isOther = !row.Zeit.HasSameResult(zeit) || confirmed != row.ZeitOffz;
+    const bool resultChanged = !row.Zeit.HasSameResult(zeit) || confirmed != row.ZeitOffz;
     const bool imNotstart = team.UsedNotstart(aktLNr);
-    const bool changed = isOther || !row.Str.HasSameResult(str) || row.ImNotstart != imNotstart;
-    if (isOther && (runnerChanged || (zeit.NCKen == 0 && zeit.Wert != zwZiel))) {
+    const bool changed =
+        resultChanged || !row.Str.HasSameResult(str) || row.ImNotstart != imNotstart;
+    if (resultChanged && (runnerChanged || (zeit.NCKen == 0 && zeit.Wert != zwZiel))) {
         row.Marker = {TMarker::Finish, now};
     }
     row.Zeit.Set(zeit);
@@ -132,10 +134,10 @@ bool TSpeakerStandings::UpdateFinish(TSpeakerRow& row, const TRaceTeam& team,
 bool TSpeakerStandings::UpdateHandover(TSpeakerRow& row, const TRaceTeam& team, int now) {
     const TRaceZeit vor = TErgWert::Of(team.StandingAfter(aktLNr - 1).Gesamt, team.AK);
     const bool imNotstart = team.UsedNotstart(aktLNr - 1);
-    const bool isOther = !row.Vor.HasSameResult(vor);
-    if (isOther && vor != TRaceZeit()) row.Marker = {TMarker::Handover, now};
+    const bool resultChanged = !row.Vor.HasSameResult(vor);
+    if (resultChanged && vor != TRaceZeit()) row.Marker = {TMarker::Handover, now};
     row.Vor.Set(vor);
-    return std::exchange(row.VorImNotStart, imNotstart) != imNotstart || isOther;
+    return std::exchange(row.VorImNotStart, imNotstart) != imNotstart || resultChanged;
 }
 
 void TSpeakerStandings::UpdateControls(TSpeakerRow& row, const TRaceTeam& team, int now) {
@@ -163,12 +165,13 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
     KataktLeader = gesamt.ComputePlaces();
     AnzFertig = 0;
     for (TSpeakerRow& row : Rows) {
-        if (row.Str.Wert < Zeit::Keine || row.Zeit.Counts()) ++AnzFertig; // the card read or not
+        // whether the card is read or not
+        if (row.Str.Wert < Zeit::Keine || row.Zeit.Counts()) ++AnzFertig;
         if (row.Marker.SelTime == TMarker::Finish && row.Zeit.Pl > maxHighlight) row.Marker = {};
     }
 }
 
-// Teams with a result code take no place; they have a gap when they are behind the first.
+// Teams with a result code get no place, and a gap only if they are slower than the leader.
 void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
     TErgRanking liste;
     for (TSpeakerRow& row : Rows) {
@@ -186,7 +189,7 @@ void TSpeakerStandings::RankRadioControl(int control, int maxHighlight) {
     }
 }
 
-// By the last control that they have passed, and before that by their changeover.
+// Ranks running teams by the last radio control that they have passed, or else by their changeover.
 void TSpeakerStandings::RankTeamsUnderWay() {
     std::vector<int> pNrs;
     for (const TRaceControl& control : ControlsList) pNrs.push_back(control.PNr);
@@ -199,8 +202,8 @@ void TSpeakerStandings::RankTeamsUnderWay() {
     std::vector<TSpeakerRow*> rows;
     for (TSpeakerRow& row : Rows) rows.push_back(&row);
     std::ranges::stable_sort(rows, {}, progress);
-    int lage = 0;
-    for (TSpeakerRow* const row : rows) row->UnderWayRank = ++lage;
+    int rank = 0;
+    for (TSpeakerRow* const row : rows) row->UnderWayRank = ++rank;
 }
 
 TSpeakerIntervals TSpeakerIntervals::NearestValid(int ziel, int zwi) {

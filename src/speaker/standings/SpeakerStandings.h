@@ -1,7 +1,8 @@
-// What the speaker sees of one class and leg: a row for each team that has started.
+// The standings of one class and leg for the speaker: a row for each team that didn't fail to
+// start.
 //
-// The controls are those of the moment it was made; Update brings teams, names, the restart, times,
-// places and markers up to date.
+// The radio controls are fixed when the object is created. Update() refreshes everything else:
+// teams, names, the restart, times, places and markers.
 #pragma once
 
 #include "data/race/Race.h"
@@ -14,22 +15,22 @@ struct TSpeakerRow {
     TTeamInfo Team;
     int IdNr = -1; // of the leg's runner
     int ChipNr = 0;
-    QString Name, Name2; // his and the next one's
+    QString Name, Name2; // runners of this leg and of the next
 
-    TErgWert Zeit; // the total, also while only the finish punch tells it
+    TErgWert Zeit; // total time; from the finish punch until the card is read
     bool ZeitOffz = true;
     bool ImNotstart = false;
-    TErgWert Vor; // the total at the changeover
+    TErgWert Vor; // total time at the changeover
     bool VorImNotStart = false;
-    bool VorFehler = false; // he is under way, but the leg before has no time
-    TErgWert Str;           // of the leg alone
+    bool VorFehler = false; // the runner has started, but the previous leg has no time
+    TErgWert Str;           // leg time
 
     struct TZw : TErgWert {
-        TRacePunch Punch; // the one that is shown
+        TRacePunch Punch; // the shown punch
     };
     std::array<TZw, MaxSpeakerControls> Zw;
     TMarker Marker;
-    int UnderWayRank = 0; // among those who are under way: 1 is ahead
+    int UnderWayRank = 0; // 1: the leading team of those still running
 
     int Key() const { return Team.IdNr; }
 };
@@ -37,25 +38,26 @@ struct TSpeakerRow {
 class TSpeakerStandings {
 public:
     TSpeakerStandings() = default;
-    // With all times so far, none of which is news. Of the controls it takes the first five shown.
+    // Contains all times so far, without markers. Uses the first five controls that are to be
+    // shown.
     TSpeakerStandings(const TRace& race, int katNr, int lNr,
                       const std::vector<TRaceControl>& controls, bool notstartAmEnde);
 
     void Update(const TRace& race, const TMarkerRules& rules, bool withControls);
     TSpeakerRow* FindRow(int stIdNr);
 
-    std::vector<TSpeakerRow> Rows; // in the order of entry
+    std::vector<TSpeakerRow> Rows; // by the team's IdNr
     std::vector<TRaceControl> ControlsList;
     TRaceKat Kat;
     int aktLNr = 1;
     TRestart Restart;
-    int KatVorLeader = Zeit::Keine; // 0 on the first leg
+    int KatVorLeader = Zeit::Keine; // at the changeover; 0 on the first leg
     int KataktLeader = Zeit::Keine;
     int AnzFertig = 0;
 
 private:
     bool IsListed(const TRaceTeam& team) const;
-    // The first three tell whether the places may be others now.
+    // The first three return whether places may have changed.
     bool UpdateTeams(const TRace& race);
     bool UpdateFinish(TSpeakerRow& row, const TRaceTeam& team, const TRaceRunner& runner, int now);
     bool UpdateHandover(TSpeakerRow& row, const TRaceTeam& team, int now);
@@ -68,7 +70,8 @@ private:
     bool notstartAmEnde_ = true;
 };
 
-// The intervals of ticks and of radio controls; the second is a multiple of the first.
+// The intervals at which finish times (Ziel) and radio controls (Zwi) are updated. Zwi is a
+// multiple of Ziel.
 struct TSpeakerIntervals {
     int Ziel = 3 * Zeit::Sekunde;
     int Zwi = 9 * Zeit::Sekunde;

@@ -36,7 +36,7 @@ TLegForm::TLegForm(QWidget* owner, const char* name, const QString& topic)
     fld_NameLayout->OnChange = refresh;
 
     KatzeitTimer.setInterval(std::chrono::seconds(1));
-    KatzeitTimer.setTimerType(Qt::PreciseTimer); // no second is left out
+    KatzeitTimer.setTimerType(Qt::PreciseTimer); // skips no second
     Connect(&KatzeitTimer, &QTimer::timeout, this, [this] { UpdateKatzeitClocks(); });
 }
 
@@ -58,7 +58,7 @@ void TLegForm::FreeObjects() {
     TRaceForm::FreeObjects();
 }
 
-// A class that has got another name stays the chosen one.
+// If the chosen class was renamed, it stays chosen.
 int TLegForm::FillKatList(const TRaceKats& kats) {
     const QScopedValueRollback byProgram(Creating, true);
     const QVariant chosen = fld_AuswKat->currentData();
@@ -81,9 +81,9 @@ int TLegForm::RefreshChosenKat() {
 }
 
 void TLegForm::HandleKatsChange() {
-    const QVariant shown = fld_AuswKat->currentData();
+    const QVariant chosenKat = fld_AuswKat->currentData();
     FillKatList(Race.Kats);
-    fld_AuswKat->currentData() == shown ? SetTitle(ChoiceText()) : Rebuild();
+    fld_AuswKat->currentData() == chosenKat ? SetTitle(ChoiceText()) : Rebuild();
 }
 
 QString TLegForm::ChoiceText() const {
@@ -99,9 +99,9 @@ void TLegForm::FocusTypedStartNr() {
     FocusWorkGrid();
 }
 
-TZNTextEdit* TLegForm::AddReadOnlyEdit(TControlPlace to, const char* name, const QString& hint,
+TZNTextEdit* TLegForm::AddReadOnlyEdit(TControlPlace place, const char* name, const QString& hint,
                                        int width) {
-    auto* const field = AddControl<TZNTextEdit>(to, name);
+    auto* const field = AddControl<TZNTextEdit>(place, name);
     field->setToolTip(hint);
     field->setReadOnly(true);
     field->setFocusPolicy(Qt::NoFocus);
@@ -109,14 +109,15 @@ TZNTextEdit* TLegForm::AddReadOnlyEdit(TControlPlace to, const char* name, const
     return field;
 }
 
-void TLegForm::AddClockFields(TControlPlace to) {
+void TLegForm::AddClockFields(TControlPlace place) {
     constexpr int clockWidth = 80;
-    fld_KatZeit = AddReadOnlyEdit(to, "fld_KatZeit", "Laufende Zeit dieser Kategorie", clockWidth);
+    fld_KatZeit =
+        AddReadOnlyEdit(place, "fld_KatZeit", "Laufende Zeit dieser Kategorie", clockWidth);
     fld_KatZeitLNr =
-        AddReadOnlyEdit(to, "fld_KatZeitLNr", "Laufende Zeit auf dieser Strecke", clockWidth);
+        AddReadOnlyEdit(place, "fld_KatZeitLNr", "Laufende Zeit auf dieser Strecke", clockWidth);
     fld_KatZeitDiff =
-        AddReadOnlyEdit(to, "fld_KatZeitDiff", "Rueckstand zur fuehrenden Staffel", clockWidth);
-    fld_AnzFertig = AddReadOnlyEdit(to, "fld_AnzFertig",
+        AddReadOnlyEdit(place, "fld_KatZeitDiff", "Rueckstand zur fuehrenden Staffel", clockWidth);
+    fld_AnzFertig = AddReadOnlyEdit(place, "fld_AnzFertig",
                                     "Anzahl Staffeln, die diese Strecke beendet haben", 45);
     for (QLineEdit* field : {fld_KatZeit, fld_KatZeitLNr, fld_KatZeitDiff, fld_AnzFertig}) {
         field->setAlignment(Qt::AlignRight);

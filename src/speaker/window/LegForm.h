@@ -1,5 +1,5 @@
-// The base of the windows that follow one class and leg: their choice, the search for a start
-// number and the class's running clocks.
+// The base of the windows that follow one class and leg. It has the controls to choose them, the
+// search for a start number and the running clocks of the class.
 #pragma once
 
 #include "speaker/window/RaceForm.h"
@@ -10,26 +10,25 @@ public:
     TZNCombobox* fld_AuswKat;
     TZNSpinEdit* fld_AuswLNr;
     TZNCheckbox* fld_NotstartAmEnde;
-    TZNTextEdit* fld_KatZeit = nullptr; // from AddClockFields on
+    TZNTextEdit* fld_KatZeit = nullptr; // created by AddClockFields()
     TZNTextEdit* fld_KatZeitLNr = nullptr;
     TZNTextEdit* fld_KatZeitDiff = nullptr;
     TZNTextEdit* fld_AnzFertig = nullptr;
 
 protected:
-    // The settings are named after the topic: "SpeakerClass", "SpeakerLeg".
+    // The names of the settings begin with `topic`: "SpeakerClass", "SpeakerLeg".
     TLegForm(QWidget* owner, const char* name, const QString& topic);
 
-    // For Rebuild: offers the classes as they are now, limits the leg, and gives the chosen class.
-    // Also shows the competition's rule for mass starts.
-    // Without any it is -1.
+    // Call it in Rebuild(). Updates the list of classes, the highest leg and the check box for mass
+    // restarts. Returns the chosen class, or -1 if there are no classes.
     int RefreshChosenKat();
     void HandleKatsChange() override;
     int ChosenLNr() const { return fld_AuswLNr->IntValue(); }
     QString ChoiceText() const; // "H21 Strecke 2"
 
-    static TZNTextEdit* AddReadOnlyEdit(TControlPlace to, const char* name, const QString& hint,
+    static TZNTextEdit* AddReadOnlyEdit(TControlPlace place, const char* name, const QString& hint,
                                         int width);
-    void AddClockFields(TControlPlace to);
+    void AddClockFields(TControlPlace place);
     void ShowClocks(const TRaceTexts::TClocks& clocks);
     virtual void UpdateKatzeitClocks() = 0;
     virtual bool FindStartNr(int startNr) = 0; // focuses the team's row
@@ -42,8 +41,8 @@ protected:
 
 private:
     void FocusTypedStartNr();
-    int FillKatList(const TRaceKats& kats); // returns the place of the chosen one
+    int FillKatList(const TRaceKats& kats); // returns the index of the chosen class
 
     const QString topic_;
-    QString storedKat_; // until the classes are known
+    QString storedKat_; // from the settings, until the classes are known
 };

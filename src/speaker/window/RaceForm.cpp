@@ -61,7 +61,8 @@ void TRaceForm::Tick() {
         needsRebuild_ = false;
         if (!former.empty() && !std::ranges::equal(former, Race.Kats, isSame)) HandleKatsChange();
     });
-    // The files of a share that was away are of no use when it is back.
+    // If a network share was unavailable, its open files stay unusable. So the next tick opens them
+    // again.
     if (!outcome && !outcome.IsLocked) Tables.Close();
     WriteHint(outcome.Error);
     Guarded([this] { AfterTick(); });
@@ -112,7 +113,7 @@ void TRaceForm::AfterVisible() {
     if (!hasStoredLayout_) WidenColumns();
 }
 
-// None gets narrower: the rows of the first moment say little about the names that are to come.
+// Widens columns but never narrows them, because longer names may follow.
 void TRaceForm::WidenColumns() {
     std::map<TZNGridColumn*, int> designed;
     for (TZNGridView* view : {tvWorkGridDB, bottomView_}) {
@@ -205,35 +206,36 @@ void TRaceForm::AddLayoutItems() {
 void TRaceForm::ApplyZoom() {
     for (TZNGridView* view : {tvWorkGridDB, bottomView_}) {
         if (!view) continue;
-        const TGridUpdate update(*view); // its end lays the rows out
+        const TGridUpdate update(*view); // lays out the rows when it is destroyed
         QFont zoomed = font();
         zoomed.setPixelSize(qRound(GetStdFontHeight() * Zoom() / 100.0));
         view->setFont(zoomed);
     }
 }
 
-TZNWKZeitEdit* TRaceForm::AddDurationEdit(TControlPlace to, const char* name,
+TZNWKZeitEdit* TRaceForm::AddDurationEdit(TControlPlace place, const char* name,
                                           const QString& caption, const QString& hint) {
-    auto* const edit = AddLabeled<TZNWKZeitEdit>(to, name, caption, hint);
+    auto* const edit = AddLabeled<TZNWKZeitEdit>(place, name, caption, hint);
     edit->SetWKNullzeit(0);
     return edit;
 }
 
-void TRaceForm::AddHighlightFields(TControlPlace to) {
+void TRaceForm::AddHighlightFields(TControlPlace place) {
     fld_maxHighlight = AddLabeled<TZNIntegerEdit>(
-        to, "fld_maxHighlight", "Nur die ersten",
+        place, "fld_maxHighlight", "Nur die ersten",
         "Es werden nur alle neuen Zeiten bis zu diesem Platz farbig markiert");
     fld_maxHighlight->MaxLength = 4;
     fld_ClearHighlight = AddDurationEdit(
-        to, "fld_ClearHighlight", "Loeschen nach",
+        place, "fld_ClearHighlight", "Loeschen nach",
         "Nach dieser Zeit werden die Markierungen automatisch geloescht [SS:MM:SS]");
 }
 
 void TRaceForm::ReadHighlightFields(const IniFile& ini, const QString& section) {
-    const TMarkerRules usual;
-    aktmaxHighlight = ini.ReadInteger(section, "MaxHighlight", usual.MaxHighlight);
+    const TMarkerRules defaults;
+    aktmaxHighlight = ini.ReadInteger(section, "MaxHighlight", defaults.MaxHighlight);
     fld_maxHighlight->SetValue(aktmaxHighlight < 0 ? QVariant() : aktmaxHighlight);
-    fld_ClearHighlight->SetWert(ini.ReadInteger(section, "ClearHighlight", usual.ClearHighlight));
+    fld_ClearHighlight->SetWert(
+        ini.ReadInteger(section, "ClearHighlight", defaults.ClearHighlight));
 }
 
 void TRaceForm::WriteHighlightFields(IniFile& ini, const QString& section) const {

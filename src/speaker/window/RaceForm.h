@@ -1,8 +1,8 @@
-// The base of the windows that follow the race: a grid of computed rows, and the timer that brings
-// them up to date.
+// The base of the windows that follow the race: a grid of computed rows, and the timer that updates
+// them.
 //
-// Rebuild and Update run unattended and let no events through. When one fails the rows stay as they
-// are, the status line says why, and the next tick tries the same again.
+// Rebuild() and Update() run unattended and process no events. If one of them fails, the rows stay
+// as they are, the status line shows the error, and the next tick tries again.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -17,7 +17,8 @@ class IniFile;
 
 class TRaceForm : public TBaseWorkForm {
 public:
-    TZNSpinEdit* fld_FontSize = nullptr; // these four where the window has added them
+    // these four are nullptr unless the derived window adds them
+    TZNSpinEdit* fld_FontSize = nullptr;
     TZNIntegerEdit* fld_maxHighlight = nullptr;
     TZNWKZeitEdit* fld_ClearHighlight = nullptr;
     TZNCSLed* StatusLED = nullptr;
@@ -25,37 +26,39 @@ public:
     void miRefreshClick() override { RefreshData(); }
 
 protected:
-    // The window's view is tvWorkGridDB, under that name and without a dataset.
+    // The main grid view is tvWorkGridDB. It gets the name viewName, and has no dataset.
     TRaceForm(QWidget* owner, const char* name, const char* viewName);
 
     virtual void Rebuild() = 0;
     virtual void Update() = 0;
-    virtual void HandleKatsChange() {} // Race has them: other ones, or with other names
-    virtual void AfterTick() {}   // also after one that has failed
+    virtual void HandleKatsChange() {} // classes of Race were added, removed or renamed
+    virtual void AfterTick() {}        // also called after a failed tick
 
-    void RefreshData() override; // rebuilds; while the window is busy, as soon as it is done
+    void RefreshData() override; // rebuilds the rows now, or after the running tick
     void Tick();
-    void SetTickInterval(int hundredths); // 0: no ticks; counts from the end of the last one
+    void SetTickInterval(int hundredths); // pause between two ticks; 0: no ticks
     void ResumeUpdate();
-    // For what a person asks of the tables. A failure is told, and false.
+    // Runs work that the user has started. If the tables fail, shows a message and returns false.
     bool RunWithTables(const std::function<void()>& work);
 
     TRaceTexts Texts() const;
-    int CurrentWKZeit() const; // from the competition's zero time, days included
+    int CurrentWKZeit() const; // time since the zero time; may exceed a day
     void SetTitle(const QString& detail);
 
     // --- Controls that these windows share ---
     static TControlImage WorkImage(int index);
-    void AddViewItems(std::function<void()> clearMarkers); // to the work menu: markers and zoom
-    void AddLayoutItems();                                 // and these two instead of the title's
-    static TZNWKZeitEdit* AddDurationEdit(TControlPlace to, const char* name,
+    // adds items for markers and zoom to the work menu
+    void AddViewItems(std::function<void()> clearMarkers);
+    void AddLayoutItems(); // adds items for the columns there, and hides those of the title
+    static TZNWKZeitEdit* AddDurationEdit(TControlPlace place, const char* name,
                                           const QString& caption,
                                           const QString& hint = "Format: SS:MM:SS");
-    void AddHighlightFields(TControlPlace to);
+    void AddHighlightFields(TControlPlace place);
     void ReadHighlightFields(const IniFile& ini, const QString& section);
     void WriteHighlightFields(IniFile& ini, const QString& section) const;
     TMarkerRules MarkerRules(int now) const;
-    TZNGridView* AddBottomView(const char* name, const QString& caption); // it zooms too
+    // zoomed with the main view
+    TZNGridView* AddBottomView(const char* name, const QString& caption);
     void ShowBottomPanel(bool show);
     void SetBoardLed(bool isActive);
     int Zoom() const { return fld_FontSize ? fld_FontSize->IntValue() : 100; }
@@ -75,8 +78,8 @@ protected:
     QTimer UpdateTimer;
     int aktmaxHighlight = TMarkerRules().MaxHighlight;
     bool Refreshing = false;
-    bool IsPaused = false;  // no ticks for now
-    bool ShowsTicks = true; // in the status line
+    bool IsPaused = false;  // no ticks until it is reset
+    bool ShowsTicks = true; // shows each tick in the status line
 
 private:
     void ApplyZoom();
@@ -85,8 +88,8 @@ private:
     TZNGridView* bottomView_ = nullptr;
     bool waitforRefresh_ = false;
     bool needsRebuild_ = true;
-    std::pair<int, bool> shownMark_{-1,
-                                    false}; // of the settings: see TQVWKDaten::ReadTimeBasisVersion
+    // ReadTimeBasisVersion() and NotstartAmEnde when the rows were last built.
+    std::pair<int, bool> shownMark_{-1, false};
     bool hasStoredLayout_ = false;
     bool isClosed_ = false; // the window has closed
 };

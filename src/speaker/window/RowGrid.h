@@ -1,8 +1,8 @@
-// Shows rows of plain values in a grid view. The cells hold numbers, by which people sort; what is
-// read in them comes from the row.
+// Shows rows of plain values in a grid view. The cells contain numbers for sorting. The texts that
+// the user sees are computed from the row.
 //
-// A row has a Key() that no other has. As long as that comes again the row keeps its record, and
-// so its focus.
+// Each row has a unique Key(). A row whose key was already shown keeps its record in the view, and
+// so the focus.
 #pragma once
 
 #include "data/race/Race.h"
@@ -21,7 +21,7 @@ inline void StyleAsFirst(TGridCell& cell) {
 }
 } // namespace RaceLook
 
-// A number of which 0 and less mean none.
+// Returns an empty value if the number is 0 or less.
 inline QVariant NumberCell(int number) {
     return number > 0 ? QVariant(number) : QVariant();
 }
@@ -31,11 +31,11 @@ class TRowGrid {
 public:
     struct TColumn {
         TGridColumnDef Def;
-        std::function<QVariant(const Row&)> Value; // none: people edit it
+        std::function<QVariant(const Row&)> Value; // if empty, the user edits the cells
         std::function<QString(const Row&)> Text = {};
     };
 
-    // The view lives at least as long as it is used here.
+    // The view must exist as long as this object is used.
     void Attach(TZNGridView& view, const std::vector<TColumn>& columns) {
         view_ = &view;
         view.Options.AlwaysShowEditor = view.Options.Appending = view.Options.IncSearch = false;
@@ -48,8 +48,9 @@ public:
         added.Editing = !column.Value;
         columns_.push_back(column);
         if (!column.Text) return;
-        added.OnGetDisplayText = [this, text = column.Text](TGridRecord record, QString& shown) {
-            if (const Row* row = RowOf(record)) shown = text(*row);
+        added.OnGetDisplayText = [this, text = column.Text](TGridRecord record,
+                                                            QString& displayText) {
+            if (const Row* row = RowOf(record)) displayText = text(*row);
         };
     }
     void AddTeamExtraColumns() {
@@ -66,7 +67,7 @@ public:
     }
 
     void Show(const std::vector<Row>& rows) { Show(QList<Row>(rows.begin(), rows.end())); }
-    // Shares the rows with the caller until he changes his.
+    // `rows` is implicitly shared, so this doesn't copy it.
     void Show(const QList<Row>& rows) {
         const TGridUpdate update(*view_);
         std::map<int, TGridRecord> gone = std::exchange(records_, {});
@@ -96,7 +97,7 @@ public:
         view_->ClearRecords();
     }
 
-    // These hold until the next Show.
+    // The returned rows and records are valid until the next Show().
     const Row* RowOf(TGridRecord record) const {
         const auto found = places_.find(record);
         return found == places_.end() ? nullptr : &rows_.at(found->second);
@@ -107,7 +108,8 @@ public:
         return found == records_.end() ? TGridRecord::None : found->second;
     }
 
-    // Times and places keep room for those that are still to come; without rows all columns do.
+    // Columns of times and places keep at least their default width, because longer values may
+    // follow. If there are no rows, all columns do.
     void BestFit(int zoom) {
         constexpr int roomForBold = 6;
         const TGridUpdate update(*view_);
@@ -124,6 +126,6 @@ private:
     TZNGridView* view_ = nullptr;
     std::vector<TColumn> columns_;
     QList<Row> rows_;
-    std::map<TGridRecord, qsizetype> places_; // in rows_
+    std::map<TGridRecord, qsizetype> places_; // index in rows_
     std::map<int, TGridRecord> records_;      // by key
 };
