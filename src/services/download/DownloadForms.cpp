@@ -15,9 +15,9 @@ using MldImportKey::Section;
 
 namespace {
 
-// "%1" in the texts is the service.
+// "%1" in the texts is replaced by the service's name.
 struct TKindTexts {
-    const char* Root;       // of the list, also of an empty one
+    const char* Root;       // tag that even an empty list has
     const char* ClosingTag; // of a record
     const char* NoneText;
     const char* Purpose;
@@ -183,7 +183,8 @@ void TDownloadArchivForm::InitData() {
     fld_ArchivBez->setCursorPosition(0);
 }
 
-// Only the last of them makes an archive of this source alone.
+// The second action deletes the old records, so that the archive contains only those of this
+// service.
 static std::vector<TImportChoice::TButton> ArchivActions(const char* addUpdate, const char* neu) {
     return {{addUpdate, "Hinzufuegen und aendern", iaAddUpdate},
             TImportChoice::DeletingButton(neu, iaNeu)};

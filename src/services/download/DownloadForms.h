@@ -1,7 +1,7 @@
-// The dialogs in front of the downloads, whatever the service; see DownloadLink.h.
+// The dialogs that start a download, for all services; see DownloadLink.h.
 //
-// OK fetches the reply into the log folder. The dialog stays open when that fails or the reply has
-// no record of the kind: then no table has been touched.
+// OK downloads the reply into the log folder. If that fails, or the reply has no records of the
+// wanted kind, the dialog stays open and no table is changed.
 #pragma once
 
 #include "archive/import/ArchivImport.h"
@@ -16,13 +16,13 @@ protected:
 
     void ReadImportOptions() override {}
     void ValidateData() override;
-    void SaveData() override; // ImportOptions begin with the link's lines
+    void SaveData() override; // ImportOptions begin with the link's ProtocolLines()
 
     TDownloadLink& Link;
 
 private:
     const TDownloadKind kind_;
-    QString dateiname_; // of the reply
+    QString dateiname_; // file of the reply
 };
 
 class TDownloadKatForm : public TDownloadForm {

@@ -1,7 +1,7 @@
-// A link from whose service data can be downloaded, and what describes one download.
+// The link to a service from which data can be downloaded, and the description of a download.
 //
-// A download is an import: its dialog (DownloadForms.h) fetches the file, its run (DownloadRuns.h)
-// imports it. A service names each pair by a description:
+// A download consists of a dialog that fetches the file (DownloadForms.h) and a run that imports it
+// (DownloadRuns.h). A service declares both with a TDownloadInfo:
 //
 //     inline constexpr TDownloadInfo MyKat{ptMine, "MyDownloadKatForm", "MyRptDownloadKatForm",
 //                                          83020001, 83020};
@@ -13,29 +13,30 @@
 
 enum TDownloadKind { dkKat, dkMld, dkStrecken, dkArchivClubs, dkArchivTeiln };
 
-QString DownloadTitle(TDownloadKind kind); // native
+QString DownloadTitle(TDownloadKind kind); // German, for MLText
 
 class TDownloadLink : public TServiceLink {
 public:
-    virtual QString Download(TDownloadKind kind) const = 0; // the reply's file
-    // For the downloads into the archive, which have nothing to do with the event.
-    virtual void AddServerGroup(TControlPlace to) const {}
-    // The first options in the protocol. By default only that of the classes names the event.
+    virtual QString Download(TDownloadKind kind) const = 0; // returns the reply's file
+    // Adds fields that show the server. For downloads into the archive, which don't depend on the
+    // event.
+    virtual void AddServerGroup(TControlPlace place) const {}
+    // Returns the first options in the protocol. By default, only the download of classes names the
+    // event.
     virtual QStringList ProtocolLines(TDownloadKind kind) const;
-    virtual QString TeilnIdentCaption() const {
-        return "Staffeln identifizieren mit";
-    } // of entries
+    // The caption above the choice of the field by which teams are identified.
+    virtual QString TeilnIdentCaption() const { return "Staffeln identifizieren mit"; }
 
 protected:
     using TServiceLink::TServiceLink;
 
-    virtual QString EventText() const = 0; // its id and name
+    virtual QString EventText() const = 0; // id and name
     QString EventLine() const;
 };
 
 struct TDownloadInfo {
     TPortal Portal;
-    const char* DialogName; // of their sections in the settings files
+    const char* DialogName; // section in the settings files
     const char* RunName;
     int ReportId;
     int Help;

@@ -1,5 +1,5 @@
-// The runs of the downloads, whatever the service; see DownloadLink.h. They are the usual imports,
-// with the event or the archive at their top.
+// The imports that follow a download, for all services; see DownloadLink.h. They are the usual
+// imports, with the event or the archive at the top of the window.
 #pragma once
 
 #include "archive/import/OLRptArchivImportClubs.h"
@@ -17,7 +17,7 @@ protected:
     void WriteTotals() override;
 };
 
-// Takes the entries of the chosen days, and those without a day.
+// Imports the entries of the chosen days, and all entries without a date.
 class TRptDownloadMldForm : public TQVRptMldImportForm {
 protected:
     TRptDownloadMldForm(QWidget* owner, const TDownloadInfo& info);

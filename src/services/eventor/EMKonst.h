@@ -9,7 +9,7 @@ inline constexpr const char* EventorInstallNames[]{"IOF", "Sverige", "Australia"
 inline constexpr int EventorCfgHelp = 83010; // of the settings dialog and its lists
 
 struct TEventorEvent {
-    int EvIdNr = -1; // none unless it is above 0
+    int EvIdNr = -1; // 0 or less: no event
     QString EvWKBez, EvWKTyp;
     QDate EvNzDatum;
     int EvNullZeit = Zeit::Keine;

@@ -62,18 +62,18 @@ QString TEMWKDaten::ServerName() const {
     return UseTestEventor ? "TestEventor" : "Eventor";
 }
 
-void TEMWKDaten::AddEventGroup(TControlPlace to) const {
+void TEMWKDaten::AddEventGroup(TControlPlace place) const {
     auto* const group = new TEventorGroup("Wettkampf Eventor");
     group->AddEvent(false);
     group->AddServerFields(EvInstallId, UseTestEventor);
     group->ShowEventorWK(*this);
-    to.Items->addWidget(group);
+    place.Items->addWidget(group);
 }
 
-void TEMWKDaten::AddServerGroup(TControlPlace to) const {
+void TEMWKDaten::AddServerGroup(TControlPlace place) const {
     auto* const group = new TEventorGroup("Eventor");
     group->AddServerFields(EvInstallId, UseTestEventor);
-    to.Items->addWidget(group);
+    place.Items->addWidget(group);
 }
 
 QString TEMWKDaten::EventText() const {
@@ -159,7 +159,7 @@ QString FormatUploadError(QString text) {
     return text;
 }
 
-// On the bytes, so that the file keeps its encoding.
+// Edits the file as bytes, so that it keeps its encoding.
 void InjectEventId(const QString& fileName, const TEventorEvent& event, int etappe) {
     const auto element = [](const char* name, int id) {
         return XMLTagValue(name, QString::number(id)).toLatin1() + "\r\n";

@@ -1,4 +1,4 @@
-// The open competition's link to an event of one of Eventor's installations.
+// The link between the open competition and an event in Eventor.
 #pragma once
 
 #include "services/download/DownloadLink.h"
@@ -18,15 +18,15 @@ public:
     bool HasArchivDownloads() const override { return EvInstallId != eviIOF; }
     bool IsTestServer() const override { return UseTestEventor; }
 
-    void AddEventGroup(TControlPlace to) const override;
-    void AddServerGroup(TControlPlace to) const override;
+    void AddEventGroup(TControlPlace place) const override;
+    void AddServerGroup(TControlPlace place) const override;
     QStringList ProtocolLines(TDownloadKind kind) const override;
     QString TeilnIdentCaption() const override { return "Teilnehmer identifizieren mit"; }
 
     // --- They return the reply's file ---
 
     QString EvGetEventList(const TDateRange& days) const; // of the user's club
-    QString EvGetAuth() const;                            // tells a login that is refused as such
+    QString EvGetAuth() const; // shows a message of its own if the login is refused
     QString EvGetClubs() const;
     QString Download(TDownloadKind kind) const override;
 
@@ -48,7 +48,8 @@ private:
 
 TEMWKDaten& EMWKDaten(); // see AktLink
 
-// Into a list in IOF XML 3.0 or 2.0.3 that the program has written. Raises EFileError.
+// Writes the event's id into a list in IOF XML 3.0 or 2.0.3 that this program has written. Throws
+// EFileError.
 void InjectEventId(const QString& fileName, const TEventorEvent& event, int etappe);
-// Eventor's reasons for refusing an upload, each on its line.
+// Formats Eventor's reasons for refusing an upload, one on each line.
 QString FormatUploadError(QString text);

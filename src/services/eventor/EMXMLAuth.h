@@ -1,5 +1,5 @@
-// Reads Eventor's answer to a login into one line: the ids of the organisations in which the person
-// has a role, in rising order.
+// Reads Eventor's reply to a login. Writes one line with the ids of the organisations in which the
+// person has a role, in ascending order.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
@@ -13,7 +13,7 @@ public:
     void Finalize() override;
 
 private:
-    bool IsVersion3(const TTag&) const override { return true; } // what isn't known is ignored
+    bool IsVersion3(const TTag&) const override { return true; } // unknown elements are ignored
     TChildReader BeginList(const TTag& root) override;
     TChild ReadUserChild(const TTag& tag);
     TChild ReadUserRoleChild(const TTag& tag);

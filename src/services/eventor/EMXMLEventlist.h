@@ -1,9 +1,9 @@
-// Reads Eventor's list of events into a line for each of them.
+// Reads Eventor's list of events, and writes a line for each event.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
 
-// The texts are as the reply has them. There are six race ids.
+// The fields of a line, with the texts of the reply. RaceIdNr is the first of six.
 namespace EvEventFeld {
 enum { IdNr = 1, Bez, Datum, Zeit, Typ, RaceIdNr };
 }
@@ -13,7 +13,7 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
 private:
-    bool IsVersion3(const TTag&) const override { return true; } // what isn't known is ignored
+    bool IsVersion3(const TTag&) const override { return true; } // unknown elements are ignored
     TChildReader BeginList(const TTag& root) override;
     TChild ReadListChild(const TTag& tag);
     TChild ReadEventChild(const TTag& tag);

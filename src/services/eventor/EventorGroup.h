@@ -1,4 +1,4 @@
-// The group that shows an event of Eventor, the server at which it is, or both.
+// The group that shows an event in Eventor, the server, or both.
 #pragma once
 
 #include "services/eventor/EMKonst.h"
@@ -10,7 +10,7 @@ public:
 
     void AddEvent(bool withTyp);
     void AddServerFields(TEventorInstall install, bool isTest);
-    void ShowEventorWK(const TEventorEvent& event); // after AddEvent
+    void ShowEventorWK(const TEventorEvent& event); // call AddEvent() first
 
     TZNTextEdit* fld_EvIdNr = nullptr;
 

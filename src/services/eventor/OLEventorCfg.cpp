@@ -58,7 +58,7 @@ void TOLEventorCfgForm::InitData() {
     TEventSearchForm::InitData();
     const TQVAppCfg& cfg = AppCfg();
     const bool isNew = !link_.IsLinked() && link_.EvOrganisationId <= 0;
-    // The id of a club holds only within its installation.
+    // The id of a club is valid only within its installation.
     fld_EvInstallId->setCurrentIndex(isNew ? cfg.LastEvInstallId : link_.EvInstallId);
     ShowClub(isNew ? TServiceClub{cfg.LastEvOrganisationId, cfg.LastEvClub}
                    : TServiceClub{link_.EvOrganisationId, link_.EvClub});
@@ -143,7 +143,8 @@ void TOLEventorCfgForm::ValidateData() {
     }
 }
 
-// With the login: on another PC the link is there, and only that is typed.
+// Stores the login too. On another PC, the link may exist already, and the user types only the
+// login.
 void TOLEventorCfgForm::SaveData() {
     TEventSearchForm::SaveData();
     static_cast<TEventorEvent&>(link_) = event_;

@@ -1,5 +1,5 @@
-// Links the competition to an event of Eventor. Installation, login and club are stored as soon as
-// something is searched for; the event only with OK.
+// Links the competition to an event in Eventor. Each search stores the installation, login and
+// club. Only OK stores the event.
 #pragma once
 
 #include "services/eventor/EMWKDaten.h"
@@ -31,12 +31,12 @@ private:
     void fld_EvInstallIdChange();
     void ShowClub(const TServiceClub& club);
 
-    void CheckLogin(bool withOrganisation); // that nothing is missing
+    void CheckLogin(bool withOrganisation); // shows an error if a field is empty
     void StoreLogin(bool withOrganisation);
     void btn_EvClubClick();
     void btn_EventorClick();
 
     TEMWKDaten& link_ = EMWKDaten();
-    TServiceClub club_; // both as they are shown
+    TServiceClub club_; // club and event as the dialog shows them
     TEventorEvent event_;
 };

@@ -17,7 +17,7 @@ void TOLEventorClubAssignForm::InitClubListe(const std::vector<TImportLine>& clu
     for (int field = 1; field <= roles.Count(); ++field) {
         if (roles.Int(field) >= 0) ids.insert(roles.Int(field));
     }
-    const TGridUpdate still(*tvListe);
+    const TGridUpdate update(*tvListe);
     for (const TImportLine& line : clubs) {
         const int id = line.Int(ClubFeld::ClubNr);
         if (ids.erase(id)) AddClub({id, line.Text(ClubFeld::Ort), line.Text(ClubFeld::Abk)});

@@ -1,4 +1,4 @@
-// The choice among the organisations in which the user has a role at Eventor.
+// Lets the user choose one of the organisations in which he has a role in Eventor.
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -8,6 +8,7 @@ class TOLEventorClubAssignForm : public TClubAssignForm {
 public:
     explicit TOLEventorClubAssignForm(QWidget* owner);
 
-    // The lines of TXMLImportIOFClub, and that of TXMLImportEventorAuthenticate.
+    // `clubs` are the lines of TXMLImportIOFClub, `roles` is the line of
+    // TXMLImportEventorAuthenticate.
     void InitClubListe(const std::vector<TImportLine>& clubs, const TImportLine& roles);
 };

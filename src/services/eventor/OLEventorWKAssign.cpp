@@ -45,7 +45,7 @@ void TOLEventorWKAssignForm::InitData() {
 }
 
 void TOLEventorWKAssignForm::InitWKListe(const std::vector<TImportLine>& lines) {
-    const TGridUpdate still(*tvListe);
+    const TGridUpdate update(*tvListe);
     for (const TImportLine& line : lines) {
         TEventorEvent& event = events_.emplace_back();
         event.EvIdNr = line.Int(EvEventFeld::IdNr);
@@ -54,7 +54,8 @@ void TOLEventorWKAssignForm::InitWKListe(const std::vector<TImportLine>& lines) 
         for (int i = 0; i < std::ssize(event.EvRaceIdNr); ++i) {
             event.EvRaceIdNr[i] = line.Int(EvEventFeld::RaceIdNr + i);
         }
-        // As UTC, so that no change to summer time comes between. Without a time it is midnight.
+        // Uses UTC, so that the change to summer time can't shift the start. Without a time, it is
+        // midnight.
         OrgDatumNz.emplace_back(XMLStrToDate(line.Text(EvEventFeld::Datum)),
                                 XMLStrToTime(line.Text(EvEventFeld::Zeit)), Qt::UTC);
         AddLine({IntToVar(event.EvIdNr), event.EvWKBez, {}, {}, event.EvWKTyp});
@@ -74,7 +75,7 @@ void TOLEventorWKAssignForm::StoreTimeShift() {
 }
 
 void TOLEventorWKAssignForm::ComputeZeroTimes() {
-    const TGridUpdate still(*tvListe);
+    const TGridUpdate update(*tvListe);
     const int shift =
         TimeShiftSeconds(AppCfg().TimeShiftIso8601HourNZ, AppCfg().TimeShiftIso8601MinNZ);
     for (int i = 0; i < std::ssize(events_); ++i) {

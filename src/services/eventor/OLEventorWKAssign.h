@@ -1,4 +1,5 @@
-// The choice of an event from Eventor's list. Its start times can be corrected by a fixed time.
+// Lets the user choose an event from Eventor's list. The start times can be corrected by a fixed
+// difference.
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -22,5 +23,5 @@ private:
 
     TTimeShiftEdit shift_;
     std::vector<TEventorEvent> events_;
-    std::vector<QDateTime> OrgDatumNz; // of each, as Eventor has it; invalid without a date
+    std::vector<QDateTime> OrgDatumNz; // start of each event in Eventor; invalid without a date
 };

@@ -1,5 +1,5 @@
-// The difference by which times are corrected on their way from or to Eventor: a sign and
-// "[SS:MM]". Settings keep it as hours and minutes; it is negative when either of them is.
+// Edits the difference by which times are corrected when they are exchanged with Eventor: a sign
+// and "[SS:MM]". Settings store it as hours and minutes. It is negative if either of them is.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -7,14 +7,15 @@
 
 int TimeShiftSeconds(int hours, int minutes);
 
-// A member of the window; the controls are the window's.
+// Declare it as a member of a window. The window owns the controls.
 struct TTimeShiftEdit {
-    void AddTo(TControlPlace row); // behind its caption
+    void AddTo(TControlPlace row); // adds the controls and their caption
 
     void Show(int hours, int minutes);
-    // Why it can't be taken, for a mark on fld_TimeShift; native. Empty when it can.
+    // Returns the error to show at fld_TimeShift, in German for MLText. Empty if the input is
+    // valid.
     QString Fehler() const;
-    void SaveTo(int& hours, int& minutes) const; // of AppCfg(), whose section is then written
+    void SaveTo(int& hours, int& minutes) const; // of AppCfg(), which is then stored
 
     TZNCombobox* fld_TimeShiftVorz = nullptr;
     TZNWKZeitEdit* fld_TimeShift = nullptr;

@@ -1,5 +1,5 @@
-// The event of a service that needs no login: a token or key, which the organiser has copied from
-// the service, finds it and allows the uploads.
+// An event of a service without a login. The organiser copies a token or key from the service. It
+// identifies the event and allows uploads.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -8,12 +8,12 @@
 struct TApiKeyEvent {
     static constexpr int KeyLength = 96, TextLength = 60;
 
-    int IdNr = -1; // none unless it is above 0
+    int IdNr = -1; // 0 or less: no event
     QString Bez, Typ, Organiser, Location;
     QDate NzDatum;
     int NullZeit = Zeit::Keine;
 
-    void SetNullZeit(QTime start); // whole seconds; 0 for an invalid one
+    void SetNullZeit(QTime start); // in whole seconds; 0 if `start` is invalid
 };
 
 class TApiKeyEventGroup : public TEventGroup {

@@ -46,7 +46,8 @@ void TKeyCfgForm::ValidateData() {
 
 void TKeyCfgForm::SaveData() {
     link_.EncryptCfgDB();
-    // When the table can't be written, the uploads must not go to an event that it doesn't name.
+    // If the table can't be written, restores the former event. Uploads must not go to an event
+    // that isn't stored.
     auto undo = qScopeGuard([this, event = linkedEvent_, key = linkedKey_] {
         linkedEvent_ = event;
         linkedKey_ = key;

@@ -1,4 +1,4 @@
-// The base of the dialogs in which an event is found by its token or key, and linked.
+// The base of the dialogs that find an event by its token or key, and link it.
 #pragma once
 
 #include "services/key/ApiKeyEvent.h"
@@ -11,13 +11,13 @@ protected:
         int Help;
         const char *KeyCaption, *EditName, *ButtonName;
     };
-    // Event and key are the link's, and OK changes them.
+    // `event` and `key` are members of the link. OK changes them.
     TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, TApiKeyEvent& event,
                 QString& key);
 
-    virtual TApiKeyEvent Search(const QString& key) = 0; // tells a failure and aborts
+    virtual TApiKeyEvent Search(const QString& key) = 0; // on failure shows a message and aborts
 
-    QString TypedKey() const; // without the blanks that come with copying
+    QString TypedKey() const; // trimmed, because copying often adds blanks
 
     void InitData() override;
     void ValidateData() override;
@@ -31,6 +31,6 @@ private:
     TServiceLink& link_;
     TApiKeyEvent& linkedEvent_;
     QString& linkedKey_;
-    TApiKeyEvent event_; // that is shown
+    TApiKeyEvent event_; // as shown
     TZNPasswordEdit* fld_Key;
 };

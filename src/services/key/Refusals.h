@@ -1,12 +1,13 @@
-// The reasons that a service gives for refusing an upload, in the body of its reply.
+// Reads from a service's reply why it has refused an upload.
 #pragma once
 
 #include "services/link/ServiceLink.h"
 
-constexpr int HttpForbidden = -403, HttpNotFound = -404; // as results of a request
+constexpr int HttpForbidden = -403, HttpNotFound = -404; // negative, as in TServiceReply::Code
 
-// None when the reply is no refusal; else its lines that aren't blank, and none of a file that
-// can't be read.
+// Returns the non-blank lines of a refusal, or none if the file can't be read. Returns std::nullopt
+// if the reply isn't a refusal.
 std::optional<QStringList> ReadRefusal(const TServiceReply& reply);
-// For a box: the first of them below a heading, or that there are none. Translated.
+// Returns the translated text for a message box: a heading and the first reasons, or that there are
+// none.
 QString RefusalMessage(const QString& service, const QStringList& reasons, const QString& gap);

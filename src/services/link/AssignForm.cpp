@@ -19,7 +19,7 @@ TAssignForm::TAssignForm(QWidget* owner, const char* name, const QString& title,
 
     fld_Liste = Named("fld_Liste", new TZNAuswahlGrid);
     Items->addWidget(fld_Liste, 1);
-    // The dialogs of a service share their settings file.
+    // The dialogs of a service share their settings file, so each view needs its own name.
     tvListe = dynamic_cast<TZNAuswahlView*>(fld_Liste->AddView(QString("tv") + name));
     fld_Liste->AddLevel("lvListe", {}, tvListe);
     tvListe->Options.MultiSelect = false;

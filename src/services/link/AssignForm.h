@@ -1,4 +1,4 @@
-// The base of the dialogs in which one of a service's events or clubs is chosen from a list.
+// The base of the dialogs in which the user chooses an event or club of a service from a list.
 #pragma once
 
 #include "framework/controls/forms/AllgemeinForms.h"
@@ -18,10 +18,11 @@ protected:
 
     void AddLine(const QVariantList& values); // in the order of the columns
     TGridRecord Line(int index) const { return lines_[index]; }
-    // Shows the dialog, and returns the item that was added at the place of the chosen line.
+    // Shows the dialog, and returns the item of the chosen line. `items` must have the order in
+    // which the lines were added.
     template <class Item>
     std::optional<Item> ChooseOf(const std::vector<Item>& items) {
-        const TWaitCursor usual(false);
+        const TWaitCursor normalCursor(false);
         if (ShowModal() != mrOk) return {};
         const auto line = std::ranges::find(lines_, tvListe->FocusedRecord());
         if (line == lines_.end()) return {};
@@ -40,7 +41,7 @@ private:
     std::vector<TGridRecord> lines_;
 };
 
-// A club as a service knows it.
+// A club in an online service.
 struct TServiceClub {
     int ClubNr = -1;
     QString Ort = {}, Abk = {};
@@ -51,7 +52,7 @@ public:
     std::optional<TServiceClub> Choose() { return ChooseOf(clubs_); }
 
 protected:
-    // The columns are those of a TServiceClub, in its order.
+    // The columns must be the members of TServiceClub in their order.
     TClubAssignForm(QWidget* owner, const char* name, int help,
                     const std::vector<TGridColumnDef>& columns);
 

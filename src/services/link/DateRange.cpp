@@ -8,7 +8,7 @@ namespace {
 constexpr int EditWidth = 110;
 constexpr std::pair<const char*, QDate TDateRange::*> Keys[]{{"FromDate", &TDateRange::From},
                                                              {"ToDate", &TDateRange::To}};
-const QDate DayZero(1899, 12, 30); // files count the days from it, and 0 is none
+const QDate DayZero(1899, 12, 30); // files store the days since then; 0: no date
 
 } // namespace
 

@@ -1,4 +1,4 @@
-// From one day to another, as searches and downloads ask for it.
+// A period of days, for searches and downloads.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -7,17 +7,17 @@
 class IniFile;
 
 struct TDateRange {
-    QDate From, To; // both belong to it; an invalid one leaves it open
+    QDate From, To; // inclusive; an invalid date means no limit
 
     static TDateRange ThisYear();
-    bool Contains(QDate day) const; // an invalid day lies in every range
+    bool Contains(QDate day) const; // true for an invalid day
 
-    // "FromDate" and "ToDate"; what the file lacks stays as it is.
+    // Reads "FromDate" and "ToDate". A date that isn't in the file stays unchanged.
     void Read(const IniFile& ini, const QString& section);
     void Write(IniFile& ini, const QString& section) const;
 };
 
-// A member of the window; the controls are the window's.
+// Declare it as a member of a window. The window owns the controls.
 struct TDateRangeEdits {
     void AddTo(TControlPlace row, const QString& fromCaption, const QString& toCaption);
 

@@ -5,13 +5,13 @@
 #include "platform/system/System.h"
 
 static constexpr QColor NoEventColor(255, 221, 221);
-static constexpr int NameWidth = 300; // at least, where there is room
+static constexpr int NameWidth = 300; // minimum if the window is wide enough
 
-QHBoxLayout* AddSpacedRow(TControlPlace to) {
+QHBoxLayout* AddSpacedRow(TControlPlace place) {
     constexpr int Spacing = 6;
     auto* const row = new QHBoxLayout;
     row->setSpacing(Spacing);
-    to.Items->addLayout(row);
+    place.Items->addLayout(row);
     return row;
 }
 
@@ -35,7 +35,7 @@ TZNTextEdit* TEventGroup::AddField(const char* name, const QString& caption, int
     if (width > 0) {
         edit->setFixedWidth(width);
     } else {
-        column->addStrut(NameWidth); // a least width of the edit would overlap in a narrow window
+        column->addStrut(NameWidth); // with a minimum width, edits would overlap in a narrow window
     }
     return edit;
 }

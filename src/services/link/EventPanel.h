@@ -1,10 +1,10 @@
-// The linked event at the top of a report window.
+// Shows the linked event at the top of a report window.
 #pragma once
 
 #include "reports/window/BaseReport.h"
 #include "services/link/ServiceLink.h"
 
-// For the window's constructor. The link's messages are the window's from now on.
+// Call it in the window's constructor. From then on, the link's messages belong to this window.
 inline void ShowEventPanel(TBaseReportForm& window, TServiceLink& link) {
     link.SetOwner(&window);
     link.AddEventGroup(window.TopPanel);

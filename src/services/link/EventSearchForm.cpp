@@ -34,7 +34,7 @@ void TEventSearchForm::InitData() {
 }
 
 void TEventSearchForm::SaveData() {
-    Guarded([this] { // a failure is told, but doesn't keep the event from being stored
+    Guarded([this] { // the event is stored even if this fails
         IniFile ini(GetFormIniName());
         SearchDates.Value().Write(ini, objectName());
         ini.Save();

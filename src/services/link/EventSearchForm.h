@@ -1,5 +1,5 @@
-// The settings dialog of a service at which the event is searched among those of a club. It
-// remembers the days between which that was done.
+// The base of the settings dialogs in which the user searches for an event among those of a club.
+// Remembers the dates of the last search.
 #pragma once
 
 #include "services/link/DateRange.h"
@@ -9,10 +9,10 @@ class TEventSearchForm : public TLinkCfgForm {
 protected:
     using TLinkCfgForm::TLinkCfgForm;
 
-    // The group with the dates and the button. Returns its row, for further controls.
+    // Adds the group with the dates and the search button. Returns its row, for further controls.
     QHBoxLayout* AddSearchGroup(const QString& caption, const char* buttonName,
                                 std::function<void()> search);
-    // A read-only edit for the club's id, with the button that searches for the club.
+    // Adds a read-only edit for the club's id, with a button that searches for the club.
     TZNTextEdit* AddClubIdRow(QFormLayout* rows, const char* name, const QString& caption,
                               const char* buttonName, const QString& hint,
                               std::function<void()> search);

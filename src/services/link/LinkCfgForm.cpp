@@ -23,9 +23,9 @@ TZNGroupbox* TLinkCfgForm::AddOpenGroup(const char* name, const QString& caption
     return group;
 }
 
-TZNButton* TLinkCfgForm::AddSearchButton(TControlPlace to, const char* name, const QString& hint,
+TZNButton* TLinkCfgForm::AddSearchButton(TControlPlace place, const char* name, const QString& hint,
                                          std::function<void()> search) {
-    auto* const button = AddMenuItem<TZNButton>(to, name, "Suchen", hint,
+    auto* const button = AddMenuItem<TZNButton>(place, name, "Suchen", hint,
                                                 {ImageModul().imlDlgButtons, SearchImage}, {});
     button->OnClick = [this, button, search = std::move(search)] {
         ResetFehler();

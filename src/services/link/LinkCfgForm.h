@@ -1,5 +1,5 @@
-// The base of the dialogs in which the competition is linked to an event of a service. Before
-// InitData of the derived dialog goes on, the link has its table and has read it anew.
+// The base of the dialogs that link the competition to an event of a service. InitData() creates
+// the link's table if necessary, and reads it.
 #pragma once
 
 #include "framework/dialogs/BaseDlg.h"
@@ -12,10 +12,10 @@ protected:
     void InitData() override;
 
     TZNGroupbox* AddOpenGroup(const char* name, const QString& caption);
-    // The search runs without marks of earlier errors, with the waiting cursor.
-    TZNButton* AddSearchButton(TControlPlace to, const char* name, const QString& hint,
+    // `search` runs with the wait cursor, after the marks of earlier errors were removed.
+    TZNButton* AddSearchButton(TControlPlace place, const char* name, const QString& hint,
                                std::function<void()> search);
-    void SetNoEventFehler(QWidget* control); // asks for the right event
+    void SetNoEventFehler(QWidget* control); // asks the user to link the right event
 
 private:
     TServiceLink& link_;

@@ -9,23 +9,23 @@
 #include <functional>
 
 struct TLinkField {
-    TLayoutField Layout; // its default is what a new table has
-    // Both are missing for a field that the program does not use, and Set for a fixed value.
+    TLayoutField Layout; // its default value is stored in new tables
+    // Both are empty for a field that the program doesn't use. Set is empty for a fixed value.
     std::function<QVariant()> Get = {};
     std::function<void(const QVariant& value)> Set = {};
 };
 
-// A number that the service has given; -1 is none, and stored as Null.
+// An id from the service. -1 means none, and is stored as Null.
 TLinkField IdField(const QString& name, int& id);
-// Stored as it is.
+// `ifNull` replaces a Null in the table; `created` is the value in a new table.
 TLinkField IntField(const QString& name, int& number, int ifNull = 0, const QVariant& created = {});
 TLinkField TextField(const QString& name, int size, QString& text);
 TLinkField DateField(const QString& name, QDate& date);
 TLinkField BoolField(const QString& name, bool& value);
 
-// What the tables of several services have.
+// Fields that the tables of several services have.
 TLinkField NullzeitField(int& nullzeit);
-TLinkField XMLVersionField(); // of the files that are exchanged: always IOF XML 3
+TLinkField XMLVersionField(); // format of exchanged files: always IOF XML 3
 
 using TRaceIds = std::array<int, 6>; // of an event's stages
 inline constexpr TRaceIds NoRaceIds{-1, -1, -1, -1, -1, -1};

@@ -1,4 +1,4 @@
-// What a reader of XML makes of a service's reply.
+// Reads a service's XML reply with a TXMLImport.
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -10,9 +10,10 @@ class TXMLImport;
 
 QString XMLReaderFolder(); // for the reader's temporary file
 
-// A reply that can't be read, or that the reader refuses, is told and aborts.
+// Returns the lines that `reader` makes of the reply. If the reply is unreadable or of the wrong
+// kind, shows a message and aborts.
 std::vector<TImportLine> ReadReplyLines(QWidget* owner, TXMLImport& reader,
                                         const QString& fileName);
 [[noreturn]] void ShowWrongReplyAbort(QWidget* owner);
-// Tells what the work raises about the reply's file or its letters, and aborts then.
+// Calls `read`. If it throws because of the file or its encoding, shows a message and aborts.
 void ReadReplyFile(QWidget* owner, const QString& fileName, const std::function<void()>& read);

@@ -1,14 +1,15 @@
 // The base of the links between the open competition and an event of an online service.
 //
-// A link keeps what it knows of the event in a table of one record in the competition's folder, and
-// makes every request to its service. The main window owns it as long as the competition is open.
-// Its constructor names its fields; what the members have then is what they have without a table:
+// A link stores the event's data in a table of one record in the competition's folder, and makes
+// all requests to its service. The main window owns it while the competition is open. The
+// constructor of a derived class lists the fields. The values that its members have then are the
+// defaults:
 //
 //     TMyLink::TMyLink(const QString& wkVerz) : TServiceLink(MyService, wkVerz) {
 //         Open({IdField("IdNr", MyIdNr), VersionField(), TextField("WKBez", 60, MyBez)});
 //     }
 //
-// What goes wrong with the table or a request is told in one message and ends in EAbort.
+// If the table can't be used or a request fails, a message is shown and EAbort is thrown.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -19,11 +20,11 @@
 
 struct TServiceInfo {
     TPortal Portal;
-    const char* Name;      // as people know the service
+    const char* Name;      // as users know the service
     const char* TableName; // "EventorCfg"
     const char* LogPrefix; // of its files in the log folder
     int rqKind;            // a TRequestKind
-    // Tables of the versions "V110…" other than this one lack fields. Null: there are none such.
+    // Tables of other versions "V110…" lack fields. nullptr if no version does.
     const char* FirstFullVersion = nullptr;
     bool IsEncrypted = false; // the table holds a secret
 };
@@ -31,20 +32,20 @@ struct TServiceInfo {
 struct TServiceLogin {
     QString Host; // empty: the service can't be reached
     QString Username = {};
-    QString Password = {}; // or token, or key
+    QString Password = {}; // or a token or key
 };
 
 struct TServiceRequest {
-    QString Path;                            // with its query
-    QString Title;                           // of the wait box; native
-    QString UpFilename = {};                 // makes it a POST
-    std::optional<TServiceLogin> Login = {}; // another one than the link's
+    QString Path;                            // including the query
+    QString Title;                           // of the wait box; German, for MLText
+    QString UpFilename = {};                 // file to upload; makes the request a POST
+    std::optional<TServiceLogin> Login = {}; // replaces the link's login
 };
 
 struct TServiceReply {
-    int Code = 0; // as from DoRequest
+    int Code = 0; // result of DoRequest()
     QString ErrorText;
-    QString FileName; // in the log folder; a GET that has failed leaves none
+    QString FileName; // in the log folder; deleted after a failed GET
     bool IsPost = false;
 };
 
@@ -62,40 +63,40 @@ public:
     // --- The table ---
 
     bool HasCfgTable() const override;
-    void CreateCfgDB() const;  // replaces what is there
-    void EncryptCfgDB() const; // one with a secret that an older program has left plain
+    void CreateCfgDB() const;  // replaces an existing table
+    void EncryptCfgDB() const; // if an older program left its secret unencrypted
     void ReadCfg();
-    // Only when a member has changed: else it would undo what another PC has stored meanwhile.
-    // Without a table the members get their defaults.
+    // Writes only if a member has changed. Otherwise it would undo changes by another PC. If there
+    // is no table, the members get their defaults.
     void WriteCfg();
 
     // --- Windows ---
 
-    // Whose the messages and wait boxes are. The main window when that one has closed.
+    // The parent of messages and wait boxes. The main window if the last owner has closed.
     QWidget* Owner() const;
     void SetOwner(QWidget* window) { owner_ = window; }
-    // The group that shows the event; for a window's constructor.
-    virtual void AddEventGroup(TControlPlace to) const = 0;
+    // Adds the group that shows the event. Call it in a window's constructor.
+    virtual void AddEventGroup(TControlPlace place) const = 0;
 
     // --- Requests ---
 
-    // "<prefix>_<time stamp><suffix>" in the log folder: an empty file that nobody else has.
+    // Creates an empty file with a unique name in the log folder: "<prefix>_<time stamp><suffix>".
     QString CreateLogFile(const QString& suffix) const;
-    // Tells nothing of the outcome.
+    // Shows no message about the result.
     TServiceReply Request(const TServiceRequest& request) const;
-    // Returns the reply's file, or tells why there is none and aborts.
+    // Returns the reply's file. If the request has failed, shows the reason and aborts.
     QString ReplyFileOrAbort(const TServiceReply& reply) const;
     QString Get(const QString& path, const QString& title) const {
         return ReplyFileOrAbort(Request({path, title}));
     }
-    // Tells the outcome, a success with the native note, and aborts after a failure. Timers post
-    // through upload/BackgroundPost.h.
+    // Uploads the file and shows the result, after a success with the German text `note`. Aborts
+    // after a failure. Timers use upload/BackgroundPost.h instead.
     void Post(const QString& path, const QString& title, const QString& fileName,
               const QString& note = {}) const;
 
     virtual TServiceLogin Login() const = 0;
-    // Of a failed request, both translated: that the service doesn't know the key, and why it has
-    // refused an upload. None for any other failure.
+    // Return a translated text if the service doesn't know the key, or has refused an upload.
+    // std::nullopt for any other failure.
     virtual std::optional<QString> UnknownKeyText(const TServiceReply& reply) const { return {}; }
     virtual std::optional<QString> RefusalText(const TServiceReply& reply) const { return {}; }
 
@@ -103,9 +104,9 @@ protected:
     TServiceLink(const TServiceInfo& service, const QString& wkVerz);
 
     TLinkField VersionField();
-    // Reads the table, and brings an older one to the present version.
+    // Reads the table, and upgrades it if an older program has written it.
     void Open(std::vector<TLinkField> fields);
-    void RebuildCfgDB() const; // in the present layout, with its values; all or nothing
+    void RebuildCfgDB() const; // in the current layout, with the old values; all or nothing
 
 private:
     TTableLayout TableLayout() const;
@@ -116,11 +117,11 @@ private:
 
     std::vector<TLinkField> fields_;
     QVariantList defaults_; // of the fields
-    QVariantList stored_;   // as they were read or written last
+    QVariantList stored_;   // values last read or written
     QPointer<QWidget> owner_;
 };
 
 QString ServiceUserAgent();
 
-// That of the open competition. Without one that is told, and it aborts.
+// Returns the link of the open competition. If there is none, shows a message and aborts.
 TServiceLink& AktLink(TPortal portal);

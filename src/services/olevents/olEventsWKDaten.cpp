@@ -42,10 +42,10 @@ TolEvWKDaten::TolEvWKDaten(const QString& wkVerz)
     Open(std::move(fields));
 }
 
-void TolEvWKDaten::AddEventGroup(TControlPlace to) const {
+void TolEvWKDaten::AddEventGroup(TControlPlace place) const {
     auto* const group = new TApiKeyEventGroup({Service.Name, "Verein", false, "-1"}, IsolEvTest);
     group->ShowApiKeyEvent(Event);
-    to.Items->addWidget(group);
+    place.Items->addWidget(group);
 }
 
 QString TolEvWKDaten::EventText() const {

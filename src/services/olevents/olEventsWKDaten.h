@@ -1,4 +1,4 @@
-// The open competition's link to an event of olEvents, which people know as Brandelis.
+// The link between the open competition and an event of olEvents, which users know as Brandelis.
 #pragma once
 
 #include "services/download/DownloadLink.h"
@@ -15,9 +15,9 @@ public:
 
     bool IsLinked() const override { return Event.IdNr > 0; }
     bool IsTestServer() const override { return IsolEvTest; }
-    void AddEventGroup(TControlPlace to) const override;
+    void AddEventGroup(TControlPlace place) const override;
 
-    QString olEvGetEventList() const; // those of the token; returns the reply's file
+    QString olEvGetEventList() const; // events of the token; returns the reply's file
     QString Download(TDownloadKind kind) const override;
     QString UploadPath(TUploadKind kind) const override;
 

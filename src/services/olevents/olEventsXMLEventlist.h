@@ -1,9 +1,9 @@
-// Reads the list of events of olEvents into a line for each of them.
+// Reads the list of events of olEvents, and writes a line for each event.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
 
-// The texts are as the reply has them.
+// The fields of a line, with the texts of the reply.
 namespace olEvEventFeld {
 enum { IdNr = 1, Club, Bez, Datum, Zeit, Typ };
 }

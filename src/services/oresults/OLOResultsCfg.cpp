@@ -18,7 +18,8 @@ TApiKeyEvent TOLOresultsCfgForm::Search(const QString& apiKey) {
     return event;
 }
 
-// With a key that wasn't searched for, the uploads would go to another event than the one shown.
+// If the key was changed without a new search, uploads would go to another event than the one
+// shown.
 void TOLOresultsCfgForm::ValidateData() {
     if (TypedKey() != shownKey_) return SetNoEventFehler(gb_Event->fld_WebWKBez);
     TKeyCfgForm::ValidateData();

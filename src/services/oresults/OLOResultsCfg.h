@@ -13,5 +13,5 @@ protected:
     void ValidateData() override;
 
 private:
-    QString shownKey_; // of the event that is shown
+    QString shownKey_; // key of the shown event
 };

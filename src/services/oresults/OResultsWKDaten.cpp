@@ -40,10 +40,10 @@ TOResWKDaten::TOResWKDaten(const QString& wkVerz) : TServiceLink(OResults, wkVer
     });
 }
 
-void TOResWKDaten::AddEventGroup(TControlPlace to) const {
+void TOResWKDaten::AddEventGroup(TControlPlace place) const {
     auto* const group = new TApiKeyEventGroup({Service.Name, "Organisator", true, ""}, false);
     group->ShowApiKeyEvent(Event);
-    to.Items->addWidget(group);
+    place.Items->addWidget(group);
 }
 
 // --- Requests ---
@@ -79,7 +79,7 @@ QString TOResWKDaten::UploadPath(TUploadKind kind) const {
     return kind == ukStartliste ? "/start-lists" : kind == ukFunkposten ? "/courses" : "/results";
 }
 
-// A search has the key in its path.
+// A search has the key in its path. So an unknown key gives "not found" there.
 std::optional<QString> TOResWKDaten::UnknownKeyText(const TServiceReply& reply) const {
     if (reply.Code != (reply.IsPost ? HttpForbidden : HttpNotFound)) return {};
     return MLText("Der Api-Key ist auf Quendoria nicht bekannt!");

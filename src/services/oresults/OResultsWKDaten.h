@@ -1,5 +1,5 @@
-// The open competition's link to an event of OResults, which people know as Quendoria. The API key
-// alone says which event an upload belongs to.
+// The link between the open competition and an event of OResults, which users know as Quendoria.
+// The API key alone determines the event to which an upload belongs.
 #pragma once
 
 #include "services/key/ApiKeyEvent.h"
@@ -14,9 +14,10 @@ public:
     QString OResWKApiKey;
 
     bool IsLinked() const override { return Event.IdNr > 0; }
-    void AddEventGroup(TControlPlace to) const override;
+    void AddEventGroup(TControlPlace place) const override;
 
-    // The event of any key; the link keeps its own. A failure is told and aborts.
+    // Returns the event of any key, without changing the link. On failure shows a message and
+    // aborts.
     TApiKeyEvent OResGetEvent(const QString& apiKey) const;
     QString UploadPath(TUploadKind kind) const override;
 

@@ -11,11 +11,12 @@
 
 namespace {
 
-// Long enough for a slow service, and short enough that a dead line holds up few punches.
+// Long enough for a slow service, and short enough that a dead connection delays few punches.
 constexpr std::chrono::seconds Timeout{10};
-constexpr int MostAhead = 12 * 3600; // seconds; a later time is yesterday's
+constexpr int MostAhead = 12 * 3600; // seconds; a time further ahead is from yesterday
 
-// As text, for QDateTime would move a time that the change to summer time skips.
+// Formats the time without QDateTime, which would shift a time that the change to summer time
+// skips.
 QString PunchTime(const TOnlineStempelRec& punch, TWKZeitFormat format, const QDateTime& arrival) {
     TWKZeit zeit;
     zeit.Init(punch.CodeZeit > Zeit::Max ? 0 : punch.CodeZeit % Zeit::Tag,
@@ -26,7 +27,8 @@ QString PunchTime(const TOnlineStempelRec& punch, TWKZeitFormat format, const QD
     return DateToXMLStr(arrival.date().addDays(isYesterday ? -1 : 0)) + 'T' + TimeToXMLStr(time);
 }
 
-// There was no answer, or one about the service itself: the same punch may get through later.
+// Returns whether the same punch may succeed later: there was no answer, or the service itself has
+// failed.
 bool IsTemporaryFailure(int code) {
     constexpr int RequestTimeout = -408, TooManyRequests = -429, FirstServerError = -500;
     return code > hrOK || code <= FirstServerError || code == RequestTimeout ||
@@ -40,7 +42,7 @@ QString QuoteJson(const QString& text) {
 
 } // namespace
 
-// By hand, for QJsonObject sorts its keys.
+// Builds the text by hand, because QJsonObject sorts its keys.
 QString PunchJson(const QString& apiKey, const TOnlineStempelRec& punch, TWKZeitFormat format,
                   const QDateTime& arrival) {
     return QString(
@@ -66,8 +68,8 @@ void TPunchSender::Send(const TOnlineStempelRec& punch, TWKZeitFormat format) {
 }
 
 void TPunchSender::StartRequests() {
-    const int most = isHeldUp_ ? 1 : MaxAtOnce;
-    while (!waiting_.empty() && std::ssize(running_) < most && !retryTimer_.isActive()) {
+    const int maxRequests = isHeldUp_ ? 1 : MaxAtOnce;
+    while (!waiting_.empty() && std::ssize(running_) < maxRequests && !retryTimer_.isActive()) {
         TWaiting next = std::move(waiting_.front());
         waiting_.pop_front();
         StartRequest(std::move(next));
@@ -90,7 +92,7 @@ void TPunchSender::StartRequest(TWaiting next) {
             if (code == hrOK) {
                 idle_.push_back(client);
             } else {
-                idle_.clear(); // their lines may be dead too
+                idle_.clear(); // their connections may be dead too
             }
             HandleReply(next, code, text);
         });
@@ -109,7 +111,8 @@ void TPunchSender::HandleReply(const TWaiting& sent, int code, const QString& te
 }
 
 std::shared_ptr<THttpClient> TPunchSender::ReuseOrCreateClient(const THttpCall& call) {
-    // Deleting a request cancels its client for good, unless the worker had quite ended.
+    // If a request is deleted before it has ended, its client stays cancelled and can't be used
+    // again.
     std::erase_if(idle_, [](const auto& client) { return client->Transfer.IsCancelled(); });
     if (idle_.empty()) return CreateHttpClient(call);
     const std::shared_ptr<THttpClient> client = idle_.back();
@@ -124,6 +127,7 @@ int TPunchSender::PendingCount() const {
 void TPunchSender::Clear() {
     waiting_.clear();
     retryTimer_.stop();
-    for (const auto& request : running_) request->Cancel(); // so that they end side by side
+    // all at first, so that they end in parallel
+    for (const auto& request : running_) request->Cancel();
     running_.clear();
 }

@@ -1,8 +1,9 @@
-// Passes radio punches on to the linked event of OResults, each in a request of its own. Requests
-// start in the order of arrival, a few side by side; nobody waits for them.
+// Forwards radio punches to the linked event of OResults, one request for each punch. Requests
+// start in the order of arrival, several at the same time, and block nothing.
 //
-// While the service is away, or fails by itself, punches wait in their order. From time to time the
-// first one is tried, and the others follow once it gets through. Only what the service refuses isn't
+// If the service is unavailable, the punches wait in their order. The first one is retried at an
+// interval, and the others follow once it succeeds. Only punches that the service refuses aren't
+// repeated.
 // repeated.
 #pragma once
 
@@ -20,7 +21,7 @@ class TBackgroundRequest;
 class THttpClient;
 struct THttpCall;
 
-// The body of a request. The time is cut to the format; that of a control to seconds.
+// Returns the body of a request. The time is cut to `format`, and at controls to seconds.
 QString PunchJson(const QString& apiKey, const TOnlineStempelRec& punch, TWKZeitFormat format,
                   const QDateTime& arrival);
 
@@ -33,13 +34,14 @@ public:
 
     std::chrono::milliseconds RetryInterval = std::chrono::seconds(30);
 
-    // Once for each punch. The error is translated, and empty when the service has taken it.
+    // Called once for each punch. The error is translated, and empty if the service has accepted
+    // the punch.
     TEvent<const TOnlineStempelRec&, const QString& /*error*/> OnDone;
-    TEvent<const QString& /*error*/> OnHeldUp; // once for each time that the service is away
+    TEvent<const QString& /*error*/> OnHeldUp; // once for each outage of the service
 
     void Send(const TOnlineStempelRec& punch, TWKZeitFormat format);
-    int PendingCount() const; // punches without an outcome
-    void Clear();        // gives them up
+    int PendingCount() const; // punches that wait or are being sent
+    void Clear();             // discards these punches
 
 private:
     struct TWaiting {
@@ -54,9 +56,9 @@ private:
 
     std::deque<TWaiting> waiting_;
     int lastNr_ = 0;
-    bool isHeldUp_ = false; // the service was away at the last request
+    bool isHeldUp_ = false; // the service was unavailable at the last request
     QTimer retryTimer_;
     std::list<std::unique_ptr<TBackgroundRequest>> running_;
-    // Still connected: a new secure connection costs much more than the punch.
+    // Clients that are still connected. A new secure connection costs much more than a punch.
     std::vector<std::shared_ptr<THttpClient>> idle_;
 };

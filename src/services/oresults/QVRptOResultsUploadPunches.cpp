@@ -97,7 +97,7 @@ void TQVRptOResultsUploadPunchesForm::SendOnlineStempel(const TOnlineStempelRec&
     ShowPendingCount();
 }
 
-// Not at once, as ShowStatusHint would: hundreds may come together.
+// Doesn't use ShowStatusHint(), which repaints at once: hundreds of punches may arrive together.
 void TQVRptOResultsUploadPunchesForm::ShowPendingCount() {
     const int count = Sender.PendingCount();
     stf_Hint->SetCaption(count > 0 ? MLText("Nicht gesendet") + ": " + QString::number(count)
@@ -108,7 +108,7 @@ void TQVRptOResultsUploadPunchesForm::ShowPendingCount() {
 void TQVRptOResultsUploadPunchesForm::WritePunchLog(const TOnlineStempelRec& punch,
                                                     const QString& error) {
     TReportFelder zeile(ReportWriter, 1);
-    // The punch has its line also when the tables can't be read.
+    // The punch gets its line even if the tables can't be read.
     (void)RunUnattended(NameLockWait, [&] { WriteRunner(zeile, punch.ChipNr); });
     TWKZeit zeit;
     zeit.Init(punch.CodeZeit, fld_ZeitFormat->WKZeitFormat()).ShowSIErrText = true;

@@ -1,5 +1,5 @@
-// "Online-Stempel senden": takes the punches that the server of the online monitor forwards, passes
-// each on to OResults, and logs what became of it. Nothing is stored.
+// "Online-Stempel senden": receives the punches that the server of the online monitor forwards,
+// sends each one to OResults, and logs the outcome. Stores nothing.
 #pragma once
 
 #include "online/network/ListenerGroup.h"

@@ -1,5 +1,4 @@
-// Links the competition to an event of ORIS. The club is stored as soon as something is searched
-// for; the event only with OK.
+// Links the competition to an event in ORIS. Each search stores the club. Only OK stores the event.
 #pragma once
 
 #include "services/link/AssignForm.h"
@@ -24,12 +23,12 @@ protected:
 private:
     void AddClubGroup();
     void ShowClub(const TServiceClub& club);
-    void WriteLink(); // with the club that is shown
+    void WriteLink(); // with the shown club
     void StoreOrganisation();
     void btn_OrisClubClick();
     void btn_OrisClick();
 
     TOMWKDaten& link_ = OMWKDaten();
-    TServiceClub club_; // both as they are shown
+    TServiceClub club_; // club and event as the dialog shows them
     TOrisEvent event_;
 };

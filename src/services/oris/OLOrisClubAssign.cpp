@@ -11,9 +11,9 @@ TOLOrisClubAssignForm::TOLOrisClubAssignForm(QWidget* owner)
     tvListe->Column("Ort").SetSortOrder(soAscending);
 }
 
-// The region of its line is a club's abbreviation.
+// ORIS sends the club's abbreviation in the field for the region.
 void TOLOrisClubAssignForm::InitClubListe(const std::vector<TImportLine>& clubs) {
-    const TGridUpdate still(*tvListe);
+    const TGridUpdate update(*tvListe);
     for (const TImportLine& line : clubs) {
         const TServiceClub club{line.Int(ClubFeld::ClubNr), line.Text(ClubFeld::Ort),
                                 line.Text(ClubFeld::Region)};

@@ -1,4 +1,4 @@
-// The choice among the clubs of ORIS, without the foreign ones.
+// Lets the user choose a club in ORIS. Foreign clubs are left out.
 #pragma once
 
 #include "imports/ImportLine.h"

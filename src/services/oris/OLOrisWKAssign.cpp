@@ -3,7 +3,7 @@
 #include "framework/basics/AllgemeinText.h"
 #include "services/oris/OMXMLEventlist.h"
 
-static constexpr int FootOrienteering = 1; // the sport of an event that names none
+static constexpr int FootOrienteering = 1; // default if the event has no sport
 
 TOLOrisWKAssignForm::TOLOrisWKAssignForm(QWidget* owner)
     : TAssignForm(owner, "OLOrisWKAssignForm", "Waehlen Sie den richtigen Wettkampf aus ORIS!",
@@ -20,7 +20,7 @@ TOLOrisWKAssignForm::TOLOrisWKAssignForm(QWidget* owner)
 
 void TOLOrisWKAssignForm::InitWKListe(const std::vector<TImportLine>& lines) {
     using namespace OrisEventFeld;
-    const TGridUpdate still(*tvListe);
+    const TGridUpdate update(*tvListe);
     for (const TImportLine& line : lines) {
         const QDate date = OrisStrToDate(line.Text(Datum));
         const int sport = line.Int(SportIdNr);

@@ -1,4 +1,4 @@
-// The choice of an event from the list of ORIS, in the order of their dates.
+// Lets the user choose an event from the list of ORIS, sorted by date.
 #pragma once
 
 #include "imports/ImportLine.h"

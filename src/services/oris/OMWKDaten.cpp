@@ -29,10 +29,10 @@ TOMWKDaten::TOMWKDaten(const QString& wkVerz) : TDownloadLink(Oris, wkVerz) {
         OrisRaceIdNr));
 }
 
-void TOMWKDaten::AddEventGroup(TControlPlace to) const {
+void TOMWKDaten::AddEventGroup(TControlPlace place) const {
     auto* const group = new TOrisGroup;
     group->ShowOrisWK(*this);
-    to.Items->addWidget(group);
+    place.Items->addWidget(group);
 }
 
 QString TOMWKDaten::EventText() const {
@@ -75,7 +75,8 @@ QString DateToOrisStr(QDate date) {
 QDate OrisStrToDate(const QString& text) {
     const QStringList parts = text.trimmed().split('-');
     if (parts.size() != 3) return {};
-    return {parts[0].toInt(), parts[1].toInt(), parts[2].toInt()}; // 0, for no number, is invalid
+    // toInt() returns 0 for other texts, which makes the date invalid
+    return {parts[0].toInt(), parts[1].toInt(), parts[2].toInt()};
 }
 
 bool IsCsosCode(const QString& code) {

@@ -1,5 +1,5 @@
-// The open competition's link to an event of ORIS. Nothing is uploaded there, and it needs no
-// login.
+// The link between the open competition and an event in ORIS. Nothing is uploaded to ORIS, and it
+// needs no login.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -9,9 +9,9 @@
 inline constexpr int OrisCfgHelp = 83210; // of the settings dialog and its lists
 
 struct TOrisEvent {
-    int OrisIdNr = -1; // none unless it is above 0
+    int OrisIdNr = -1; // 0 or less: no event
     QString OrisWKBez;
-    QString OrisWKTyp; // its discipline
+    QString OrisWKTyp; // discipline
     QDate OrisNzDatum;
     int OrisSportIdNr = -1;
     QString OrisSportId; // the sport's name
@@ -25,7 +25,7 @@ public:
     QString OrisClub, OrisClubShort;
 
     bool IsLinked() const override { return OrisIdNr > 0; }
-    void AddEventGroup(TControlPlace to) const override;
+    void AddEventGroup(TControlPlace place) const override;
 
     // Both return the reply's file.
     QString OrisGetEventList(const TDateRange& days, bool ofAllClubs) const;
@@ -36,7 +36,7 @@ protected:
     QString EventText() const override;
 
 private:
-    // The table has them; ORIS tells neither.
+    // Fields of the table for which ORIS sends no values.
     int OrisNullZeit = Zeit::Keine;
     TRaceIds OrisRaceIdNr = NoRaceIds;
 };
@@ -44,6 +44,6 @@ private:
 TOMWKDaten& OMWKDaten(); // see AktLink
 
 QString DateToOrisStr(QDate date);        // "2024-03-05"
-QDate OrisStrToDate(const QString& text); // also "2024-3-5"; invalid for what is no date
-// The codes of the federation's clubs and runners begin with a letter, those of foreigners don't.
+QDate OrisStrToDate(const QString& text); // also "2024-3-5"; invalid if the text is no date
+// Returns whether a club or runner belongs to the federation. Only their codes begin with a letter.
 bool IsCsosCode(const QString& code);

@@ -21,7 +21,7 @@ TXMLImportOrisEvents::TChild TXMLImportOrisEvents::ReadReplyChild(const TTag& ta
     return TElement{&TXMLImportOrisEvents::ReadDataChild};
 }
 
-// Each is named after its id: "Event_1234".
+// The element of an event is named after its id: "Event_1234".
 TXMLImportOrisEvents::TChild TXMLImportOrisEvents::ReadDataChild(const TTag& tag) {
     if (!IsTagPrefix(tag.Name, "Event")) return {};
     event_ = {};

@@ -1,9 +1,9 @@
-// Reads the list of events of ORIS into a line for each of them.
+// Reads the list of events of ORIS, and writes a line for each event.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
 
-// The texts are as the reply has them; it has no zero time.
+// The fields of a line, with the texts of the reply. ORIS sends no zero time.
 namespace OrisEventFeld {
 enum { IdNr = 1, Bez, Datum, Nullzeit, Typ, SportId, SportIdNr };
 }
@@ -12,12 +12,12 @@ class TXMLImportOrisEvents : public TXMLImportIOF {
 public:
     using TXMLImportIOF::TXMLImportIOF;
 
-    // The reply is the successful answer to the question for events. One that says otherwise and
-    // has data all the same is refused.
+    // Returns whether the reply is a successful answer to a request for events. A reply with data
+    // but another status is refused.
     bool IsEventList() const;
 
 private:
-    bool IsVersion3(const TTag&) const override { return true; } // what isn't known is ignored
+    bool IsVersion3(const TTag&) const override { return true; } // unknown elements are ignored
     TChildReader BeginList(const TTag& root) override;
     TChild ReadReplyChild(const TTag& tag);
     TChild ReadDataChild(const TTag& tag);

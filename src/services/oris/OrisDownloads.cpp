@@ -28,7 +28,7 @@ bool TOLRptOrisDownloadArchivClubsForm::AcceptFile() {
            });
 }
 
-// The region of its line is a club's abbreviation.
+// ORIS sends the club's abbreviation in the field for the region.
 bool TOLRptOrisDownloadArchivClubsForm::AcceptClub(const TImportLine& line) {
     return TRptDownloadArchivClubsForm::AcceptClub(line) &&
            AcceptOrCountForeign(line.Text(ClubFeld::Region), NoCsosAnz);

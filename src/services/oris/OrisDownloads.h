@@ -23,7 +23,8 @@ inline constexpr TDownloadInfo OrisArchivClubs{ptOris, "OLOrisDownloadArchivClub
                                                "OLRptOrisDownloadArchivClubsForm", 83240001, 83240};
 using TOLOrisDownloadArchivClubsForm = TDownloadDialogOf<TDownloadArchivClubsForm, OrisArchivClubs>;
 
-// Both runs leave out what is foreign, and count it. A list with nothing else changes nothing.
+// Both imports into the archive skip and count foreign clubs and runners. If a list contains
+// nothing else, the import changes nothing.
 class TOLRptOrisDownloadArchivClubsForm : public TRptDownloadArchivClubsForm {
 public:
     explicit TOLRptOrisDownloadArchivClubsForm(QWidget* owner)

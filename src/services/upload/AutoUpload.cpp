@@ -23,7 +23,8 @@ TAutoUpload<List>::TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadK
     fld_MaxLogDateien->setToolTip("0=keine Beschraenkung");
     this->FormSettings.Bind(fld_MaxLogDateien, "MaxLogFiles", 0, "Automatic");
 
-    // During a run the next step is brought forward: two uploads could overtake each other.
+    // During an automatic run, the command only starts the next step earlier, because two uploads
+    // at a time could overtake each other.
     this->miExport->OnClick = [this] {
         if (!this->IsAutoReport) return this->miExportClick();
         this->ErgAutoZeit = QDateTime::currentDateTime();
@@ -60,8 +61,8 @@ void TAutoUpload<List>::SetErgListTitel() {
 
 // --- What people do ---
 
-// At once: the question would come over another window when the service answers late. Also when the
-// run has been stopped, and its last upload is still on its way.
+// Asks at once. After a late reply of the service, the question could appear over another window.
+// Asks after a stop too, because the last upload may still be running.
 template <class List>
 void TAutoUpload<List>::CloseQuery(bool& canClose) {
     if (this->IsAutoReport || request_) canClose = this->ConfirmEndUploads();
@@ -76,7 +77,7 @@ void TAutoUpload<List>::btn_AutoStartClick() {
 
 // --- A step ---
 
-// The next step has newer results.
+// An upload may take no longer than the interval, because the next step has newer results.
 template <class List>
 std::chrono::milliseconds TAutoUpload<List>::RequestTimeout() const {
     const std::chrono::milliseconds interval(qint64(this->fld_AutoIntervall->Wert()) * 10);
@@ -86,7 +87,7 @@ std::chrono::milliseconds TAutoUpload<List>::RequestTimeout() const {
 template <class List>
 void TAutoUpload<List>::DoAutoReport() {
     if (!this->IsAutoReport) return;
-    request_.reset(); // of a run that was stopped: this list is newer
+    request_.reset(); // from a stopped run; this list is newer
     this->ErgAutoTimer.stop();
     EnableCommands(false);
     CheckLogFiles(false, MaxLogFiles());
@@ -116,7 +117,8 @@ void TAutoUpload<List>::StartPost(const QString& fileName) {
     request_ = std::make_unique<TBackgroundRequest>(
         *call, link.Service.Name, Progressbar,
         [this, replyFile = call->DownFilename](int code, const QString& text) {
-            if (code >= hrNotSent && code != hrOK) QFile::remove(replyFile); // nobody has answered
+            // the service hasn't answered
+            if (code >= hrNotSent && code != hrOK) QFile::remove(replyFile);
             HandlePostReply({code, text, replyFile, true});
         });
     this->btn_AutoStop->setEnabled(true);

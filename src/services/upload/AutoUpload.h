@@ -1,8 +1,8 @@
-// A list of results that can also upload itself at an interval, with nobody at the screen.
+// A list of results that can also upload itself at an interval, without a user at the screen.
 //
-// A step refreshes the list, writes it and posts it in the background; the next one is planned when
-// the reply has come. Whatever fails, the run goes on: the bar tells time and outcome of the last
-// step, and the status line beside it the reason.
+// A step refreshes the list, writes it to a file and posts it in the background. The next step is
+// scheduled when the reply has arrived. The run continues after a failure: the progress bar shows
+// the time and outcome of the last step, and the status line the reason.
 #pragma once
 
 #include "results/lists/QVRptErgKategorien.h"
@@ -33,12 +33,12 @@ private:
     int MaxLogFiles() const;
     void StartPost(const QString& fileName);
     void HandlePostReply(const TServiceReply& reply);
-    void FailStep(const QString& outcome, const QString& reason = {}); // both translated
+    void FailStep(const QString& outcome, const QString& reason = {}); // both texts are translated
     void EndStep(const QString& reason);
     std::chrono::milliseconds RequestTimeout() const;
     void EnableCommands(bool enable);
 
-    std::unique_ptr<TBackgroundRequest> request_; // of the last step; also goes on after a stop
+    std::unique_ptr<TBackgroundRequest> request_; // of the last step; continues after a stop
 };
 
 extern template class TAutoUpload<TQVRptErgKategorienForm>;

@@ -1,10 +1,11 @@
-// The uploads to Eventor, which gets the event's id in the list, and no automatic run.
+// The uploads to Eventor. The lists must contain the event's id, and there are no automatic
+// uploads.
 #pragma once
 
 #include "services/eventor/TimeShiftEdit.h"
 #include "services/upload/UploadForms.h"
 
-// The start times can be shifted on their way.
+// The user can correct the start times by a fixed difference.
 class TQVRptEventorUploadStlForm : public TUploadStlForm {
 public:
     explicit TQVRptEventorUploadStlForm(QWidget* owner);

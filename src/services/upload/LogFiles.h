@@ -1,7 +1,7 @@
-// Keeps the log folder of the open competition from growing all day.
+// Limits the number of files in the log folder of the open competition.
 #pragma once
 
-// Of the XML files and of the HTML files, those of all services together, the last so many by name
-// are left; 0 leaves all. Between the steps of a run nothing goes until there are half as many
-// again.
+// Keeps the last `maxAnz` XML files and the last `maxAnz` HTML files by name, whatever their
+// service. 0 keeps all files. During a run (isAutoStart is false), deletes only once there are 50 %
+// more.
 void CheckLogFiles(bool isAutoStart, int maxAnz);

@@ -23,10 +23,10 @@ QString Prolog(const QString& schema) {
              XMLEscape(GetAppVersionText()));
 }
 
-// From the row that the table stands on; it stands behind the class afterwards.
+// Writes the radio controls of the current record's class, and moves the table behind them.
 void WriteRadioControls(TXMLWriter& xml, TDataSet& spKatDB) {
     const auto number = [&](const char* field) { return spKatDB.FieldByName(field).AsInteger(); };
-    std::map<std::pair<int, int>, QString> texts; // a control that is there twice has the first
+    std::map<std::pair<int, int>, QString> texts; // a duplicate control gets the first text
     xml.Begin("RadioControls");
     for (const int katNr = number(SpKat::KatNr); !spKatDB.Eof() && number(SpKat::KatNr) == katNr;
          spKatDB.Next()) {

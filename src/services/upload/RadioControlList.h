@@ -1,12 +1,13 @@
-// The document that tells a service which controls of each class and leg are radio controls.
+// Builds the XML document that lists the radio controls of each class and leg for a service.
 #pragma once
 
 #include <QString>
 
 class TDataSet;
 
-// The radio controls come in the order of their classes. Those without a class are left out.
+// `spKatDB` must be sorted by class. Radio controls without a class are left out.
 QString RadioControlListXML(TDataSet& spKatDB, TDataSet& katDB, const QString& schema);
 
-// The namespace that the service expects: the section "RadioControlSchemas" of "defaults.ini".
+// Returns the XML namespace that the service expects, from the section "RadioControlSchemas" of
+// "defaults.ini".
 QString GetRadioSchema(const QString& service);

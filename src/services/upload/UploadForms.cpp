@@ -32,13 +32,15 @@ void TUploadErgForm::WriteSettings() {
     TAutoUpload::WriteSettings();
 }
 
-// The service shows the last list that it gets, and live ones have no team results.
+// The service shows the last list that it gets. So running live results, which have no team
+// results, would replace this list.
 void TUploadErgForm::PostFile(const QString& fileName) {
-    const auto replacesIt = [this](QWidget* window) {
+    const auto isRunningLiveUpload = [this](QWidget* window) {
         auto* const live = dynamic_cast<TUploadSpErgForm*>(window);
         return live && &live->Link() == &Link() && live->IsAutoReport;
     };
-    const bool isReplaced = std::ranges::any_of(QApplication::topLevelWidgets(), replacesIt);
+    const bool isReplaced =
+        std::ranges::any_of(QApplication::topLevelWidgets(), isRunningLiveUpload);
     Link().Post(UploadPath(), UploadTitle(ukErgebnis), fileName,
                 isReplaced ? "Die Live-Ergebnisse laufen noch und ersetzen dieses Ergebnis. Halten "
                              "Sie sie an, wenn es bleiben soll."

@@ -1,4 +1,4 @@
-// The windows that upload a list, whatever the service; see UploadLink.h.
+// The windows that upload a list, for all services; see UploadLink.h.
 #pragma once
 
 #include "online/controls/QVRptSpFunkposten.h"
@@ -10,7 +10,7 @@ protected:
     TUploadStlForm(QWidget* owner, const TUploadInfo& info);
 };
 
-// Always with the runners and in the extended format.
+// Uploads the results, always with the runners and in the extended format.
 class TUploadErgForm : public TAutoUpload<TQVRptErgKategorienForm> {
 protected:
     TUploadErgForm(QWidget* owner, const TUploadInfo& info);
@@ -20,7 +20,7 @@ protected:
     void PostFile(const QString& fileName) override;
 
 private:
-    bool listMitNamen_ = true, listOffzExt_ = true; // as the printed list has them
+    bool listMitNamen_ = true, listOffzExt_ = true; // settings of the printed list
 };
 
 class TUploadSpErgForm : public TAutoUpload<TQVRptErgSpKategorienForm> {
@@ -31,7 +31,7 @@ protected:
     TUploadSpErgForm(QWidget* owner, const TUploadInfo& info);
 };
 
-// All radio controls: there is nothing to select.
+// Uploads all radio controls, without a selection.
 class TUploadFpForm : public TUploadList<TQVRptSpFunkpostenForm> {
 public:
     void WriteXMLBody(TWartebox& box, TTextWriter& file) override;

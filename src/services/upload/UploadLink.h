@@ -1,7 +1,7 @@
-// What can be uploaded to a service, and what describes the window that does it.
+// The uploads that a service accepts, and the description of an upload window.
 //
-// An upload is a list whose export goes to the linked event (UploadForms.h). A service names each
-// of its windows by a description:
+// An upload window is a list whose export goes to the linked event (UploadForms.h). A service
+// declares each window with a TUploadInfo:
 //
 //     inline constexpr TUploadInfo MyStl{ptMine, "MyUploadStlForm", 83350};
 //     using TMyUploadStlForm = TUploadOf<TUploadStlForm, MyStl>;
@@ -13,7 +13,7 @@ class QWidget;
 
 enum TUploadKind { ukStartliste, ukErgebnis, ukLiveErgebnis, ukFunkposten };
 
-// Of the links that post a list as it is.
+// Implemented by links that post lists unchanged.
 class IUploadLink {
 public:
     virtual QString UploadPath(TUploadKind kind) const = 0;
@@ -24,9 +24,9 @@ protected:
 
 struct TUploadInfo {
     TPortal Portal;
-    const char* FormName; // of its section in the settings file
+    const char* FormName; // section in the settings file
     int Help;
-    int ReportId = 0; // without one it shares layouts and settings with its list
+    int ReportId = 0; // 0: shares layouts and settings with its list
 };
 
 template <class Form, const TUploadInfo& Info>

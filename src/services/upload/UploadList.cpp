@@ -36,7 +36,7 @@ void SetUpAsUpload(TBaseReportForm& list, TServiceLink& link, TUploadKind kind) 
 QString WriteUploadFile(TBaseReportForm& list, const TServiceLink& link) {
     const QString fileName = link.CreateLogFile("_Up.xml");
     auto remove = qScopeGuard([&] { QFile::remove(fileName); });
-    // The settings of the export are shared with the list that people export by hand.
+    // The printed list uses the same export settings, so they are restored afterwards.
     TZNReportWriter& report = list.ReportWriter;
     const QScopedValueRollback typ(report.ExportTyp, TExportTyp::XML3);
     const QScopedValueRollback name(report.XMLFilename, fileName);

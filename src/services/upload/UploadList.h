@@ -1,5 +1,6 @@
-// A list that shows the linked event at its top and, in place of its export, writes itself as
-// IOF XML 3.0 into the log folder and posts that. A list whose build has failed goes nowhere.
+// A list that can be uploaded. It shows the linked event at its top. Instead of an export, it
+// writes itself as IOF XML 3.0 into the log folder and posts this file. A list that couldn't be
+// built isn't uploaded.
 #pragma once
 
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -7,15 +8,15 @@
 #include "services/link/ServiceLink.h"
 #include "services/upload/UploadLink.h"
 
-QString UploadTitle(TUploadKind kind); // native
+QString UploadTitle(TUploadKind kind); // German, for MLText
 void SetUpAsUpload(TBaseReportForm& list, TServiceLink& link, TUploadKind kind);
-// Returns the file. A failure is told and aborts, and leaves none.
+// Returns the file. On failure deletes the file, shows a message and aborts.
 QString WriteUploadFile(TBaseReportForm& list, const TServiceLink& link);
 
 template <class List>
 class TUploadList : public List {
 protected:
-    // What the list's constructor takes behind its name comes last.
+    // `args` are the arguments of the list's constructor after the name.
     template <class... Args>
     TUploadList(QWidget* owner, const TUploadInfo& info, TUploadKind kind, Args... args)
         : List(owner, info.FormName, args...), info_(info), kind_(kind) {
@@ -26,13 +27,13 @@ protected:
     TServiceLink& Link() const { return AktLink(info_.Portal); }
     QString UploadPath() const { return dynamic_cast<IUploadLink&>(Link()).UploadPath(kind_); }
 
-    // Tells the outcome in a box.
+    // Uploads the file and shows the result in a message box.
     virtual void PostFile(const QString& fileName) {
         Link().Post(UploadPath(), UploadTitle(kind_ == ukLiveErgebnis ? ukErgebnis : kind_),
                     fileName);
     }
 
-    // With a report id of its own it still begins with the layouts of its list.
+    // A window with its own report id begins with the layouts of its list.
     void InitForm() override {
         List::InitForm();
         if (!info_.ReportId) return;
@@ -40,7 +41,8 @@ protected:
         this->ReportWriter.SetReportId(info_.ReportId);
     }
 
-    // The list as it was built last. An empty one would replace what the service shows.
+    // Writes the list as it was last built. Refuses an empty list, which would replace the one that
+    // the service shows.
     QString WriteListFile() {
         if (this->AuswahlVisible && this->tvReportAuswahl->SelectedCount() == 0) {
             ShowFehlerAbort(this, "Keine Kategorie ausgewaehlt");
