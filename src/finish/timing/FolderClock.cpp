@@ -6,27 +6,28 @@
 #include <cmath>
 
 static constexpr int Pause = 10'000;          // ms
-static constexpr int Exact = 3000;            // ms; some file systems store only every other second
-static constexpr double Period = 6.5 * 3.6e6; // ms; no time zone differs from ours by half of it
+static constexpr int Exact = 3000; // ms; some file systems store times only to two seconds
+static constexpr double Period = 6.5 * 3.6e6; // ms; no time zone differs from ours by half a period
 
 void TFolderClock::SyncWithFolder(const QString& folder) noexcept {
     if (!pause_.hasExpired()) return;
     pause_.setRemainingTime(Pause);
     try {
-        const QString place = FindPath(WithSlash(folder));
-        const QDateTime here = QDateTime::currentDateTime();
-        const QDateTime there =
-            CreateReplacementFile(place + "Uhr")->fileTime(QFile::FileModificationTime);
-        const bool wasQuick = here.msecsTo(QDateTime::currentDateTime()) < Exact;
-        if (there.isValid() && wasQuick) UpdateDifference(here, there);
+        const QString path = FindPath(WithSlash(folder));
+        const QDateTime pcTime = QDateTime::currentDateTime();
+        const QDateTime folderTime =
+            CreateReplacementFile(path + "Uhr")->fileTime(QFile::FileModificationTime);
+        const bool wasQuick = pcTime.msecsTo(QDateTime::currentDateTime()) < Exact;
+        if (folderTime.isValid() && wasQuick) UpdateDifference(pcTime, folderTime);
     } catch (...) {
         // The last difference stays.
     }
 }
 
 // Ignores whole periods: the folder's clock may be years off if nobody has set it, or hours off by
-// its time zone. PCs still agree, and their times stay within half a period of their own clocks.
-void TFolderClock::UpdateDifference(const QDateTime& here, const QDateTime& there) {
-    const auto ahead = std::llround(std::remainder(double(there.msecsTo(here)), Period));
+// its time zone. The PCs still agree, and their folder times stay within half a period of their own
+// clocks.
+void TFolderClock::UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime) {
+    const auto ahead = std::llround(std::remainder(double(folderTime.msecsTo(pcTime)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;
 }

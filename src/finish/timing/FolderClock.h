@@ -1,5 +1,5 @@
 // The clock of the competition's folder, read from the time of a new file there. PCs whose clocks
-// are minutes apart go by it, so that they agree on when a time or punch came.
+// are minutes apart use it to agree on when a time or punch arrived.
 #pragma once
 
 #include <QDateTime>
@@ -10,10 +10,10 @@ public:
     // Compares this PC's clock with the folder's, at most every ten seconds: people may set either.
     // If the folder can't be reached, the last difference stays.
     void SyncWithFolder(const QString& folder) noexcept;
-    void UpdateDifference(const QDateTime& here,
-                          const QDateTime& there); // clocks read at the same moment
+    // Both clocks must have been read at the same moment.
+    void UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime);
 
-    QDateTime ToFolderTime(const QDateTime& here) const { return here.addMSecs(-ahead_); }
+    QDateTime ToFolderTime(const QDateTime& pcTime) const { return pcTime.addMSecs(-ahead_); }
     QDateTime Now() const { return ToFolderTime(QDateTime::currentDateTime()); }
 
 private:

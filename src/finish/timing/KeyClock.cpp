@@ -4,16 +4,17 @@
 #include <cstdlib>
 
 static constexpr double MaxDrift = 1e-4;         // between the two clocks
-static constexpr double LongestWait = 120'000.0; // ms; beyond it, the other clock has restarted
+// Milliseconds. If a key seems to have waited longer, the clock of the events has restarted.
+static constexpr double LongestWait = 120'000.0;
 static constexpr qint64 LeastStep = 500;
 
 qint64 TKeyClock::Age(quint64 timestamp, qint64 now) {
     if (timestamp == 0) return 0; // not from a keyboard
-    const double seen = double(now) - double(timestamp);
-    const double former = offset_.value_or(seen) + double(now - last_) * MaxDrift;
-    offset_ = seen - former > LongestWait ? seen : std::min(seen, former);
+    const double difference = double(now) - double(timestamp);
+    const double expected = offset_.value_or(difference) + double(now - last_) * MaxDrift;
+    offset_ = difference - expected > LongestWait ? difference : std::min(difference, expected);
     last_ = now;
-    return qRound64(seen - *offset_);
+    return qRound64(difference - *offset_);
 }
 
 qint64 TClockSteps::TotalChange(qint64 now, qint64 uptime) {

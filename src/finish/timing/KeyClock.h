@@ -1,5 +1,5 @@
-// Tells when a key was pressed, even if the window was busy and handles it late. A runner's time
-// must not depend on a slow disk or list.
+// Determines when a key was pressed, even if the window was busy and handles the key late. A
+// runner's time must not depend on a slow disk or list.
 //
 // Timestamps of key events count milliseconds from an unknown beginning. The event that was handled
 // fastest shows the offset to the PC's clock, so call Age() for every key event.
@@ -11,11 +11,11 @@
 
 class TKeyClock {
 public:
-    // Returns how many milliseconds ago the event happened. Pass the time of a steady clock as now.
+    // Returns how many milliseconds ago the event happened. `now` is the time of a steady clock.
     qint64 Age(quint64 timestamp, qint64 now);
 
 private:
-    std::optional<double> offset_; // now - timestamp of an event that didn't wait at all
+    std::optional<double> offset_; // now - timestamp, of the event that waited least
     qint64 last_ = 0;
 };
 

@@ -57,7 +57,7 @@ int TWaitingTimes::TimeCount() const {
     }));
 }
 
-// The entries on the disk have no start number, so they are replaced.
+// Times on the disk have no start number yet, so they are written again.
 void TWaitingTimes::AppendFrom(TWaitingTimes& held,
                                const std::function<void(TMeasuredTime&)>& giveNumber) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {
@@ -136,7 +136,8 @@ void TWaitingTimes::Recover() noexcept {
 // --- Into the finish log ---
 
 void TWaitingTimes::Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored) {
-    // If the folder doesn't answer, the program may hang until the user kills it.
+    // If the folder doesn't answer, the program may hang until the user kills it. So the items are
+    // written to this PC's disk first.
     if (!log.IsNotfallModus() && wk_.IsRemote()) WriteToDisk();
     const auto keep = qScopeGuard([this] { WriteToDisk(); });
     StoreItems(log, stored);

@@ -27,14 +27,15 @@ public:
     bool AreAllOnDisk() const; // all items are on the disk, where Recover() finds them
     // Appends the other list's items and empties it. Calls giveNumber for times without a number.
     void AppendFrom(TWaitingTimes& held, const std::function<void(TMeasuredTime&)>& giveNumber);
-    void WriteToDisk() noexcept; // brings the disk in line with the list
+    void WriteToDisk() noexcept; // writes new items, and deletes stored ones
 
-    // Adds the items on the disk. Some may be another window's: the finish log stores none twice.
+    // Adds the items that are left on the disk. Some may belong to another open window, but the
+    // finish log stores no item twice.
     void Recover() noexcept;
 
     // Tries to store each item once, oldest first, because a punch looks for a time taken before
-    // it. A time that fails holds up all behind it, a punch only the other punches. Rethrows the
-    // failure at the end.
+    // it. If a time can't be stored, all later items wait. If a punch can't be stored, only the
+    // other punches wait. Rethrows the failure at the end.
     void Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored);
 
 private:

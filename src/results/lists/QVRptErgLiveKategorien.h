@@ -1,8 +1,7 @@
-// Results by class on a screen for spectators. The list refreshes and scrolls automatically as soon
-// as the window opens.
+// Results by class on a screen for spectators. The list refreshes and scrolls by itself.
 //
-// Several of these windows can be open. Each takes the lowest free number, and stores its position,
-// selection and settings under this number.
+// Several of these windows can be open. Each stores its position, selection and settings under its
+// number, the lowest free one.
 #pragma once
 
 #include "results/lists/QVRptErgKategorien.h"

@@ -62,9 +62,9 @@ int TErgebnisse::RankingGroupOf(const TErgStaffel& staffel, int leg) const {
 }
 
 void TErgebnisse::RechneErgebnisse() {
-    // key: class or courses, and leg
+    // The keys are the class (or its courses) and the leg.
     std::map<std::pair<std::vector<int>, int>, TErgRanking> gesamt;
-    std::map<std::pair<int, int>, TErgRanking> einzel; // key: class or course, and leg
+    std::map<std::pair<int, int>, TErgRanking> einzel;
     for (TErgStaffel& staffel : staffeln_) {
         const std::vector<int> gruppe =
             options_.ByBahnen ? staffel.Kat->Bahnen() : std::vector{staffel.KatNr};

@@ -30,7 +30,7 @@ struct TErgStaffel : TRaceTeam {
     std::vector<TErgStrecke> Strecken; // one for each leg of the class
     std::vector<TErgLaeufer> Laeufer;  // by leg; extra runners only with a result
 
-    // These functions of TRaceTeam are deleted, because the runners are in Laeufer instead.
+    // Deleted, because the runners are in Laeufer instead.
     const TRaceRunner* Runner(int) const = delete;
     const TRaceRunner* RunnerById(int) const = delete;
     int ZielOf(int) const = delete;
@@ -67,9 +67,8 @@ public:
     const TRaceKats& Kategorien() const { return race_.Kats; }
     const TRaceKat* FindKat(int katNr) const { return race_.Kat(katNr); }
 
-    // Returns the teams in the order of result lists: first by place, then teams out of
-    // competition, then teams that are still running (the most legs first), then teams with a
-    // result code.
+    // Returns the teams in the order of result lists: by place, then out of competition, then still
+    // running (the most legs first), then with a result code.
     using TStaffeln = std::vector<const TErgStaffel*>;
     TStaffeln Staffeln(const std::function<bool(const TErgStaffel&)>& isWanted) const;
     // Returns the runners in the same order, by the results of their legs.
@@ -77,10 +76,10 @@ public:
     Laeufer(const std::function<bool(const TErgTeamRunner&)>& isWanted) const;
 
     const TErgStaffel* FindStaffel(int idNr) const { return staffelById_.value(idNr); }
-    // two null pointers if not found
+    // Returns two null pointers if not found.
     TErgTeamRunner FindLaeufer(int idNr) const { return laeuferById_.value(idNr); }
 
-    // Returns the number of the class within which this leg is ranked, with ByBahnen of the course.
+    // Returns the class, or with ByBahnen the course, within which this leg is ranked.
     int RankingGroupOf(const TErgStaffel& staffel, int leg) const;
 
 private:

@@ -29,8 +29,7 @@ bool TZwischenzeiten::ReadCard(const TErgTeamRunner& start) {
     return true;
 }
 
-// Returns Zeit::Keine instead of a negative time. A station with a wrong clock could otherwise make
-// a runner the fastest.
+// Returns Zeit::Keine for a negative time, so that a wrong clock can't make a runner the fastest.
 static int ZeitBetween(int von, int bis) {
     const int zeit = SubWKZeit(bis, von);
     return zeit < 0 ? Zeit::Keine : zeit;
@@ -77,13 +76,13 @@ const std::vector<TZwischenzeit>& TZwischenzeiten::Of(const TErgTeamRunner& star
 
 QString TZwischenzeiten::LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format) {
     if (!ReadCard(start)) return {};
-    // A runner without a result may only have tested his card. The export must not reveal the
-    // controls of his forking yet.
+    // A runner without a result may only have tested his card. The controls of his forking stay
+    // secret.
     if (start.Laeufer->Ergebnis.IsEmpty()) {
         std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     }
-    // As long as the previous runner's card isn't read, this runner has no start time, and his
-    // punches have no running times.
+    // Until the previous runner's card is read, this runner has no start time, and his punches have
+    // no running times.
     for (TTeilnStempel& stempel : chip_.Stempel) {
         if (stempel.IsPlaceholder()) continue;
         if (ZeitBetween(chip_.Start, stempel.CodeZeit) > Zeit::Max)

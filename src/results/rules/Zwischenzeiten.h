@@ -1,8 +1,8 @@
 // Computes split times from the runners' cards.
 //
-// Courses are forked, so one control can be the third of one runner and the seventh of another.
-// Only times between the same two controls can be compared. They are ranked within the class, or
-// course, over all its legs. Only runners with a place on their leg are ranked.
+// Courses are forked, so one control can be the third of one runner and the seventh of another. So
+// times are ranked between the same two controls, among all runners of the class, or course, who
+// have a place on their leg.
 #pragma once
 
 #include "chips/card/ChipSatz.h"

@@ -21,5 +21,5 @@ void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& start,
 
 QString InParentheses(const QString& text); // an empty text stays empty
 
-// in spreadsheet format if the user has chosen that
+// Uses the spreadsheet format if the user has chosen it.
 QString CSVZeit(int wert, TWKZeitFormat format);

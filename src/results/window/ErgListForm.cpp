@@ -81,8 +81,8 @@ void TErgListForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
     IsProvisional = Liste.IsProvisional || IsAutoReport;
     builtOptions_ = Options();
-    // Cards from earlier days can only become fewer. Once there are none, they aren't searched
-    // again, because reading all cards from a network share takes a while.
+    // Cards from earlier days can only become fewer. Once there are none, the slow search isn't
+    // repeated.
     if (!earlierCardsText_ || !earlierCardsText_->isEmpty()) {
         (void)RunUnattended(LockWait,
                             [this] { earlierCardsText_ = CardsFromEarlierDaysText(*AktWK()); });
@@ -150,7 +150,7 @@ void TErgListForm::WriteGroupHeader(const TGruppe& gruppe, int anzGewertet, int 
     ReportWriter.WriteStrich();
 }
 
-// Returns whether a runner has finished, but has no time because his restart isn't calculated yet.
+// Returns whether a runner has a finish, but his restart isn't calculated yet.
 static bool LacksCalculatedRestart(const TErgStaffel* staffel) {
     for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
         const TRaceLeg& leg = staffel->Leg(lNr);
@@ -159,8 +159,7 @@ static bool LacksCalculatedRestart(const TErgStaffel* staffel) {
     return false;
 }
 
-// Returns whether the first runner has finished, but has no time because his class has no start
-// time.
+// Returns whether the first runner has a finish, but his class has no start time.
 static bool LacksKatStart(const TErgStaffel* staffel) {
     const TRaceLeg& first = staffel->Leg(1);
     return first.Start >= Zeit::Keine && first.Ziel < Zeit::Keine;

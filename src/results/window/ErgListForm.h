@@ -1,6 +1,5 @@
-// A result list. Its report code determines what it shows (ErgListen.h). This class writes the
-// lines, labels and exports of teams and runners. A derived window defines the rows that can be
-// selected, and writes the group of each selected row in WriteRecord().
+// A result list. Its report code determines what it shows (ErgListen.h). A derived window defines
+// the selection, and WriteRecord() writes the group of a selected row.
 #pragma once
 
 #include "results/rules/Zwischenzeiten.h"
@@ -31,8 +30,7 @@ protected:
     const TErgListe& Liste;
     bool ByBahnen = false; // see TErgOptions
 
-    // Returns the results in the open tables. They are read at the first call, and discarded by
-    // CloseTables().
+    // Returns the results in the open tables. CloseTables() discards them.
     const TErgebnisse& Ergebnisse();
 
     // The line layouts. lyRecord is a team, or a runner in lists of single legs.
@@ -44,8 +42,8 @@ protected:
         std::vector<std::pair<TFeld, QString>> Names;
         std::vector<std::pair<TFeld, QString>> Felder = {};
         QString Text = {}; // a line below the header
-        int BahnNr = 0;    // split times only of this course
-    };                     // if set, only its legs have split times
+        int BahnNr = 0;    // if set, only its legs have split times
+    };
     // Writes nothing if the group has no entries.
     void WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln);
     // Writes a ranking for each leg, with all runners who have a result.

@@ -67,8 +67,8 @@ protected:
     bool ConfirmEndUploads(); // before the window closes
     void ScheduleAutoReport(const QString& error = {});
     TOutcome RefreshInPlace(); // runs unattended, and keeps the scroll position
-    // How long a round waits for a lock. Data that it can't read are missing until the next round,
-    // which may be minutes away.
+    // How long a round waits for a lock. What it can't read comes with the next round, maybe much
+    // later.
     static constexpr std::chrono::milliseconds RoundLockWait{500};
 
     QTimer ErgAutoTimer; // checks whether ErgAutoZeit is reached

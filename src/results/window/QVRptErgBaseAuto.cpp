@@ -169,8 +169,8 @@ void TQVRptErgBaseForm::BeforeClose() {
 
 void TQVRptErgBaseForm::ErgAutoTimerTick() {
     const QDateTime now = QDateTime::currentDateTime();
-    // If the next round is more than one interval away, the PC's clock was put back, for example to
-    // match the stations.
+    // If the next round is more than one interval away, the PC's clock was put back, maybe to match
+    // the stations.
     const bool isDue =
         now >= ErgAutoZeit || now.msecsTo(ErgAutoZeit) > qint64(fld_AutoIntervall->Wert()) * 10;
     // A dialog of this window may be changing the layout.

@@ -183,8 +183,7 @@ void TDownloadArchivForm::InitData() {
     fld_ArchivBez->setCursorPosition(0);
 }
 
-// The second action deletes the old records, so that the archive contains only those of this
-// service.
+// The second action deletes the old records of the archive.
 static std::vector<TImportChoice::TButton> ArchivActions(const char* addUpdate, const char* neu) {
     return {{addUpdate, "Hinzufuegen und aendern", iaAddUpdate},
             TImportChoice::DeletingButton(neu, iaNeu)};

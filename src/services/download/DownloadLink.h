@@ -18,8 +18,7 @@ QString DownloadTitle(TDownloadKind kind); // German, for MLText
 class TDownloadLink : public TServiceLink {
 public:
     virtual QString Download(TDownloadKind kind) const = 0; // returns the reply's file
-    // Adds fields that show the server. For downloads into the archive, which don't depend on the
-    // event.
+    // Adds fields that show the server, for downloads into the archive.
     virtual void AddServerGroup(TControlPlace place) const {}
     // Returns the first options in the protocol. By default, only the download of classes names the
     // event.

@@ -1,5 +1,4 @@
-// The imports that follow a download, for all services; see DownloadLink.h. They are the usual
-// imports, with the event or the archive at the top of the window.
+// The imports that follow a download, with the event or the archive at the top; see DownloadLink.h.
 #pragma once
 
 #include "archive/import/OLRptArchivImportClubs.h"

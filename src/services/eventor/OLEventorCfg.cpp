@@ -143,8 +143,7 @@ void TOLEventorCfgForm::ValidateData() {
     }
 }
 
-// Stores the login too. On another PC, the link may exist already, and the user types only the
-// login.
+// Stores the login too: on another PC, the user may have typed only that.
 void TOLEventorCfgForm::SaveData() {
     TEventSearchForm::SaveData();
     static_cast<TEventorEvent&>(link_) = event_;

@@ -12,8 +12,7 @@ struct TTimeShiftEdit {
     void AddTo(TControlPlace row); // adds the controls and their caption
 
     void Show(int hours, int minutes);
-    // Returns the error to show at fld_TimeShift, in German for MLText. Empty if the input is
-    // valid.
+    // Returns the error to show at fld_TimeShift, in German for MLText, or an empty text.
     QString Fehler() const;
     void SaveTo(int& hours, int& minutes) const; // of AppCfg(), which is then stored
 

@@ -46,8 +46,7 @@ void TKeyCfgForm::ValidateData() {
 
 void TKeyCfgForm::SaveData() {
     link_.EncryptCfgDB();
-    // If the table can't be written, restores the former event. Uploads must not go to an event
-    // that isn't stored.
+    // If the table can't be written, uploads must still go to the former event.
     auto undo = qScopeGuard([this, event = linkedEvent_, key = linkedKey_] {
         linkedEvent_ = event;
         linkedKey_ = key;

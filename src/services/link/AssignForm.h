@@ -18,8 +18,8 @@ protected:
 
     void AddLine(const QVariantList& values); // in the order of the columns
     TGridRecord Line(int index) const { return lines_[index]; }
-    // Shows the dialog, and returns the item of the chosen line. `items` must have the order in
-    // which the lines were added.
+    // Shows the dialog, and returns the item of the chosen line. `items` must be in the order of
+    // the lines.
     template <class Item>
     std::optional<Item> ChooseOf(const std::vector<Item>& items) {
         const TWaitCursor normalCursor(false);

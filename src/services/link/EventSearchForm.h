@@ -1,5 +1,5 @@
-// The base of the settings dialogs in which the user searches for an event among those of a club.
-// Remembers the dates of the last search.
+// The base of the settings dialogs that search for an event of a club. Remembers the dates of the
+// last search.
 #pragma once
 
 #include "services/link/DateRange.h"

@@ -113,7 +113,7 @@ void TServiceLink::EncryptCfgDB() const {
     if (!isEncrypted) RebuildCfgDB();
 }
 
-// With `edit`, an empty table gets its record.
+// If `edit` is true, an empty table gets its record.
 void TServiceLink::RunWithRecord(bool edit, const std::function<void(TDataSet&)>& work) const {
     TKarteiTable table(aktWKVerz, Service.TableName);
     try {
@@ -176,7 +176,7 @@ QString TServiceLink::CreateLogFile(const QString& suffix) const {
     const QString folder = AktWK()->GetAktLogVerz();
     for (;; QThread::msleep(1)) {
         QFile file(folder + Service.LogPrefix + '_' + GetDateTimeStamp() + suffix);
-        // If the file can't be created at all, the caller reports the error when he writes it.
+        // If the file can't be created at all, writing to it reports the error.
         if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly) || !file.exists()) {
             return file.fileName();
         }

@@ -66,8 +66,8 @@ public:
     void CreateCfgDB() const;  // replaces an existing table
     void EncryptCfgDB() const; // if an older program left its secret unencrypted
     void ReadCfg();
-    // Writes only if a member has changed. Otherwise it would undo changes by another PC. If there
-    // is no table, the members get their defaults.
+    // Writes only if a member has changed, so that it doesn't undo changes by another PC. Without a
+    // table, the members get their defaults.
     void WriteCfg();
 
     // --- Windows ---

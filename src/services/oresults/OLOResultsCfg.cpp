@@ -18,8 +18,7 @@ TApiKeyEvent TOLOresultsCfgForm::Search(const QString& apiKey) {
     return event;
 }
 
-// If the key was changed without a new search, uploads would go to another event than the one
-// shown.
+// If the key was changed after the search, uploads would go to another event.
 void TOLOresultsCfgForm::ValidateData() {
     if (TypedKey() != shownKey_) return SetNoEventFehler(gb_Event->fld_WebWKBez);
     TKeyCfgForm::ValidateData();

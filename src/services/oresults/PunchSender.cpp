@@ -15,8 +15,7 @@ namespace {
 constexpr std::chrono::seconds Timeout{10};
 constexpr int MostAhead = 12 * 3600; // seconds; a time further ahead is from yesterday
 
-// Formats the time without QDateTime, which would shift a time that the change to summer time
-// skips.
+// Doesn't use QDateTime, which shifts times that the change to summer time skips.
 QString PunchTime(const TOnlineStempelRec& punch, TWKZeitFormat format, const QDateTime& arrival) {
     TWKZeit zeit;
     zeit.Init(punch.CodeZeit > Zeit::Max ? 0 : punch.CodeZeit % Zeit::Tag,
@@ -27,8 +26,7 @@ QString PunchTime(const TOnlineStempelRec& punch, TWKZeitFormat format, const QD
     return DateToXMLStr(arrival.date().addDays(isYesterday ? -1 : 0)) + 'T' + TimeToXMLStr(time);
 }
 
-// Returns whether the same punch may succeed later: there was no answer, or the service itself has
-// failed.
+// Returns whether the same punch may succeed later: no answer, or a failure of the service itself.
 bool IsTemporaryFailure(int code) {
     constexpr int RequestTimeout = -408, TooManyRequests = -429, FirstServerError = -500;
     return code > hrOK || code <= FirstServerError || code == RequestTimeout ||
@@ -111,8 +109,7 @@ void TPunchSender::HandleReply(const TWaiting& sent, int code, const QString& te
 }
 
 std::shared_ptr<THttpClient> TPunchSender::ReuseOrCreateClient(const THttpCall& call) {
-    // If a request is deleted before it has ended, its client stays cancelled and can't be used
-    // again.
+    // If a request was deleted too early, its client stays cancelled.
     std::erase_if(idle_, [](const auto& client) { return client->Transfer.IsCancelled(); });
     if (idle_.empty()) return CreateHttpClient(call);
     const std::shared_ptr<THttpClient> client = idle_.back();
@@ -127,7 +124,7 @@ int TPunchSender::PendingCount() const {
 void TPunchSender::Clear() {
     waiting_.clear();
     retryTimer_.stop();
-    // all at first, so that they end in parallel
+    // Cancels all first, so that they end in parallel.
     for (const auto& request : running_) request->Cancel();
     running_.clear();
 }

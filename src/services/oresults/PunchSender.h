@@ -1,10 +1,8 @@
-// Forwards radio punches to the linked event of OResults, one request for each punch. Requests
-// start in the order of arrival, several at the same time, and block nothing.
+// Forwards radio punches to the linked event of OResults, one request for each. Requests start in
+// the order of arrival, several at the same time, and block nothing.
 //
 // If the service is unavailable, the punches wait in their order. The first one is retried at an
-// interval, and the others follow once it succeeds. Only punches that the service refuses aren't
-// repeated.
-// repeated.
+// interval, and the others follow once it succeeds. Only refused punches aren't repeated.
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"
@@ -34,8 +32,7 @@ public:
 
     std::chrono::milliseconds RetryInterval = std::chrono::seconds(30);
 
-    // Called once for each punch. The error is translated, and empty if the service has accepted
-    // the punch.
+    // Called once for each punch. The error is translated, and empty after a success.
     TEvent<const TOnlineStempelRec&, const QString& /*error*/> OnDone;
     TEvent<const QString& /*error*/> OnHeldUp; // once for each outage of the service
 

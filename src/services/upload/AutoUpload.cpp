@@ -23,8 +23,8 @@ TAutoUpload<List>::TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadK
     fld_MaxLogDateien->setToolTip("0=keine Beschraenkung");
     this->FormSettings.Bind(fld_MaxLogDateien, "MaxLogFiles", 0, "Automatic");
 
-    // During an automatic run, the command only starts the next step earlier, because two uploads
-    // at a time could overtake each other.
+    // During a run, the command only starts the next step earlier: two uploads could overtake each
+    // other.
     this->miExport->OnClick = [this] {
         if (!this->IsAutoReport) return this->miExportClick();
         this->ErgAutoZeit = QDateTime::currentDateTime();
@@ -61,8 +61,8 @@ void TAutoUpload<List>::SetErgListTitel() {
 
 // --- What people do ---
 
-// Asks at once. After a late reply of the service, the question could appear over another window.
-// Asks after a stop too, because the last upload may still be running.
+// Asks at once: after a late reply, the question could appear over another window. Asks after a
+// stop too, because the last upload may still be running.
 template <class List>
 void TAutoUpload<List>::CloseQuery(bool& canClose) {
     if (this->IsAutoReport || request_) canClose = this->ConfirmEndUploads();
@@ -117,7 +117,7 @@ void TAutoUpload<List>::StartPost(const QString& fileName) {
     request_ = std::make_unique<TBackgroundRequest>(
         *call, link.Service.Name, Progressbar,
         [this, replyFile = call->DownFilename](int code, const QString& text) {
-            // the service hasn't answered
+            // Deletes the file if the service hasn't answered.
             if (code >= hrNotSent && code != hrOK) QFile::remove(replyFile);
             HandlePostReply({code, text, replyFile, true});
         });

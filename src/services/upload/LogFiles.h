@@ -1,7 +1,6 @@
 // Limits the number of files in the log folder of the open competition.
 #pragma once
 
-// Keeps the last `maxAnz` XML files and the last `maxAnz` HTML files by name, whatever their
-// service. 0 keeps all files. During a run (isAutoStart is false), deletes only once there are 50 %
-// more.
+// Keeps the last `maxAnz` XML files and the last `maxAnz` HTML files by name, of all services
+// together. 0 keeps all. Unless isAutoStart is true, deletes only once there are 50 % more.
 void CheckLogFiles(bool isAutoStart, int maxAnz);

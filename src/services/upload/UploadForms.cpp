@@ -32,8 +32,7 @@ void TUploadErgForm::WriteSettings() {
     TAutoUpload::WriteSettings();
 }
 
-// The service shows the last list that it gets. So running live results, which have no team
-// results, would replace this list.
+// The service shows the last list that it gets. So running live results would replace this one.
 void TUploadErgForm::PostFile(const QString& fileName) {
     const auto isRunningLiveUpload = [this](QWidget* window) {
         auto* const live = dynamic_cast<TUploadSpErgForm*>(window);

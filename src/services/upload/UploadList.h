@@ -1,6 +1,5 @@
-// A list that can be uploaded. It shows the linked event at its top. Instead of an export, it
-// writes itself as IOF XML 3.0 into the log folder and posts this file. A list that couldn't be
-// built isn't uploaded.
+// A list that can be uploaded. Instead of an export, it writes itself as IOF XML 3.0 into the log
+// folder and posts this file. A list that couldn't be built isn't uploaded.
 #pragma once
 
 #include "framework/controls/forms/ZNMessageDlg.h"
@@ -41,8 +40,8 @@ protected:
         this->ReportWriter.SetReportId(info_.ReportId);
     }
 
-    // Writes the list as it was last built. Refuses an empty list, which would replace the one that
-    // the service shows.
+    // Writes the list as it was last built. Refuses an empty one, which would replace the service's
+    // list.
     QString WriteListFile() {
         if (this->AuswahlVisible && this->tvReportAuswahl->SelectedCount() == 0) {
             ShowFehlerAbort(this, "Keine Kategorie ausgewaehlt");

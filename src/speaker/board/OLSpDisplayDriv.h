@@ -13,12 +13,12 @@ constexpr quint8 PrewarnMode = 'c'; // display windows use the point's number (D
 
 constexpr char DisplayDriverSection[] = "DisplayDriver", DisplayDLLKey[] = "DisplayDLL";
 QString ShippedDisplayDLLName();
-// the shipped library if the file names none
+// Returns the shipped library if the file names none.
 QString ReadDisplayDLLName(const QString& iniFileName);
 
-// Replaces the current library, and connects all windows that use the board to the new one. If the
-// file doesn't exist, the current library stays. If it can't be loaded, there is no board. Shows a
-// message and returns false in both cases.
+// Replaces the library, and connects all windows that use the board to the new one. If the file
+// doesn't exist, the old library stays; if it can't be loaded, there is no board. In both cases,
+// shows a message and returns false.
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
 // Changes whenever the library is replaced. The new board doesn't show anything yet.
 int DisplayDriverGeneration();

@@ -25,7 +25,7 @@ struct TDisplayRow {
 class TDisplayStandings {
 public:
     TDisplayStandings() = default;
-    // If `point` is neither of these nor among the controls, the finish is shown.
+    // If `point` doesn't exist, the finish is shown.
     TDisplayStandings(const TRace& race, int katNr, int lNr, int point,
                       const std::vector<TRaceControl>& controls, bool notstartAmEnde);
 

@@ -74,7 +74,7 @@ void TQVSpDisplayForm::AfterVisible() {
     TLegForm::AfterVisible();
 }
 
-// A minimised window is hidden, but still holds the board. So this doesn't check the visibility.
+// Checks who holds the board, because a minimised window is hidden.
 bool TQVSpDisplayForm::IsOtherDisplayOpen() const {
     return std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget* window) {
         const auto* const other = dynamic_cast<const TQVSpDisplayForm*>(window);
@@ -173,7 +173,7 @@ void TQVSpDisplayForm::Update() {
     Tables.Update(Race, Scope(standings_.Kat.KatNr));
     const int leader = standings_.KatAktLeader;
     isListDue_ |= standings_.Update(Race);
-    // restarts the board's clock with the new gap
+    // Restarts the board's clock with the new gap.
     if (standings_.KatAktLeader != leader) KatzeitStarted = false;
     grid_.Show(standings_.Rows);
 }
@@ -312,8 +312,7 @@ void TQVSpDisplayForm::ShowClock() {
     }
 }
 
-// Stops the clocks that are no longer used. Otherwise they would stand still on the board, or run
-// beside the new ones.
+// Stops the board's old clocks. Otherwise they would stand still, or run beside the new ones.
 void TQVSpDisplayForm::RestartBoardClocks() {
     if (!BoardActive) return;
     if (std::exchange(KatzeitStarted, false)) DisplayStopRunnerTime();

@@ -2,7 +2,7 @@
 //
 // The window has three timers: for the updates, the class's clock and the time of day. Switching
 // the board off stops only the updates. If several of these windows are open, the first one
-// determines the library and the folder.
+// determines library and folder.
 #pragma once
 
 #include "framework/dialogs/ZNDateiEdit.h"

@@ -112,8 +112,7 @@ void TQVSpDisplayForm::BuildGrid() {
             {{"Pl", "Platz", 50, cvShown, ftInteger},
              [](Row r) { return r.Zeit.Pl > 0 ? r.Zeit.Pl : INT_MAX; },
              [this](Row r) {
-                 // The asterisk marks a place by the class's clock, which ran on while the team
-                 // waited for its mass restart.
+                 // An asterisk marks places that include the waiting time for a mass restart.
                  const bool isByClock = standings_.Point >= FirstControlPoint && r.ImNotstart;
                  return (isByClock ? "*" : "") + IntFeldToRptStr(r.Zeit.Pl);
              }},

@@ -224,8 +224,7 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediateResult& result,
     zeile.WriteFeld(laeufer.KombiText(), Feld::Kombi);
     zeile.WriteFeld(mark(0) + row.Gesamt.ZeitText(ZeitFormat()), Feld::Zeit);
     zeile.WriteFeld(mark(0) + row.Gesamt.PlatzText(), Feld::Platz);
-    // The asterisk marks a place by the class's clock, which ran on while the team waited for its
-    // mass restart.
+    // An asterisk marks places that include the waiting time for a mass restart.
     const QString waited = staffel.UsedNotstart(result.LNr) ? "*" : "";
     const QList<int> codes = result.Columns.Codes();
     for (int column = 1; column <= std::ssize(row.Controls); ++column) {
@@ -241,8 +240,8 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediateResult& result,
 void TQVRptErgSpKategorienForm::AfterWrite() {
     TQVRptErgBaseForm::AfterWrite();
     HideEmptyColumns();
-    // If the chosen columns can't be stored, the list is complete all the same, and the next build
-    // tries again.
+    // If the chosen columns can't be stored, the list is still complete. The next build tries
+    // again.
     try {
         SaveSpResultCfg();
     } catch (const EFileError&) {

@@ -1,9 +1,8 @@
 // The list of intermediate results: for each selected class and leg the teams with their times and
 // places at up to ten radio controls and after the leg.
 //
-// Building the list reads the tables once. Exports use the times and places of the last build. A
-// derived window that hides gb_Wieviele in its constructor neither reads nor writes the settings of
-// this group.
+// Exports use the times and places of the last build. A derived window that hides gb_Wieviele in
+// its constructor neither reads nor writes the settings of this group.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"

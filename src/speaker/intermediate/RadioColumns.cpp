@@ -38,7 +38,7 @@ TRadioColumns TRadioColumns::Read(const QString& saved, const QStringList& contr
     for (QString& label : chosen) {
         if (label[0].isLetter()) label = GetZielstempelText(0, ZielCodeNr);
         if (controls.contains(label)) continue;
-        // the control has another position on the course now
+        // The control may have another position on the course now.
         const auto moved = std::ranges::find(controls, CodeOf(label), CodeOf);
         if (moved != controls.end()) label = *moved;
     }

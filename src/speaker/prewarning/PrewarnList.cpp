@@ -93,8 +93,8 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// At a control, the time is that of the class's clock, whenever the leg was started. If a runner
-// has a result code, he brings the team no place, though it may continue with an extra runner.
+// At a control, the time is that of the class's clock, whenever the leg was started. A runner with
+// a result code brings no place, though the team may continue with an extra runner.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int ziel) const {
     TRaceStanding stand{{KatClockTime(*team.Kat, lNr, ziel), team.ExpectedLeg(lNr).Gesamt.NCKen},
@@ -131,8 +131,8 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
     std::map<TKatLeg, TZeitListe> lists;
-    // Returns whether the board already shows this punch, even if the runner's card or record has
-    // changed since.
+    // Returns whether the board already shows this punch, whatever has changed in the runner's
+    // record.
     const auto isSent = [&](const TPrewarnRow& row) {
         return std::ranges::any_of(std::as_const(Rows), [&](const TPrewarnRow& each) {
             return each.Sent && each.Team.IdNr == row.Team.IdNr && each.LNr == row.LNr &&
@@ -196,14 +196,12 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
     TZeitListe list;
     for (const auto& [idNr, team] : race.Teams) {
         if (team.KatNr != katNr) continue;
-        // The runner may have tested his card at this control, or passed it twice. Only one punch
-        // brings a place.
+        // The runner may have tested his card here or passed twice. Only one punch brings a place.
         const TRacePunch* const first = team.CountedPunch(lNr, aktCodeNr);
         const int counting = IsFinish() ? team.StandingAfter(lNr).Ziel
                              : first    ? first->WKZeit
                                         : Zeit::Keine;
-        // As long as nothing shows that the runner has started, the punch may be a test of his
-        // card.
+        // As long as nothing shows that the runner has started, the punch may be a test.
         const TRaceLeg& leg = team.ExpectedLeg(lNr);
         const bool mayWait = !IsFinish() && first && leg.Start >= Zeit::Keine &&
                              !leg.IsRestartUncalculated && first->WKZeit < leg.NotstartZeit;

@@ -1,7 +1,7 @@
 // The runners who have just passed a radio control or the finish: a row for each punch within the
 // watch time.
 //
-// All places are current ones: a punch that arrives late moves the others back.
+// Places are always current: a late punch moves the others back.
 //
 // At the finish, a recorded time counts as a punch, but no punch is stored for it. If the time is
 // later given to another runner, other windows would still take that punch for a finish.
@@ -28,13 +28,13 @@ struct TPrewarnRow {
     bool ZeitOffz = true;
     bool ImNotStart = false;
     TMarker Marker;
-    bool Sent = false; // to the display board, or too late because of the handover
+    bool Sent = false; // already on the display board, or too late for it
 
     int Key() const { return IdNr; }
 };
 
 struct TQuickRow {
-    int Nr = 0; // from the top, from 0
+    int Nr = 0; // position from the top
     TTeamInfo Team;
     QString Name, KatKurz;
     TErgWert Zeit;

@@ -209,8 +209,8 @@ void TQVSpPrewarnForm::Rebuild() {
     SetTitle(fld_Posten->currentText());
 }
 
-// If the focused row has become too old, focuses the newest row. Without automatic scrolling, the
-// focus stays at the same position, where the user reads.
+// If the focused row has become too old, focuses the newest row or, without automatic scrolling,
+// the row at the same position.
 void TQVSpPrewarnForm::ShowRows() {
     const int focusedRow = tvPrewarn->FocusedRow();
     const int focusedIdNr = grid_.Focused() ? grid_.Focused()->IdNr : -1;

@@ -86,8 +86,8 @@ void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
     if (source_ != source) race = ReadFrom(source);
 }
 
-// Changes by other PCs during the reading may be missing in the race. The change marks are older
-// than the reading, so the next update reads the race again.
+// Changes by other PCs during the reading may be missing. The next update finds them, because the
+// change marks are older.
 TRace TRaceTables::ReadFrom(const TSource& source) {
     source_.reset(); // in case reading fails
     for (TKarteiTable* table : TablesOf(source.Scope)) table->PrefetchAll();
@@ -99,8 +99,8 @@ TRace TRaceTables::ReadFrom(const TSource& source) {
     return race;
 }
 
-// Resets IsChipRead if the runner's card was only read as a test before his run: his finish isn't
-// official yet. A card that was read after the start is no test, so few cards are looked up.
+// Resets IsChipRead if the card was only read as a test before the run: the finish isn't official
+// yet. Cards read after the start are no tests, so few must be looked up.
 void TRaceTables::ClearTrialReadings(TRace& race) {
     const TRaceDay day(wk_);
     bool isFresh = false;

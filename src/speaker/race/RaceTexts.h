@@ -6,15 +6,14 @@
 
 struct TRaceTexts {
     TWKZeitFormat Format = SSMMSS;
-    bool Absolut = false; // moments as time of day
+    bool Absolut = false; // shows moments as time of day
     int NullZeit = 0;
 
     QString Time(int wert, int ncKen = 0) const; // or the text of the result code
     QString GapText(int diff) const;
     QString MomentText(int wert) const;
     // Returns the total time of the leading team, the gap of the others, or the text of a result
-    // code. A team with a better time that is ranked behind because of a mass restart gets its
-    // total time.
+    // code. A better time that is ranked behind because of a mass restart is a total time too.
     QString TimeOrGap(const TErgWert& zeit) const;
     // Returns for example "31:05 (2)". Teams out of competition have no place.
     QString TimeAndPlace(const TErgWert& zeit) const;

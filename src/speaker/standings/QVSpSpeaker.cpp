@@ -44,8 +44,7 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
     BottomPanel->Items->addWidget(
         new TZNLabel("Klicken Sie auf die Zwischenzeit, die geloescht werden soll!"));
-    // The cancel button is at the right end, where the clocks reappear. So a double click hits no
-    // other button.
+    // The clocks reappear where the cancel button was, so a double click hits no other button.
     BottomPanel->Items->addStretch(1);
     AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
                   [this] { SetDeleteMode(false); });
@@ -256,8 +255,7 @@ void TQVSpSpeakerForm::FillTeamPanel() {
 
 // --- Deleting a radio punch ---
 
-// Switches the mode in which a click deletes a split time. Ticks pause meanwhile, so that the rows
-// don't move.
+// Switches the mode in which a click deletes a split time. Meanwhile no tick moves the rows.
 void TQVSpSpeakerForm::SetDeleteMode(bool isOn) {
     IsPaused = IsDeletingPunch = isOn;
     UpdateTimer.stop();

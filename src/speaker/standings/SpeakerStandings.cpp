@@ -25,8 +25,8 @@ TSpeakerRow* TSpeakerStandings::FindRow(int stIdNr) {
     return found == Rows.end() ? nullptr : &*found;
 }
 
-// Adds late entries, and removes teams that were moved to another class. Rows and race.Teams are
-// both ordered by IdNr.
+// Adds late entries, and removes teams that were moved to another class. Rows and teams are both
+// ordered by IdNr.
 bool TSpeakerStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TSpeakerRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
@@ -55,8 +55,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
                                [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
-    // If a row now shows another runner, it must show his split times at once, because people
-    // delete split times by the name.
+    // If a row shows another runner now, it must show his split times at once: people delete them
+    // by the name.
     withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
                         const TRaceRunner* const runner =
                             FinishRunner(*race.Team(row.Key()), aktLNr);
@@ -69,8 +69,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             changed |= aktLNr > 1 && UpdateHandover(row, team, rules.Now);
             if (withControls) UpdateControls(row, team, rules.Now);
 
-            // A runner who is first seen after the mass restart may have started there, while the
-            // previous runner was still on the course. So only earlier times show an error.
+            // A runner first seen after the mass restart may have started there, with the previous
+            // runner still on the course. So only earlier times show an error.
             const int massStart = std::min(team.Leg(aktLNr).NotstartZeit, Zeit::Keine);
             const bool wasSeen = team.Leg(aktLNr).Ziel < massStart ||
                                  std::ranges::any_of(row.Zw, [&](const TSpeakerRow::TZw& zw) {
@@ -165,7 +165,7 @@ void TSpeakerStandings::RankRows(int maxHighlight) {
     KataktLeader = gesamt.ComputePlaces();
     AnzFertig = 0;
     for (TSpeakerRow& row : Rows) {
-        // whether the card is read or not
+        // Counts runners with and without a read card.
         if (row.Str.Wert < Zeit::Keine || row.Zeit.Counts()) ++AnzFertig;
         if (row.Marker.SelTime == TMarker::Finish && row.Zeit.Pl > maxHighlight) row.Marker = {};
     }

@@ -1,8 +1,6 @@
-// The standings of one class and leg for the speaker: a row for each team that didn't fail to
-// start.
+// The standings of one class and leg for the speaker. Teams that did not start are left out.
 //
-// The radio controls are fixed when the object is created. Update() refreshes everything else:
-// teams, names, the restart, times, places and markers.
+// The radio controls are fixed when the object is created. Update() refreshes everything else.
 #pragma once
 
 #include "data/race/Race.h"
@@ -17,7 +15,7 @@ struct TSpeakerRow {
     int ChipNr = 0;
     QString Name, Name2; // runners of this leg and of the next
 
-    TErgWert Zeit; // total time; from the finish punch until the card is read
+    TErgWert Zeit; // total time, known from the finish punch on
     bool ZeitOffz = true;
     bool ImNotstart = false;
     TErgWert Vor; // total time at the changeover
@@ -38,8 +36,7 @@ struct TSpeakerRow {
 class TSpeakerStandings {
 public:
     TSpeakerStandings() = default;
-    // Contains all times so far, without markers. Uses the first five controls that are to be
-    // shown.
+    // Contains all times so far, without markers. Uses the first five controls to be shown.
     TSpeakerStandings(const TRace& race, int katNr, int lNr,
                       const std::vector<TRaceControl>& controls, bool notstartAmEnde);
 

@@ -61,8 +61,7 @@ void TRaceForm::Tick() {
         needsRebuild_ = false;
         if (!former.empty() && !std::ranges::equal(former, Race.Kats, isSame)) HandleKatsChange();
     });
-    // If a network share was unavailable, its open files stay unusable. So the next tick opens them
-    // again.
+    // After a network failure, open files stay unusable. So the next tick opens them again.
     if (!outcome && !outcome.IsLocked) Tables.Close();
     WriteHint(outcome.Error);
     Guarded([this] { AfterTick(); });

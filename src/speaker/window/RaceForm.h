@@ -17,7 +17,7 @@ class IniFile;
 
 class TRaceForm : public TBaseWorkForm {
 public:
-    // these four are nullptr unless the derived window adds them
+    // These four are nullptr unless the derived window adds them.
     TZNSpinEdit* fld_FontSize = nullptr;
     TZNIntegerEdit* fld_maxHighlight = nullptr;
     TZNWKZeitEdit* fld_ClearHighlight = nullptr;
@@ -47,9 +47,9 @@ protected:
 
     // --- Controls that these windows share ---
     static TControlImage WorkImage(int index);
-    // adds items for markers and zoom to the work menu
+    // Adds items for markers and zoom to the work menu.
     void AddViewItems(std::function<void()> clearMarkers);
-    void AddLayoutItems(); // adds items for the columns there, and hides those of the title
+    void AddLayoutItems(); // adds items for the columns, and hides those of the title
     static TZNWKZeitEdit* AddDurationEdit(TControlPlace place, const char* name,
                                           const QString& caption,
                                           const QString& hint = "Format: SS:MM:SS");
@@ -57,7 +57,7 @@ protected:
     void ReadHighlightFields(const IniFile& ini, const QString& section);
     void WriteHighlightFields(IniFile& ini, const QString& section) const;
     TMarkerRules MarkerRules(int now) const;
-    // zoomed with the main view
+    // Adds a second view, which zooms with the main one.
     TZNGridView* AddBottomView(const char* name, const QString& caption);
     void ShowBottomPanel(bool show);
     void SetBoardLed(bool isActive);

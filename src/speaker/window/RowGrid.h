@@ -1,8 +1,8 @@
-// Shows rows of plain values in a grid view. The cells contain numbers for sorting. The texts that
-// the user sees are computed from the row.
+// Shows rows of plain values in a grid view. The cells contain numbers for sorting. Their texts are
+// computed from the row.
 //
-// Each row has a unique Key(). A row whose key was already shown keeps its record in the view, and
-// so the focus.
+// Each row has a unique Key(). A row whose key was already shown keeps its record, and so the
+// focus.
 #pragma once
 
 #include "data/race/Race.h"
@@ -108,8 +108,8 @@ public:
         return found == records_.end() ? TGridRecord::None : found->second;
     }
 
-    // Columns of times and places keep at least their default width, because longer values may
-    // follow. If there are no rows, all columns do.
+    // Columns of times and places keep at least their default width for later values. Without rows,
+    // all columns do.
     void BestFit(int zoom) {
         constexpr int roomForBold = 6;
         const TGridUpdate update(*view_);

@@ -17,9 +17,10 @@
 
 #include <ranges>
 
-static constexpr std::size_t FewTeams = 10; // up to so many are read one by one
+static constexpr std::size_t FewTeams = 10; // up to this number, teams are read one by one
 static constexpr int MaxLocked = 3;
-// After all teams were read, pauses FollowingShare times as long as that took beyond Quick ms.
+// After all teams were read, pauses FollowingShare times as long as the reading took beyond Quick
+// ms.
 static constexpr int FollowingShare = 20;
 static constexpr int Quick = 50;
 
@@ -46,7 +47,7 @@ void TFinishLog::RunWithLog(const std::function<void()>& work) {
 void TFinishLog::Close() noexcept {
     TryChanges(logDB_, [this] { logDB_.Close(); });
     Teams.Close();
-    logMark_.reset(); // marks don't hold for tables that are opened again
+    logMark_.reset(); // marks are invalid after a table is opened again
     teamsMarks_.reset();
 }
 
@@ -83,7 +84,7 @@ void TFinishLog::WriteRow(TLogRow& row) {
     logDB_.Edit();
     row.WriteTo(logDB_);
     logDB_.Post();
-    row = TLogRow::ReadFrom(logDB_); // without what didn't fit into its field
+    row = TLogRow::ReadFrom(logDB_); // values that didn't fit into their fields are missing
 }
 
 void TFinishLog::AppendRow(TLogRow& row) {
@@ -129,7 +130,8 @@ void TFinishLog::RefreshAndApplyPending() {
     RefreshTeams();
 }
 
-// Takes the mark before the rows, so that changes by others meanwhile are found next time.
+// Takes the change mark before it reads the rows, so that the next call finds changes made
+// meanwhile.
 void TFinishLog::ReadChangedRows() {
     const TChangeMark mark = ChangeMark(logDB_);
     if (logMark_ == mark) return;
@@ -178,8 +180,8 @@ void TFinishLog::ReportChanges() {
         if (const TLogRow* const row = FindRow(idNr)) Guarded([&] { OnRowChanged(TLogRow(*row)); });
     }
     for (const auto& [idNr, former] : std::exchange(formerRows_, {})) {
-        const bool wasHis = former.HasZeit() && former.FCode == LogFehler::None;
-        if (wasHis && IsFirstWithChip(former)) Guarded([&] { OnFinishLost(former.ChipNr); });
+        const bool wasFinish = former.HasZeit() && former.FCode == LogFehler::None;
+        if (wasFinish && IsFirstWithChip(former)) Guarded([&] { OnFinishLost(former.ChipNr); });
         if (FindRow(idNr) && IsSendable(*FindRow(idNr))) Guarded([&] { OnFinishGained(idNr); });
     }
 }
@@ -188,34 +190,35 @@ void TFinishLog::ReportChanges() {
 // or the entries may name the owner of a card now.
 void TFinishLog::RefreshTeams() {
     if (rows_.empty() || !teamsPause_.hasExpired()) return;
-    const auto read = [this] {
-        std::map<int, std::pair<int, QString>> shown;
+    const auto readDisplayedValues = [this] {
+        std::map<int, std::pair<int, QString>> values;
         const TTimedRunners timed = TimedRunners();
         for (const auto& [idNr, row] : rows_) {
-            shown[idNr] = {LegFinish(row), FehlerText(row, &timed)};
+            values[idNr] = {LegFinish(row), FehlerText(row, &timed)};
         }
-        return shown;
+        return values;
     };
-    std::map<int, std::pair<int, QString>> shown;
+    std::map<int, std::pair<int, QString>> formerValues;
     RunWithLog([&] {
         const TLogTeams::TMarks marks = Teams.ChangeMarks();
         if (teamsMarks_ == marks) return;
-        shown = read();
+        formerValues = readDisplayedValues();
         QElapsedTimer time;
         time.start();
         Teams.ReadAll();
         teamsMarks_ = marks;
         teamsPause_.setRemainingTime(FollowingShare * std::max<qint64>(0, time.elapsed() - Quick));
     });
-    if (shown.empty()) return;
-    for (const auto& [idNr, now] : read()) {
-        if (shown[idNr] != now && FindRow(idNr)) UpdateCachedRow(TLogRow(*FindRow(idNr)));
+    if (formerValues.empty()) return;
+    for (const auto& [idNr, currentValue] : readDisplayedValues()) {
+        if (formerValues[idNr] != currentValue && FindRow(idNr))
+            UpdateCachedRow(TLogRow(*FindRow(idNr)));
     }
     AssignRunnersOfUnknownChips();
     MoveTimesWithCards();
 }
 
-// The row is stored by now, so the caller must not see a failure of the handler.
+// The row is already stored, so the caller must not see a failure of the event handler.
 void TFinishLog::UpdateCachedRow(const TLogRow& row) {
     rows_[row.IdNr] = row;
     changed_.erase(row.IdNr);
@@ -242,22 +245,24 @@ bool TFinishLog::HasFinish(int startNr, int lNr) const {
            });
 }
 
-int TFinishLog::FindLegAt(int startNr, int zeit, int shown) const {
+int TFinishLog::FindLegAt(int startNr, int zeit, int displayedLeg) const {
     const TRaceTeam* const team = Teams.Find(startNr);
-    if (!team || !team->Kat) return shown;
-    const auto cameInThen = [&](int leg) {
+    if (!team || !team->Kat) return displayedLeg;
+    const auto finishedThen = [&](int leg) {
         return std::abs(team->ZielOf(leg) - zeit) < MaxSameRunGap;
     };
-    const auto isOut = [&](int leg) {
+    const auto isRunning = [&](int leg) {
         return team->Leg(leg).Start < Zeit::Keine && team->ZielOf(leg) >= Zeit::Keine;
     };
     const auto legs = std::views::iota(1, team->Kat->AnzL + 1);
-    if (const auto then = std::ranges::find_if(legs, cameInThen); then != legs.end()) return *then;
-    if (shown <= 0) return team->Kat->AnzL == 1 ? 1 : 0;
-    if (isOut(shown) || team->HasXtra(shown)) return shown;
-    const auto first = std::ranges::find_if(legs, isOut);
+    if (const auto finishedLeg = std::ranges::find_if(legs, finishedThen);
+        finishedLeg != legs.end())
+        return *finishedLeg;
+    if (displayedLeg <= 0) return team->Kat->AnzL == 1 ? 1 : 0;
+    if (isRunning(displayedLeg) || team->HasXtra(displayedLeg)) return displayedLeg;
+    const auto first = std::ranges::find_if(legs, isRunning);
     if (first != legs.end()) return *first;
-    return team->ZielOf(shown) < Zeit::Keine ? 0 : shown;
+    return team->ZielOf(displayedLeg) < Zeit::Keine ? 0 : displayedLeg;
 }
 
 // --- What a row says ---
@@ -293,20 +298,21 @@ bool TFinishLog::LacksTime(const TLogRow& row) const {
            !UsesZielStempel(wk_.ChipOptions);
 }
 
-// Stops at a time a minute away: rows are in time order, except typed ones and some of two PCs.
+// Searches in both directions until a time is a minute away. Rows are in time order, except typed
+// times and some of two PCs.
 std::vector<const TLogRow*> TFinishLog::FindTimesNear(const TLogRow& row) const {
-    std::vector<const TLogRow*> near;
-    const auto own = rows_.find(row.IdNr);
+    std::vector<const TLogRow*> nearTimes;
+    const auto ownRow = rows_.find(row.IdNr);
     const auto add = [&](const auto& entry) {
         const TLogRow& other = entry.second;
-        const int between = std::abs(other.Zeit - row.Zeit);
-        if (other.IsMeasured() && between <= TLogRow::Near) near.push_back(&other);
-        return !other.IsMeasured() || between < Zeit::Minute;
+        const int difference = std::abs(other.Zeit - row.Zeit);
+        if (other.IsMeasured() && difference <= TLogRow::Near) nearTimes.push_back(&other);
+        return !other.IsMeasured() || difference < Zeit::Minute;
     };
-    if (own == rows_.end() || !row.IsMeasured()) return near;
-    (void)std::find_if_not(std::next(own), rows_.end(), add);
-    (void)std::find_if_not(std::make_reverse_iterator(own), rows_.rend(), add);
-    return near;
+    if (ownRow == rows_.end() || !row.IsMeasured()) return nearTimes;
+    (void)std::find_if_not(std::next(ownRow), rows_.end(), add);
+    (void)std::find_if_not(std::make_reverse_iterator(ownRow), rows_.rend(), add);
+    return nearTimes;
 }
 
 const TLogRow* TFinishLog::FindCloseRival(const TLogRow& row) const {
@@ -316,14 +322,14 @@ const TLogRow* TFinishLog::FindCloseRival(const TLogRow& row) const {
                MatchesLegFinish(each);
     };
     if (!isLast(row)) return nullptr;
-    const std::vector<const TLogRow*> near = FindTimesNear(row);
-    const auto rival = std::ranges::find_if(near, [&](const TLogRow* other) {
-        const TRaceTeam* const others = Teams.Find(other->StartNr);
+    const std::vector<const TLogRow*> nearTimes = FindTimesNear(row);
+    const auto rival = std::ranges::find_if(nearTimes, [&](const TLogRow* other) {
+        const TRaceTeam* const rivalTeam = Teams.Find(other->StartNr);
         const bool isBehind = std::tie(row.Zeit, row.IdNr) < std::tie(other->Zeit, other->IdNr);
         return isBehind && row.CanBeSwappedWith(*other) && isLast(*other) &&
-               others->HasNearlySameTotal(*team);
+               rivalTeam->HasNearlySameTotal(*team);
     });
-    return rival == near.end() ? nullptr : *rival;
+    return rival == nearTimes.end() ? nullptr : *rival;
 }
 
 bool TFinishLog::IsSendable(const TLogRow& row) const {
@@ -340,7 +346,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        constexpr int ToldDifference = Zeit::Minute; // the card is punched some way behind the line
+        constexpr int ToldDifference = Zeit::Minute; // runners punch some seconds after the line
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasFinishOutsideLog(row, timed)) {
             return "*** " + MLText("Mehrere Zeiten, es gilt das \"Ziel\"");
@@ -389,19 +395,21 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
         // On a leg with extra runners, a second time belongs to another runner.
         const int leg = SplitLNr(time.LNr).Leg;
         const TRaceTeam* const team = Teams.Find(time.StartNr);
-        const bool isMates = team && team->HasXtra(leg) && team->ZielOf(time.LNr) < Zeit::Keine;
+        const bool isOfOtherRunner =
+            team && team->HasXtra(leg) && team->ZielOf(time.LNr) < Zeit::Keine;
         row.StartNr = time.StartNr;
-        row.LNr = isMates ? leg : time.LNr;
+        row.LNr = isOfOtherRunner ? leg : time.LNr;
         row.ChipCnt |= LogFlag::Numbered;
     }
     InTransaction([&] {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
-        const TLogRow* const taken = time.MayBeStored ? FindSameTime(row) : nullptr;
-        if (!taken) return AppendRow(row);
+        const TLogRow* const storedTime = time.MayBeStored ? FindSameTime(row) : nullptr;
+        if (!storedTime) return AppendRow(row);
         // Another window may have found the time on the disk before it got its number.
-        const bool isFree = !taken->IsAssigned() && taken->AssignedBy() != TAssignedBy::Person;
-        if (row.StartNr <= 0 || !isFree) return void(row = *taken);
-        row.IdNr = taken->IdNr;
+        const bool isFree =
+            !storedTime->IsAssigned() && storedTime->AssignedBy() != TAssignedBy::Person;
+        if (row.StartNr <= 0 || !isFree) return void(row = *storedTime);
+        row.IdNr = storedTime->IdNr;
         WriteRow(row);
     });
     // The time is stored, so nothing may throw from here on.
@@ -426,7 +434,7 @@ bool TFinishLog::IsPending(const TLogRow& row) const {
         row.FCode == Teams.FindFehler(row)) {
         return false;
     }
-    // A time before the handover stays refused while a correction removes the handover.
+    // A correction may remove the handover for a moment. A time before it stays refused meanwhile.
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     const int leg = SplitLNr(row.LNr).Leg;
     return row.FCode != LogFehler::BeforeStart || leg == 1 || !team ||
@@ -438,10 +446,11 @@ bool TFinishLog::ApplyToTeam(TLogRow row, bool isLate) noexcept {
     TryChanges(logDB_, [&] {
         StoreChanges(
             [&] {
-                const TLogRow* const now = FindUnchangedRow(row);
-                if (!now || !IsPending(*now)) return TChanges();
-                const bool wasRefused = now->FCode > LogFehler::UnknownStartNr;
-                TChanges changes{{.Before = *now, .After = *now, .IsRecheck = wasRefused}};
+                const TLogRow* const currentRow = FindUnchangedRow(row);
+                if (!currentRow || !IsPending(*currentRow)) return TChanges();
+                const bool wasRefused = currentRow->FCode > LogFehler::UnknownStartNr;
+                TChanges changes{
+                    {.Before = *currentRow, .After = *currentRow, .IsRecheck = wasRefused}};
                 if (!wasRefused) AddPunchMoves(changes);
                 return changes;
             },

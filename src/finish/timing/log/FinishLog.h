@@ -1,31 +1,31 @@
 // The finish log of a competition. It stores the times that are taken at the finish line and the
-// finish punches of the cards, and writes the finishes that follow from them to the teams.
+// finish punches of the cards, and writes the resulting finishes to the teams.
 //
 //     TFinishLog log(*AktWK());
 //     log.Reload();
 //     log.AppendFinishLog({.Zeit = zeit, .Flags = LogFlag::PCUhr, .StartNr = 12, .LNr = 1});
 //
 // What always holds:
-// - Each change first reads what others have changed, and chooses its row within the transaction
+// - Each change first reads the changes of other PCs, and chooses its row within the transaction
 //   that stores it.
 // - A new time or punch is stored before its team is written. If the call throws, it isn't stored.
 //   If only the team can't be written, the row keeps its start number, IsApplied is false, and
 //   RefreshAndApplyPending() tries again.
 // - A correction and the finishes that it changes are stored together or not at all. In the
-//   emergency mode it is stored even if the teams can't be reached.
-// - Result codes that people have set stay, but "N Ang" (not started) gives way to a finish.
-// - A finish from a card or the keyboard stays.
-// - For a minute, each new time and punch may change whose a time is (PunchMatcher.h). What a
-// person
-//   has said stays, even if he said it elsewhere by deleting a finish or setting "N Ang".
+//   emergency mode, the correction is stored even if the teams can't be reached.
+// - Result codes that people have set stay. Only "N Ang" (not started) is replaced by a finish.
+// - If a runner has a finish from his card or a typed one, it stays.
+// - For a minute, new times and punches may give a time to another runner (PunchMatcher.h). What
+//   people have assigned stays, even if they did it elsewhere by deleting a finish or setting "N
+//   Ang".
 // - If a runner has several rows, the one applied last counts. If it goes to another runner, the
-//   newest of the others counts. A time before the runner's start never counts, even if the start
-//   becomes known later.
+//   newest of his other rows counts. A time before the runner's start never counts, even if the
+//   start becomes known later.
 // - Rows of another race (RaceDay.h) are ignored.
-// - No function shows a message, asks the user or processes events. After a failure the next call
+// - No function shows a message, asks the user or processes events. After a failure, the next call
 //   opens the tables again.
 //
-// It keeps a copy of the rows for windows, which RefreshAndApplyPending() updates.
+// The object keeps a copy of the rows for windows. RefreshAndApplyPending() updates it.
 #pragma once
 
 #include "finish/timing/FolderClock.h"
@@ -41,13 +41,13 @@
 
 struct TMeasuredTime {
     int Zeit = Zeit::Keine;
-    int Flags = 0; // LogFlag: what took the time
+    int Flags = 0; // what took the time, see LogFlag
     int StartNr = -1;
     int LNr = -1;
     QDateTime Lesezeit = QDateTime::currentDateTime();
-    // The zero time of Zeit, if the competition's may change before the time is stored.
+    // The zero time of Zeit. Needed if the competition's may change before the time is stored.
     std::optional<int> Nullzeit = {};
-    bool MayBeStored = false; // by an attempt that seemed to fail, or before a crash
+    bool MayBeStored = false; // already, if an attempt seemed to fail or the program crashed
 };
 
 struct TFinishPunch {
@@ -55,9 +55,9 @@ struct TFinishPunch {
     int CodeNr = -1;
     int CodeTag = -1;
     int CodeZeit = Zeit::Keine; // time of day
-    bool IsDazetag = false;     // ChipNr may be the Num2 of a runner
+    bool IsDazetag = false;     // ChipNr may be in the field Num2 of the runner
     QDateTime Lesezeit = QDateTime::currentDateTime();
-    bool IsFromCard = false; // it was read from the card, not sent by the station
+    bool IsFromCard = false; // read from the card, not sent by the station
 };
 
 class TFinishLog {
@@ -67,12 +67,13 @@ public:
     TLogTeams Teams;
     TFolderClock Clock; // gives new times and punches their Lesezeit
 
-    // A row is new or changed, on any PC, or its team has other times. Not called by Reload().
+    // Called if a row is new or has changed on any PC, or if its team has other times. Reload()
+    // doesn't call it.
     TEvent<const TLogRow&> OnRowChanged;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // What the receiver PC has to know, and the caller of a correction doesn't. OnFinishLost: the
-    // runner with this card has lost his finish, and may get another one. OnFinishGained: another
-    // row has become a finish, or one whose team was locked.
+    // Changes for the receiver PC that the caller of a correction doesn't send. OnFinishLost: the
+    // runner with this card has lost his finish, and may get another one. OnFinishGained: the row
+    // has become a finish, maybe because its team is no longer locked.
     TEvent<int /*chipNr*/> OnFinishLost;
     TEvent<int /*idNr*/> OnFinishGained;
 
@@ -81,77 +82,81 @@ public:
     void Open(); // the log and the teams
     void Close() noexcept;
     void Reload(); // the rows; the teams too if they can be reached
-    // Reads what others have changed; costs a few short file calls if that is nothing. Writes
-    // pending times to their teams, finds runners whose cards were entered since, and checks
-    // doubtful handovers again. May give other times to the runners of the last minute.
+    // Reads the changes of other PCs. Writes pending times to their teams, finds runners whose
+    // cards were entered since, and checks doubtful handovers again. May give the times of the last
+    // minute to other runners. If nothing has changed, it costs only a few short file calls.
     void RefreshAndApplyPending();
-    // Does the same for pending times and for runners, without a window. Call it after starts have
-    // changed or cards were given to other runners.
+    // Writes pending times and finds runners in the same way, but without a window. Call it after
+    // starts have changed or cards were given to other runners.
     static void ApplyEntryChanges();
-    // Call it after two runners of a team have exchanged legs and cards. Swaps their times if the
-    // earlier leg has the later one: times with typed numbers don't follow the cards.
+    // Call it after two runners of a team have exchanged legs and cards. Times with typed start
+    // numbers don't follow the cards, so this swaps the two times if the earlier leg has the later
+    // one.
     static void SwapTimesOfLegs(int startNr, int earlier, int later);
-    // Gives a runner without a time one from the finish punch on his card, as if the station had
-    // sent that punch. Does nothing if no times are taken, or all of them by hand: then the next
-    // number that is typed belongs to the last time.
+    // If a runner has no time, gives him one by the finish punch on his card, as if the station had
+    // sent this punch. Does nothing if no times are taken, or all by hand: then the next typed
+    // number belongs to the last time.
     static void AssignTimeFromCard(TFinishPunch punch);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* FindRow(int idNr) const;
-    // Reads the team again. Returns std::nullopt if it can't be read and wasn't known before.
+    // Reads the team and returns whether it exists. Returns std::nullopt if it can't be read and
+    // wasn't known before.
     std::optional<bool> HasTeam(int startNr);
     bool HasFinish(int startNr, int lNr) const;
-    // Returns the leg of a start number that was typed for a time without a leg, or 0 if people
-    // have to say it. It is the leg on which the team finished about then. Otherwise it is the
-    // displayed leg (shown) or, if the team isn't running that, the first that it is running.
-    int FindLegAt(int startNr, int zeit, int shown = 0) const;
+    // Returns the leg of a time if the user has typed only the start number: the leg on which the
+    // team finished about then. Otherwise returns `displayedLeg` or, if the team isn't running
+    // that, the first leg that it is running. Returns 0 if the user has to type the leg.
+    int FindLegAt(int startNr, int zeit, int displayedLeg = 0) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
-    // The runners whose finish is a time of the log, by start number and LNr. For many rows, pass
-    // them to the functions below: otherwise each call searches the whole log.
+    // Returns the runners whose finish is a time of the log, by start number and LNr. If you call
+    // the functions below for many rows, pass this set: otherwise each call searches the whole log.
     using TTimedRunners = std::set<std::pair<int, int>>;
     TTimedRunners TimedRunners() const;
-    // Returns whether the runner has a finish that isn't in the log: a typed one, or his card's.
+    // Returns whether the runner has a finish that isn't in the log: a typed one, or one from his
+    // card.
     bool HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
-    bool LacksTime(const TLogRow& row) const;                        // its runner has punched
-    std::vector<const TLogRow*> FindTimesNear(const TLogRow& row) const; // at most Near apart
+    bool LacksTime(const TLogRow& row) const; // the runner has punched, but has no time
+    // Returns the times that are at most TLogRow::Near apart from this one.
+    std::vector<const TLogRow*> FindTimesNear(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
     // Warnings begin with "***".
     QString FehlerText(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
-    // Returns by how much this PC's clock is ahead of the device that timed the last runners, or 0
-    // if they agree. If the space bar replaces that device, its times are corrected by this.
+    // Returns by how much this PC's clock is ahead of the device that took the last times, or 0 if
+    // they agree. If the device has failed, the times of the space bar are corrected by this value.
     int PCClockAhead() const;
-    // Returns how many milliseconds ago the station's clock showed this time of day. Its former
-    // punches tell how its clock differs, or else the times that were taken.
+    // Returns how many milliseconds ago the station's clock showed this time of day. Earlier
+    // punches of the station, or else measured times, show how its clock differs.
     qint64 MsSincePunch(int codeNr, int codeZeit) const;
-    // Returns times that aren't written to their teams yet but can be now. The team was locked or
-    // missing, the program ended just then, or a start was wrong.
+    // Returns times that aren't written to their teams yet, but can be now. The team was locked or
+    // missing, the program ended too early, or a start was wrong.
     std::vector<TLogRow> PendingTimes() const;
 
     // --- New times and punches ---
 
     struct TStored {
         int IdNr = -1;         // -1 if nothing was stored
-        bool IsTime = false;   // and no punch
+        bool IsTime = false;   // a time, not a punch
         bool IsApplied = true; // false: the team couldn't be written
-        bool IsToSend = false; // the receiver PC has to get it
+        bool IsToSend = false; // the receiver PC must get it
     };
-    // Stores a time. The punches of the last minute may get other times then.
+    // Stores a time. As a result, the punches of the last minute may get other times.
     TStored AppendFinishLog(const TMeasuredTime& time);
-    // Stores a punch in the row of its runner, or else in a new row. Then gives it the most likely
-    // time: the punch moves to the row of that time.
+    // Stores a punch in the row of its runner, or else in a new row. Then looks for the punch's
+    // most probable time, and moves the punch to the row of that time.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
     // --- Corrections. Pass the rows as the user saw them. If one is gone, has changed since or
     // doesn't allow the correction, they change nothing and return false ---
 
-    // With startNr -1 the time is nobody's. For isChosen see TLogTeams::ApplyLegResult.
+    // If startNr is -1, the time belongs to nobody. For isChosen see TLogTeams::ApplyLegResult.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isChosen = false);
     bool Unassign(TLogRow seen); // takes the time from its runner
-    // Moves the runner to a row without one. Deletes the old row if its time wasn't taken.
+    // Moves the runner to a row that has none. Deletes the old row if it has no measured time.
     bool MoveAssignment(TLogRow from, TLogRow to);
-    bool SwapAssignments(TLogRow one, TLogRow other);
+    bool SwapAssignments(TLogRow firstRow, TLogRow secondRow);
     bool Delete(TLogRow seen); // only if CanDelete()
     static bool CanDelete(const TLogRow& row) { return !row.HasZeit() || !row.IsAssigned(); }
 
@@ -169,16 +174,16 @@ public:
         QDateTime First, Last;
     };
     TFormerTimes FormerTimes() const;
-    void DeleteFormerTimes(); // and undated punches before them
+    void DeleteFormerTimes(); // also deletes undated punches before them
 
 private:
-    static constexpr int PendingPause = 5000; // ms; people may edit a team for minutes
+    static constexpr int PendingPause = 5000; // ms, until locked teams are tried again
 
     struct TChange {
         TLogRow Before;               // IdNr is 0 if the row is new
         std::optional<TLogRow> After; // std::nullopt deletes the row
         bool IsRunnerChosen = false;  // see TLogTeams::ApplyLegResult
-        bool IsRecheck = false;       // checks the time again, and replaces no other finish
+        bool IsRecheck = false;       // only checks the time again; replaces no other finish
     };
     using TChanges = std::vector<TChange>;
 
@@ -191,8 +196,8 @@ private:
     void AppendRow(TLogRow& row);
     const TLogRow* FindSameTime(const TLogRow& time) const;
     bool IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const;
-    // Returns the runner just behind if the two may have changed places before punching and that
-    // decides a place. Returns nullptr if there is none, or a person has said who it was.
+    // Returns the next runner behind if the two may have changed places before punching and their
+    // order decides a place. Returns nullptr if there is none, or a person has assigned a time.
     const TLogRow* FindCloseRival(const TLogRow& row) const;
     void ReadRows();
     void ReadChangedRows();
@@ -201,14 +206,15 @@ private:
     void RefreshTeams();
     void UpdateCachedRow(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
-    // Returns false if the team can't be written now. isLate: the receiver PC hasn't got it yet.
+    // Returns false if the team can't be written now. `isLate` means that the receiver PC hasn't
+    // got the time yet.
     bool ApplyToTeam(TLogRow row, bool isLate = false) noexcept;
     void ApplyPendingTimes() noexcept;
 
     // FinishLogCorrections.cpp
     const TLogRow* FindUnchangedRow(const TLogRow& seen) const;
-    // Stores the planned changes and their finishes. OnFinishGained reports new finishes that the
-    // caller doesn't send.
+    // Stores the planned changes together with their finishes. OnFinishGained reports new finishes
+    // unless the caller sends them.
     bool StoreChanges(const std::function<TChanges()>& plan, bool callerSends = false);
     bool StoreCorrection(const std::function<TChanges()>& plan);
     std::vector<TLogRow>
@@ -222,7 +228,8 @@ private:
     void AddPunchMoves(TChanges& changes);
 
     // FinishLogPunches.cpp
-    const TLogRow* FindRowOfChip(int chipNr, const std::function<bool(const TLogRow&)>& isIt) const;
+    const TLogRow* FindRowOfChip(int chipNr,
+                                 const std::function<bool(const TLogRow&)>& accepts) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
     void AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogRow& punch);
     TPunchMatcher CreatePunchMatcher(const QDateTime& now = {}, bool isPast = false) const;
@@ -230,7 +237,7 @@ private:
     int PunchDelay(const TLogRow& pair) const;
     void ReassignRecentTimes(const QDateTime& now = {}, bool isPast = false) noexcept;
     bool IsOverruled(const TLogRow& row);
-    bool StoreReassignments(const std::vector<TRowChange>& given) noexcept;
+    bool StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept;
     TStored ReassignTimesAfter(TStored stored) noexcept;
     void AssignRunnersOfUnknownChips();
     void MoveTimesWithCards();
@@ -242,11 +249,11 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // of the teams when they were read
     QDeadlineTimer teamsPause_;                   // until the teams may be read again
     std::set<int> changed_, deleted_;             // IdNrs that the events have yet to report
-    // The former state of rows that other PCs have reassigned. Those may have no receiver, so this
-    // PC reports the changes.
+    // The former state of rows that other PCs have reassigned. Those PCs may have no receiver PC,
+    // so this PC reports the changes.
     std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
-    // Runs on the PC that has stored the last time or punch. Only that one assigns times anew.
+    // Runs on the PC that has stored the last time or punch. Only this PC assigns times anew.
     QDeadlineTimer reassignPeriod_;
     bool areTimesAssigned_ = true; // false: a table or team was locked
     bool isNotfall_ = false;

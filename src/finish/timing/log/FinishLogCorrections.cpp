@@ -36,7 +36,8 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
             if (RecheckTime(change)) cleared.push_back(change.Before);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
-            // A computed time gives way to a finish that the runner has, and to his other times.
+            // A time computed from a punch replaces neither the runner's finish nor his other
+            // times.
             const bool isFree = LegFinish(*change.After) >= Zeit::Keine &&
                                 !(std::ranges::count(cleared, change.Before) > 0 &&
                                   FindOtherTime(change.Before, changes));
@@ -50,15 +51,15 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
     for (const TLogRow& former : cleared) {
         const std::optional<TLogRow> other = FindOtherTime(former, changes);
         if (!other) continue;
-        TLogRow counts = *other;
-        counts.ChipCnt &= ~LogFlag::Sent;
-        Teams.ApplyLegResult(counts, true);
-        changes.push_back({.Before = *other, .After = counts, .IsRecheck = true});
+        TLogRow newFinish = *other;
+        newFinish.ChipCnt &= ~LogFlag::Sent;
+        Teams.ApplyLegResult(newFinish, true);
+        changes.push_back({.Before = *other, .After = newFinish, .IsRecheck = true});
     }
     return cleared;
 }
 
-// If so, nobody is asked again which runner of the leg it was.
+// Returns whether it is already decided which runner of the leg has this time.
 static bool WasRunnerChosen(const TLogRow& row) {
     return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
 }
@@ -168,8 +169,8 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
     return !changes.empty();
 }
 
-// Returns whether the runner is the first one with his card. The receiver PC gets only the card's
-// number, and looks for that one.
+// Returns whether the runner is the first one with his card number. The receiver PC gets only this
+// number, and finds the first runner.
 bool TFinishLog::IsFirstWithChip(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });
@@ -216,12 +217,13 @@ static TLogRow Reassigned(TLogRow row, const TLogAssignment& assignment) {
     return row;
 }
 
-// Returns what stays of a row whose runner moves away; std::nullopt if its time wasn't taken.
+// Returns the row without its runner, or std::nullopt if it has no measured time and must be
+// deleted.
 static std::optional<TLogRow> WithoutRunner(const TLogRow& row) {
     if (!row.IsMeasured()) return {};
-    TLogRow left = Reassigned(row, {});
-    left.ChipCnt &= LogFlag::Measured;
-    return left;
+    TLogRow rowWithoutRunner = Reassigned(row, {});
+    rowWithoutRunner.ChipCnt &= LogFlag::Measured;
+    return rowWithoutRunner;
 }
 
 // Returns the stored row, or nullptr if it is gone or has changed.
@@ -230,9 +232,9 @@ const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
     return row && row->HasSameTimeAndRunner(seen) ? row : nullptr;
 }
 
-// Returns the row with the punch that belongs to a time assigned by hand: the nearest one, since
-// the runner may have tried his card before. Returns nullptr if that punch has a taken time which a
-// person has assigned too, or which is a minute away: the number may be mistyped.
+// Returns the row with the punch that belongs to a time assigned by hand. Uses the runner's nearest
+// punch, since others may be trials. Returns nullptr if this punch already has a measured time that
+// a person has assigned, or that is a minute away: then the typed number may be wrong.
 const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
@@ -248,7 +250,7 @@ const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     return stays ? nullptr : punch;
 }
 
-// Moves the punch of a runner who loses this time to another time of his, or to a new row.
+// Moves the punch of a runner who loses this time to another of his times, or to a new row.
 TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     const auto other = std::ranges::find_if(rows_, [&](const auto& entry) {
         const TLogRow& row = entry.second;
@@ -256,9 +258,9 @@ TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
                row.IsOfRunner(former) && IsOfRace(row);
     });
     if (other != rows_.end()) {
-        TLogRow own = other->second;
-        own.SetPunch(former);
-        return {.Before = other->second, .After = own, .IsRecheck = true};
+        TLogRow rowWithPunch = other->second;
+        rowWithPunch.SetPunch(former);
+        return {.Before = other->second, .After = rowWithPunch, .IsRecheck = true};
     }
     TLogRow punch;
     punch.Assignment() = former;
@@ -271,35 +273,38 @@ void TFinishLog::AddPunchMoves(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
     if (!former.IsMeasured()) {
-        // The correction says whose the punch is, unless the card with that punch has been read.
+        // The corrected row has only a punch. The new runner gets this punch too, unless it is on a
+        // read card.
         if (former.IsOfRunner(time) || isNotfall_ || !Teams.IsPunchOnCard(former)) return;
         time.ChipCnt |= LogFlag::Typed;
     }
-    const TLogRow* const own = FindPunchFor(time);
+    const TLogRow* const punchRow = FindPunchFor(time);
     const bool hadPunch = former.StartNr > 0 && former.ChipStempel < Zeit::Keine;
     if (hadPunch && !former.IsOfRunner(time)) {
         if (time.StartNr > 0) changes.push_back(PlanPunchMove(former));
         time.SetPunch({});
     }
-    if (own && time.ChipStempel >= Zeit::Keine) {
-        time.SetPunch(*own);
-        changes.push_back({*own, WithoutRunner(*own)});
+    if (punchRow && time.ChipStempel >= Zeit::Keine) {
+        time.SetPunch(*punchRow);
+        changes.push_back({*punchRow, WithoutRunner(*punchRow)});
     }
     changes.front().After = time;
 }
 
-// Assigns the times around the corrected one anew: it may show whose they are.
+// Then assigns the neighbouring times anew, because the correction may show whose they are.
 bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
-    QDateTime came;
+    QDateTime receivedAt;
     const auto planAndNote = [&] {
         TChanges changes = plan();
-        if (!changes.empty()) came = changes.front().Before.Lesezeit;
+        if (!changes.empty()) receivedAt = changes.front().Before.Lesezeit;
         return changes;
     };
     const bool isDone = StoreChanges(planAndNote, true);
     reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
-    // Cards are read minutes later. Runners who came in together are looked at as they were then.
-    if (came.isValid()) ReassignRecentTimes(came.addSecs(TPunchMatcher::ReassignSeconds / 2), true);
+    // Corrections may come minutes later. So the neighbours are matched as they were when the time
+    // was taken.
+    if (receivedAt.isValid())
+        ReassignRecentTimes(receivedAt.addSecs(TPunchMatcher::ReassignSeconds / 2), true);
     ReassignRecentTimes(Clock.Now());
     return isDone;
 }
@@ -344,10 +349,10 @@ bool TFinishLog::MoveAssignment(TLogRow from, TLogRow to) {
     });
 }
 
-bool TFinishLog::SwapAssignments(TLogRow one, TLogRow other) {
+bool TFinishLog::SwapAssignments(TLogRow firstRow, TLogRow secondRow) {
     return StoreCorrection([&]() -> TChanges {
-        const TLogRow* const first = FindUnchangedRow(one);
-        const TLogRow* const second = FindUnchangedRow(other);
+        const TLogRow* const first = FindUnchangedRow(firstRow);
+        const TLogRow* const second = FindUnchangedRow(secondRow);
         if (!first || !second) return {};
         return {{*first, Reassigned(*first, *second), WasRunnerChosen(*second)},
                 {*second, Reassigned(*second, *first), WasRunnerChosen(*first)}};

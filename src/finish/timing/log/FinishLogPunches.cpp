@@ -16,19 +16,19 @@ static bool CanBePunchOf(const TLogRow& row, const TFinishPunch& punch) {
            std::abs(TimeOfDayDifference(row.ChipStempel, punch.CodeZeit)) < MaxSameRunGap;
 }
 
-// Returns the first finish of this card that isIt accepts, or nullptr.
+// Returns the first finish of this card for which `accepts` returns true, or nullptr.
 const TLogRow* TFinishLog::FindRowOfChip(int chipNr,
-                                         const std::function<bool(const TLogRow&)>& isIt) const {
+                                         const std::function<bool(const TLogRow&)>& accepts) const {
     for (const auto& [idNr, row] : rows_) {
         const bool isFinish = row.ZTyp == LogTyp::Ziel && row.FCode != LogFehler::BeforeStart;
-        if (isFinish && chipNr > 0 && row.ChipNr == chipNr && isIt(row) && IsOfRace(row)) {
+        if (isFinish && chipNr > 0 && row.ChipNr == chipNr && accepts(row) && IsOfRace(row)) {
             return &row;
         }
     }
     return nullptr;
 }
 
-// A runner without a finish counts as back once he has punched.
+// A runner without a finish counts as finished once he has punched.
 const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zeit) const {
     for (TChipOwner& owner : owners) {
         if (owner.Run.Ziel < Zeit::Keine) continue;
@@ -41,7 +41,7 @@ const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zei
 }
 
 TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool isPast) const {
-    constexpr int enough = 40; // taken times, to know clock and way if the beam has failed
+    constexpr int enough = 40; // measured times, to know clocks and delay if the beam has failed
     std::vector<TLogRow> last;
     int times = 0;
     const TRaceDay race(wk_);
@@ -50,14 +50,15 @@ TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool isPast) 
         if (isFull && times >= enough) break;
         if ((isFull && !row.IsMeasured()) || row.ZTyp != LogTyp::Ziel) continue;
         if (!race.IsOfRace(row.Lesezeit) || (isPast && row.Lesezeit > now)) continue;
-        if (!row.HasZeit() && row.FCode == LogFehler::None) continue; // the runner was back before
+        // The runner had already finished, and needs no time for this punch.
+        if (!row.HasZeit() && row.FCode == LogFehler::None) continue;
         last.push_back(row);
         times += row.IsMeasured();
     }
     return {std::move(last), wk_.NullZeit, now};
 }
 
-// Without a time, converts the punch to the clock that takes the times.
+// Returns the row's time. If it has none, converts its punch to the clock that takes the times.
 int TFinishLog::ZeitOf(const TLogRow& row) const {
     if (row.HasZeit()) return row.Zeit;
     return TChipSatz(wk_).GetWKZeitsc6(row.ChipStempelTag.value_or(-1), row.ChipStempel) -
@@ -69,36 +70,40 @@ int TFinishLog::PunchDelay(const TLogRow& pair) const {
     return TimeOfDayDifference(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
 
-// Uses the smallest difference, because times arrive late and are cut. Three that agree end the
-// search: older ones may be from before a clock was set or the device exchanged.
+// Returns the smallest difference, because times arrive late and are cut. Three that agree end the
+// search: older ones may be from before a clock was set or the device replaced.
 int TFinishLog::PCClockAhead() const {
-    constexpr int enough = 10, several = 3, alike = 150;
+    constexpr int maxCount = 10, agreeingCount = 3, tolerance = 150;
     const QDateTime now = QDateTime::currentDateTime();
     const qint64 pcAhead = Clock.ToFolderTime(now).msecsTo(now);
-    const int exact = (pcAhead == 0 ? 1 : 3) * Zeit::Sekunde; // precision of TFolderClock
+    const int precision = (pcAhead == 0 ? 1 : 3) * Zeit::Sekunde; // precision of TFolderClock
     const TRaceDay race(wk_);
-    std::vector<int> ahead;
+    std::vector<int> differences;
     for (const auto& [idNr, row] : std::views::reverse(rows_)) {
         const bool isDevices = row.ChipCnt & LogFlag::Device && row.FCode == LogFehler::None;
         if (!isDevices || row.StartNr <= 0 || !row.Lesezeit.isValid() || !IsOfRace(row)) continue;
-        const QDateTime here = row.Lesezeit.addMSecs(pcAhead);
-        const QTime came = here.addSecs(race.StationClockOffset(here)).time();
-        ahead.push_back(
-            TimeOfDayDifference(row.Zeit + wk_.NullZeit, came.msecsSinceStartOfDay() / 10));
-        const auto isAlike = [&](int other) { return std::abs(other - ahead.back()) <= alike; };
-        if (ahead.size() == enough || std::ranges::count_if(ahead, isAlike) == several) break;
+        const QDateTime pcTime = row.Lesezeit.addMSecs(pcAhead);
+        const QTime arrival = pcTime.addSecs(race.StationClockOffset(pcTime)).time();
+        differences.push_back(
+            TimeOfDayDifference(row.Zeit + wk_.NullZeit, arrival.msecsSinceStartOfDay() / 10));
+        const auto isAlike = [&](int other) {
+            return std::abs(other - differences.back()) <= tolerance;
+        };
+        if (differences.size() == maxCount ||
+            std::ranges::count_if(differences, isAlike) == agreeingCount)
+            break;
     }
-    const int least = ahead.empty() ? 0 : std::ranges::min(ahead);
-    return std::abs(least) > exact ? least : 0;
+    const int smallest = differences.empty() ? 0 : std::ranges::min(differences);
+    return std::abs(smallest) > precision ? smallest : 0;
 }
 
 qint64 TFinishLog::MsSincePunch(int codeNr, int codeZeit) const {
     int ahead = 0, nearest = 2 * Zeit::Tag;
-    const auto compare = [&](int says, const QDateTime& came, int rank) {
-        const int apart = std::abs(TimeOfDayDifference(says, codeZeit)) + rank * Zeit::Tag;
-        if (!came.isValid() || apart >= nearest) return;
-        nearest = apart;
-        ahead = TimeOfDayDifference(came.time().msecsSinceStartOfDay() / 10, says);
+    const auto compare = [&](int deviceTime, const QDateTime& arrival, int rank) {
+        const int distance = std::abs(TimeOfDayDifference(deviceTime, codeZeit)) + rank * Zeit::Tag;
+        if (!arrival.isValid() || distance >= nearest) return;
+        nearest = distance;
+        ahead = TimeOfDayDifference(arrival.time().msecsSinceStartOfDay() / 10, deviceTime);
     };
     const TRaceDay race(wk_);
     for (const auto& [idNr, row] : rows_) {
@@ -107,8 +112,8 @@ qint64 TFinishLog::MsSincePunch(int codeNr, int codeZeit) const {
         if (isOfStation) compare(row.ChipStempel, row.StempelLesezeit, 0);
         if (row.IsMeasured()) compare(row.Zeit + wk_.NullZeit, row.Lesezeit, 1);
     }
-    const int shown = Clock.Now().time().msecsSinceStartOfDay() / 10 + ahead;
-    const int since = ((shown - codeZeit) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
+    const int stationTime = Clock.Now().time().msecsSinceStartOfDay() / 10 + ahead;
+    const int since = ((stationTime - codeZeit) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
     return 10LL * (since > Zeit::Tag - Zeit::Stunde ? since - Zeit::Tag : since);
 }
 
@@ -119,21 +124,22 @@ static void CopyPunch(const TFinishPunch& punch, TLogRow& row) {
     row.CodeNr = punch.CodeNr;
 }
 
-// Gives the punch's runner the time that was typed for his leg without saying who it was.
+// If a time was typed for the leg without choosing one of its runners, gives it to the runner of
+// this punch.
 void TFinishLog::AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogRow& punch) {
     const TChipOwner* const owner = FindOwner(owners, ZeitOf(punch));
     if (!owner) return;
     const int ahead = CreatePunchMatcher().ClockAhead(punch).value_or(0);
-    std::optional<TLogRow> own;
-    int least = LateForNumber;
+    std::optional<TLogRow> nearestTime;
+    int smallestDelay = LateForNumber;
     for (const auto& [idNr, row] : rows_) {
         if (row.FCode != LogFehler::XtraOpen || !owner->IsRunnerOf(row) || !IsOfRace(row)) continue;
-        const int late =
+        const int delay =
             std::abs(TimeOfDayDifference(row.Zeit + wk_.NullZeit, punch.ChipStempel) - ahead);
-        if (late < least) own = row;
-        least = std::min(least, late);
+        if (delay < smallestDelay) nearestTime = row;
+        smallestDelay = std::min(smallestDelay, delay);
     }
-    if (own) Assign(*own, owner->StartNr, owner->LNr, true);
+    if (nearestTime) Assign(*nearestTime, owner->StartNr, owner->LNr, true);
 }
 
 TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
@@ -143,7 +149,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     CopyPunch(punch, row);
     std::vector<TChipOwner> owners;
     bool isHome = false;
-    int wentBack = 0; // when his card was read: he may have gone back for a control
+    int wentBack = 0; // when the card was read; the runner may have gone back for a control
     const auto findOwners = [&] {
         owners = Teams.FindChipOwners(punch.ChipNr, punch.IsDazetag);
         for (const TChipOwner& owner : owners) Teams.Read(owner.StartNr);
@@ -170,9 +176,10 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
         const auto isHis = [&](const TLogRow& own) {
             if (ZeitOf(own) < wentBack) return false;
-            // Some minutes later it is another finish of his: he may not have been back before.
-            const bool isSaid = own.AssignedBy() == TAssignedBy::Person;
-            if (own.IsMeasured() && !isSaid && !CanBePunchOf(own, punch)) return false;
+            // If the row's punch is some minutes older, the new punch is another finish. The row's
+            // time may not be this runner's.
+            const bool isByPerson = own.AssignedBy() == TAssignedBy::Person;
+            if (own.IsMeasured() && !isByPerson && !CanBePunchOf(own, punch)) return false;
             if (owner && own.StartNr > 0) return owner->IsRunnerOf(own);
             // If two runners may have the card, a typed start number doesn't tell whose it is.
             return CanBePunchOf(own, punch) && (own.StartNr <= 0 || owners.empty());
@@ -180,26 +187,27 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (const TLogRow* const own = FindRowOfChip(owner ? owner->ChipNr : punch.ChipNr, isHis)) {
             row = *own;
             isOwn = true;
-            // A runner who isn't sure punches twice: the first punch counts. After three minutes it
-            // is the one nearer to the taken time, since he may have tried his card before.
-            const auto way = [&](const TLogRow& pair) {
+            // If a runner punches twice within three minutes, the first punch counts. Otherwise the
+            // one nearer to the measured time counts, since the other may be a trial.
+            const auto distanceToTime = [&](const TLogRow& pair) {
                 return std::abs(PunchDelay(pair) - ahead);
             };
-            TLogRow now = row;
-            CopyPunch(punch, now);
+            TLogRow updatedRow = row;
+            CopyPunch(punch, updatedRow);
             const bool hasPunched = row.ChipStempel < Zeit::Keine;
             const bool stays =
-                CanBePunchOf(row, punch) || (row.IsMeasured() && way(row) <= way(now));
+                CanBePunchOf(row, punch) ||
+                (row.IsMeasured() && distanceToTime(row) <= distanceToTime(updatedRow));
             if (hasPunched && stays) return;
-            row = now;
+            row = updatedRow;
         }
         if (!row.IsMeasured())
             row.Lesezeit = punch.Lesezeit; // an earlier punch may have been a trial
         if (isOwn && row.AssignedBy() == TAssignedBy::Person) {
             // The punch was matched by the start number, which may be mistyped.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::PunchFarAway);
-            const int way = row.HasZeit() ? PunchDelay(row) : 0;
-            if (std::min(std::abs(way), std::abs(way - ahead)) >= LateForNumber) {
+            const int delay = row.HasZeit() ? PunchDelay(row) : 0;
+            if (std::min(std::abs(delay), std::abs(delay - ahead)) >= LateForNumber) {
                 row.ChipCnt |= LogFlag::PunchFarAway;
             }
         }
@@ -207,7 +215,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             row.StartNr = owner ? owner->StartNr : -1;
             row.LNr = owner ? owner->LNr : -1;
             row.ChipNr = owner ? owner->ChipNr : punch.ChipNr;
-            // A runner who is back already and punches again needs no time.
+            // A runner who has already finished needs no time for another punch.
             row.FCode = isHome            ? LogFehler::None
                         : row.StartNr > 0 ? LogFehler::Unchecked
                                           : LogFehler::UnknownChip;
@@ -253,8 +261,8 @@ std::vector<TGroup> GroupChanges(const std::vector<TRowChange>& changes) {
 } // namespace
 
 // Assigns the times of the last minute anew. Call it after each time and punch, and regularly in
-// between: both show whose the times are. A locked team gets its time later, and the others don't
-// wait.
+// between, since a missing punch is evidence too. Locked teams get their times later, without
+// delaying the others.
 void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool isPast) noexcept {
     const std::vector<TRowChange> changes = CreatePunchMatcher(now, isPast).ComputeChanges();
     areTimesAssigned_ = changes.empty() || StoreReassignments(changes);
@@ -275,7 +283,7 @@ bool TFinishLog::IsOverruled(const TLogRow& row) {
 
 // Returns false if something is locked. Does nothing if another PC has changed a row: the next call
 // of ReassignRecentTimes() considers that. Skips groups in which people have overruled a row.
-bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& given) noexcept {
+bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept {
     using namespace std::chrono_literals;
     const auto isOverruled = [this](const TRowChange& change) {
         const TLogRow* const row = FindRow(change.Before.IdNr);
@@ -283,7 +291,7 @@ bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& given) noexce
     };
     const auto plan = [&] {
         TChanges changes;
-        for (const TGroup& group : GroupChanges(given)) {
+        for (const TGroup& group : GroupChanges(reassignments)) {
             if (std::ranges::any_of(group.Changes, isOverruled)) continue;
             for (const auto& [before, after] : group.Changes) {
                 const TLogRow* const row = FindRow(before.IdNr);
@@ -300,8 +308,8 @@ bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& given) noexce
     return bool(RunUnattended(wait, [&] { StoreChanges(plan); }));
 }
 
-// Assigns the times of the last minute anew. The stored punch may be in the row of its time then,
-// or already reported to the receiver PC.
+// Assigns the times of the last minute anew. Returns `stored` with the row in which the punch is
+// now. IsToSend is false if the new assignment has already been reported.
 TFinishLog::TStored TFinishLog::ReassignTimesAfter(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);
     if (!row) return stored;
@@ -344,8 +352,9 @@ void TFinishLog::SwapTimesOfLegs(int startNr, int earlier, int later) {
         });
         return row == log.rows_.rend() ? TLogRow() : row->second;
     };
-    const TLogRow one = lastOf(earlier), other = lastOf(later);
-    if (one.HasZeit() && other.HasZeit() && one.Zeit > other.Zeit) log.SwapAssignments(one, other);
+    const TLogRow earlierTime = lastOf(earlier), laterTime = lastOf(later);
+    if (earlierTime.HasZeit() && laterTime.HasZeit() && earlierTime.Zeit > laterTime.Zeit)
+        log.SwapAssignments(earlierTime, laterTime);
 }
 
 void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
@@ -370,7 +379,7 @@ void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
             hasPunch ? std::abs(TimeOfDayDifference(row.ChipStempel, punch.CodeZeit)) : nearest;
         if (apart >= nearest) continue;
         nearest = apart;
-        punch.CodeNr = row.CodeNr; // cards don't say at which station it was
+        punch.CodeNr = row.CodeNr; // cards don't contain the code of the station
     }
     if (!areTimesTaken || !hasDevice) return;
     punch.IsFromCard = true;
@@ -388,8 +397,8 @@ void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
     });
 }
 
-// Looks again for the runners of punches whose card nobody had, or two who were out: the entries
-// may have been corrected. A finish that the runner has by now stays.
+// Looks again for the runners of punches that had none, or two possible ones: the entries may have
+// been corrected. A finish that the runner has by now stays.
 void TFinishLog::AssignRunnersOfUnknownChips() {
     std::vector<TLogRow> unknown;
     for (const auto& [idNr, row] : rows_) {
@@ -408,26 +417,26 @@ void TFinishLog::AssignRunnersOfUnknownChips() {
         const TChipOwner* const owner = FindOwner(owners, zeit);
         if (!owner || owner->Run.KatStart > zeit) continue;
         StoreChanges([&]() -> TChanges {
-            const TLogRow* const now = FindUnchangedRow(row);
-            if (!now) return {};
-            TLogRow named = *now;
+            const TLogRow* const currentRow = FindUnchangedRow(row);
+            if (!currentRow) return {};
+            TLogRow named = *currentRow;
             named.StartNr = owner->StartNr;
             named.LNr = owner->LNr;
             Teams.Read(named.StartNr);
-            TChange typed = PlanPunchMove(named);
-            typed.After->ChipNr = named.ChipNr;
-            const bool isOfTyped = typed.Before.IdNr > 0 && !now->IsMeasured() &&
-                                   std::abs(typed.After->Zeit - zeit) < LateForNumber;
-            if (isOfTyped) return {typed, {.Before = *now}};
+            TChange punchMove = PlanPunchMove(named);
+            punchMove.After->ChipNr = named.ChipNr;
+            const bool isOfTyped = punchMove.Before.IdNr > 0 && !currentRow->IsMeasured() &&
+                                   std::abs(punchMove.After->Zeit - zeit) < LateForNumber;
+            if (isOfTyped) return {punchMove, {.Before = *currentRow}};
             const bool hasFinish = LegFinish(named) < Zeit::Keine;
-            return {{.Before = *now, .After = named, .IsRecheck = hasFinish}};
+            return {{.Before = *currentRow, .After = named, .IsRecheck = hasFinish}};
         });
     }
 }
 
-// If a card's run was given to another runner, he gets its time too: he had run with that card.
+// If a read card was moved to another runner, he gets the time of its finish punch too.
 void TFinishLog::MoveTimesWithCards() {
-    const auto hasLeft = [this](const TLogRow& row) {
+    const auto hasOtherRunner = [this](const TLogRow& row) {
         const bool isByChip = row.ChipNr > 0 && row.ChipStempel < Zeit::Keine &&
                               !(row.ChipCnt & (LogFlag::Numbered | LogFlag::Corrected));
         const TRaceTeam* const team = isByChip ? Teams.Find(row.StartNr) : nullptr;
@@ -435,15 +444,15 @@ void TFinishLog::MoveTimesWithCards() {
         return runner && runner->ChipNr != row.ChipNr && IsOfRace(row) &&
                !Teams.StartNrsOf(row.ChipNr).isEmpty();
     };
-    std::vector<TLogRow> left;
+    std::vector<TLogRow> rowsToMove;
     for (const auto& [idNr, row] : rows_) {
-        if (hasLeft(row)) left.push_back(row);
+        if (hasOtherRunner(row)) rowsToMove.push_back(row);
     }
-    if (left.empty()) return;
+    if (rowsToMove.empty()) return;
     TChanges moves;
     RunWithLog([&] {
         Teams.Open();
-        for (const TLogRow& row : left) {
+        for (const TLogRow& row : rowsToMove) {
             for (const TChipOwner& owner : Teams.FindChipOwners(row.ChipNr)) {
                 TLogRow moved = row;
                 moved.StartNr = owner.StartNr;

@@ -73,8 +73,8 @@ bool TLogRow::CanBeSwappedWith(const TLogRow& other) const {
 }
 
 // A device may send a number that doesn't fit into its field. Its time must be stored all the same.
-static QVariant NumberOrNull(int number, int most = INT_MAX) {
-    return number > 0 && number <= most ? QVariant(number) : QVariant();
+static QVariant NumberOrNull(int number, int maximum = INT_MAX) {
+    return number > 0 && number <= maximum ? QVariant(number) : QVariant();
 }
 
 void TLogRow::WriteTo(TDataSet& finishLogDB) const {

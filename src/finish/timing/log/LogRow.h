@@ -47,15 +47,15 @@ constexpr int Start = 1;
 constexpr int Ziel = 9;
 } // namespace LogTyp
 
-// Who has said whose a time is, in the order of reliability. Check this before you rely on a row:
-// what a person has said is final, and a guess doesn't prove that the runner is back.
+// Who has assigned a time to its runner, in the order of reliability. An assignment by a person is
+// final, and a guess doesn't prove that the runner has finished.
 enum class TAssignedBy { Nobody, Guess, Device, Person };
 
-// The runner and the punch of a time: what corrections move from one row to another. Numbers are -1
+// The runner and the punch of a time. Corrections move them from one row to another. Numbers are -1
 // if there is none.
 struct TLogAssignment {
     int StartNr = -1;
-    int LNr = -1; // of the runner; 200 if it is open which runner of leg 2 it was
+    int LNr = -1; // 200 if the runner of leg 2 isn't chosen yet
     int ChipNr = -1;
     int CodeNr = -1;
     int ChipStempel = Zeit::Keine; // time of day and day, as the device sent them
@@ -74,7 +74,7 @@ struct TLogAssignment {
 
 struct TLogRow : TLogAssignment {
     int IdNr = 0;
-    int Zeit = Zeit::Keine; // as exact as it was taken
+    int Zeit = Zeit::Keine; // with the precision of the device
     int ZTyp = LogTyp::Ziel;
     int ChipCnt = 0;
     int FCode = LogFehler::Unchecked;
@@ -83,7 +83,7 @@ struct TLogRow : TLogAssignment {
     bool HasZeit() const { return Zeit < Zeit::Keine; }
     // Returns false if the time was computed from the punch.
     bool IsMeasured() const { return HasZeit() && ChipCnt & LogFlag::Measured; }
-    TAssignedBy AssignedBy() const; // Person also if a person has said that it is nobody's
+    TAssignedBy AssignedBy() const; // also Person if a person has removed the runner
     bool LacksNumber() const { return HasZeit() && ChipCnt & LogFlag::PCUhr && StartNr <= 0; }
     // Compares time and runner, but not the punch, the error code and the flags.
     bool HasSameTimeAndRunner(const TLogRow& other) const;

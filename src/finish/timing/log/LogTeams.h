@@ -22,8 +22,8 @@ struct TChipOwner {
 
     bool IsRunnerOf(const TLogRow& row) const; // the row is of his team and leg
 };
-// Returns who was running at that competition time. Returns nullptr if there is nobody, or if
-// runners of two teams were out with that number: one of them has another card.
+// Returns who was on the course at that competition time. Returns nullptr if nobody was, or if
+// runners of two teams were on the course with this card number.
 const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit);
 
 // A runner who may have run a leg with extra runners.
@@ -38,7 +38,7 @@ class TLogTeams {
 public:
     explicit TLogTeams(const TQVWKDaten& wk);
 
-    int NameLayout = 0; // for names that are read from now on
+    int NameLayout = 0; // for names that are read after a change
 
     // --- What is known without the tables ---
 
@@ -53,11 +53,12 @@ public:
 
     // --- With the tables open ---
 
-    void Open(); // refreshes those that are open
+    void Open(); // refreshes tables that are already open
     void Close() noexcept;
     using TMarks = std::array<TChangeMark, 3>;
-    TMarks
-    ChangeMarks(); // of teams, runners and cards; opens them, and costs three short file calls
+    // Returns the marks of teams, runners and cards. Opens the tables, and costs three short file
+    // calls.
+    TMarks ChangeMarks();
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
     const TKarteiTable& Cards() const { return chipDB_; }
@@ -65,12 +66,13 @@ public:
     void ReadAll();
     void Read(int startNr);
 
-    // Makes the row's time the finish of its runner, whatever he had. Sets the row's FCode and
-    // ChipNr; stores nothing if FCode is an error. On a leg with extra runners, the leg's own
-    // runner gets the time only with isChosen, or if his card names him. Then the best of them
-    // counts for the team, and the row gets its runner's new LNr.
+    // Makes the row's time the finish of its runner, even if he has another one. Sets the row's
+    // FCode and ChipNr, and stores nothing if FCode is an error. On a leg with extra runners, a
+    // time for the leg's own runner needs `isChosen`: a person or the card number has decided that
+    // it is his. Then the best runner counts for the team, and the row gets its runner's new LNr.
     void ApplyLegResult(TLogRow& row, bool isChosen = false);
-    // Does the same without storing a finish. Returns whether the time would count.
+    // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
+    // count.
     bool CheckRunner(TLogRow& row, bool isChosen = false);
     // Removes the finish of the row's runner if it is the row's time, and returns whether it
     // counted. Restores "N Ang" if the runner had it before he got this time.
@@ -80,22 +82,24 @@ public:
     bool HasChipOfRunner(const TLogRow& row);
     // Returns whether the row's punch is on the card that was read for its runner.
     bool IsPunchOnCard(const TLogRow& row);
-    // Returns when the runner's card was read; std::nullopt if he hadn't finished before.
+    // Returns when the runner's card was read, or std::nullopt if that wasn't after his finish.
     std::optional<int> FindReadoutAfterFinish(const TChipOwner& owner);
     bool HasResultOK(const TChipOwner& owner) const;
-    // On a leg with extra runners, gives the row of the leg's own runner the LNr that he keeps if
-    // another one counts instead of him.
+    // On a leg with extra runners, the leg's own runner gets another LNr if one of them replaces
+    // him. Sets the row's LNr to that number.
     void SetPermanentLNr(TLogRow& row);
 
-    // Returns all runners with this card, by leg. With byDazetag, looks in Num2 if there are none.
+    // Returns all runners with this card, by leg. If there are none and byDazetag is true, searches
+    // the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool byDazetag = false);
-    // The leg's own runner gets an extra runner's record here, and is returned with its LNr.
+    // Returns all runners of the leg. Gives the leg's own runner an extra runner's record if he has
+    // none, and returns him with the LNr of this record.
     std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
 
 private:
     std::array<TKarteiTable*, 6> Tables();
     bool LocateRunner(int lNr); // in the current team of teilnDB_; makes him the current record
-    void FilterRunnersByTeam(); // limits refTeilnStDB_ to that team
+    void FilterRunnersByTeam(); // limits refTeilnStDB_ to the current team
     int EnsurePermanentLNr();
 
     const TQVWKDaten& wk_;

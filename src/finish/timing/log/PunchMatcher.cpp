@@ -7,15 +7,16 @@
 #include <set>
 #include <span>
 
-// What people do, as probabilities and seconds. Half or twice as much hardly changes a result.
+// Assumptions about runners, as probabilities and seconds. Half or twice the value hardly changes a
+// result.
 static constexpr double UnpairedProbability = .1; // a time has no punch, or a punch no time
-static constexpr double UnpairedAgainProbability =
-    .5;                                 // nor has the next one: trials, or nobody takes the times
-static constexpr double SameMoment = 1; // an arm and the body behind it
-static constexpr double PunchDuration = 1;  // for which the next runner waits
-static constexpr double LongestDelay = 100; // to the station, or below 0 by clocks that differ
-static constexpr double LongestRest = 60;   // of a runner who sits down before he punches
-static constexpr double TrialLead = 180;    // a punch so long before the first time was a trial
+// After another item without a partner: the punches are trials, or nobody takes the times.
+static constexpr double UnpairedAgainProbability = .5;
+static constexpr double SameMoment = 1;     // s; the beam detects an arm and then the body
+static constexpr double PunchDuration = 1;  // s, while the next runner waits
+static constexpr double LongestDelay = 100; // s, from line to station; below 0 if the clocks differ
+static constexpr double LongestRest = 60;   // s; a runner may sit down before he punches
+static constexpr double TrialLead = 180;    // s; a punch this long before the first time is a trial
 static constexpr double CrowdSize = 5;      // times within ten seconds before and after
 static constexpr double CertainProbability = .98; // below it, a time is marked as a guess
 static constexpr double ChangeMargin = .1;        // another time must be so much more probable
@@ -50,23 +51,24 @@ using TObservations = std::span<TObservation>;
 // larger difference means another PC.
 void ComputeMoments(std::vector<TObservation>& all) {
     for (TObservation& seen : all) {
-        const int latest = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
-        int late = 0;
+        const int maxDelay = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
+        int delay = 0;
         for (const TObservation& other : all) {
             if (other.Clock != seen.Clock) continue;
-            const int later = TimeOfDayDifference(seen.DeviceTime - other.DeviceTime,
-                                                  seen.ReceivedAt - other.ReceivedAt);
-            if (later < latest) late = std::max(late, later); // else the clock was set
+            const int extraDelay = TimeOfDayDifference(seen.DeviceTime - other.DeviceTime,
+                                                       seen.ReceivedAt - other.ReceivedAt);
+            if (extraDelay < maxDelay)
+                delay = std::max(delay, extraDelay); // else the clock was set
         }
-        seen.Moment = double(seen.ReceivedAt - late) / Zeit::Sekunde;
+        seen.Moment = double(seen.ReceivedAt - delay) / Zeit::Sekunde;
     }
     std::ranges::sort(
         all, {}, [](const TObservation& seen) { return std::pair(seen.Moment, seen.Row->IdNr); });
 }
 
-// Where a device and a person at the space bar both take the times, each runner has two. Those of
-// the device count, unless it has failed: between two of its times the space bar has taken three
-// that it lacks. Compares when they came, since the clocks of two PCs may differ.
+// If a device and a person at the space bar both take times, the device's times count. If the space
+// bar has taken three times in a row that the device lacks, the device has failed. Compares the
+// moments of arrival, since the clocks of two PCs may differ.
 void ExcludeDuplicateTimes(std::vector<TObservation>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TObservation& time) { return time.Clock == LogFlag::Device; };
@@ -99,8 +101,8 @@ bool CanBePair(const TLogRow& time, const TLogRow& punch) {
     return time.IdNr == punch.IdNr || !isSaid;
 }
 
-// The distribution of a moment that usually is at middle: the share of people who have reached it
-// by then, and the density at that moment.
+// The distribution of a moment that is usually at `middle`. Share is the share of runners who have
+// reached it by `at`, and Density is the probability density there.
 struct TMomentDistribution {
     double Share, Density;
     TMomentDistribution(double at, double middle, double spread)
@@ -113,11 +115,11 @@ struct TWeights {
     TTable Pair;
 };
 
-TWeights ComputeWeights(TObservations times, TObservations punches, double share, double way,
+TWeights ComputeWeights(TObservations times, TObservations punches, double share, double delay,
                         double spread) {
     const std::size_t n = times.size(), m = punches.size();
-    std::vector<TMomentDistribution> turns; // when the runner before has punched
-    std::map<int, double> last;             // at each station
+    std::vector<TMomentDistribution> turns; // when the previous runner has finished punching
+    std::map<int, double> last;             // moment of the last punch at each station
     for (const TObservation& punch : punches) {
         const auto [before, isFirst] = last.emplace(punch.Clock, punch.Moment - LongestDelay);
         turns.emplace_back(punch.Moment - std::exchange(before->second, punch.Moment),
@@ -128,14 +130,14 @@ TWeights ComputeWeights(TObservations times, TObservations punches, double share
         const bool isAgain = i > 0 && times[i].Moment - times[i - 1].Moment < SameMoment;
         const double punch =
             share * (1 - (isAgain ? UnpairedAgainProbability : UnpairedProbability));
-        const double isThere = TMomentDistribution(-times[i].Moment, way, spread).Share;
+        const double isThere = TMomentDistribution(-times[i].Moment, delay, spread).Share;
         weights.Alone[i] = 1 - punch * isThere;
         weights.AloneAgain[i] = 1 - share * (1 - UnpairedAgainProbability) * isThere;
         for (std::size_t j = 0; j < m; ++j) {
             const double since = punches[j].Moment - times[i].Moment;
-            const bool isNear = std::abs(since - way) < 10 * (spread + PunchDuration);
+            const bool isNear = std::abs(since - delay) < 10 * (spread + PunchDuration);
             if (!isNear || !CanBePair(*times[i].Row, *punches[j].Row)) continue;
-            const TMomentDistribution there(since, way, spread);
+            const TMomentDistribution there(since, delay, spread);
             const double density = there.Density * turns[j].Share + there.Share * turns[j].Density;
             weights.Pair[i][j] = punch * 60 * density; // per minute
         }
@@ -146,41 +148,42 @@ TWeights ComputeWeights(TObservations times, TObservations punches, double share
 struct TPairProbabilities {
     TTable Pair;
     double Delay = 0;
-    double Likelihood = 0; // likelihood of these moments
+    double Likelihood = 0; // of the observed moments
 };
 
-// Returns the usual way if the beam has failed, else std::nullopt. Many punches in a row without a
-// time would fit others at some distance, so the pairs before them tell the way.
+// Returns the usual delay if the beam has failed, otherwise std::nullopt. Many punches without a
+// time could fit wrong times at another delay, so only the pairs before them count.
 std::optional<double> DelayBeforeFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
-    std::vector<double> ways;
+    std::vector<double> delays;
     int alone = 0;
     for (const TObservation& punch : punches) {
         const auto own = std::ranges::find(times, punch.Row, &TObservation::Row);
         if (own != times.end()) {
-            ways.push_back(punch.Moment - own->Moment);
+            delays.push_back(punch.Moment - own->Moment);
             alone = 0;
-        } else if (++alone == failed && !ways.empty()) {
-            const auto middle = ways.begin() + std::ssize(ways) / 2;
-            std::ranges::nth_element(ways, middle);
+        } else if (++alone == failed && !delays.empty()) {
+            const auto middle = delays.begin() + std::ssize(delays) / 2;
+            std::ranges::nth_element(delays, middle);
             return *middle;
         }
     }
     return {};
 }
 
-// Runs the forward-backward algorithm for a station at every distance, at which that share of the
-// people punches.
+// Runs the forward-backward algorithm for every possible delay between line and station. `share` is
+// the share of runners who punch at this station.
 TPairProbabilities ComputePairProbabilities(TObservations times, TObservations punches,
                                             double share = 1) {
     const std::size_t n = times.size(), m = punches.size();
     TPairProbabilities sum{ZeroTable(n, m)};
     TTable before = ZeroTable(n + 1, m + 1);
-    const std::optional<double> usual = DelayBeforeFailure(times, punches);
-    const double last = usual.value_or(LongestDelay);
-    for (double way = usual.value_or(-LongestDelay), spread = 0; way <= last; way += 3 * spread) {
-        spread = .2 + std::abs(way) / 15;
-        const auto [alone, aloneAgain, pair] = ComputeWeights(times, punches, share, way, spread);
+    const std::optional<double> usualDelay = DelayBeforeFailure(times, punches);
+    const double last = usualDelay.value_or(LongestDelay);
+    for (double delay = usualDelay.value_or(-LongestDelay), spread = 0; delay <= last;
+         delay += 3 * spread) {
+        spread = .2 + std::abs(delay) / 15;
+        const auto [alone, aloneAgain, pair] = ComputeWeights(times, punches, share, delay, spread);
         // Between two pairs, punches without a time come first, so that each order counts once.
         std::vector<double> timeAlone(m + 1);
         for (std::size_t i = 0; i <= n; ++i) {
@@ -196,7 +199,7 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
             }
         }
         sum.Likelihood += before[n][m];
-        sum.Delay += way * before[n][m];
+        sum.Delay += delay * before[n][m];
 
         std::vector<double> after(m + 1);
         std::ranges::fill(timeAlone, 0);
@@ -223,8 +226,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
     return sum;
 }
 
-// Several stations mostly are at the same distance. If that is very unlikely, moves their punches
-// as if they were.
+// Several stations are mostly at the same distance from the line. If that is very unlikely, shifts
+// their punches by the differences between their delays.
 TPairProbabilities ComputeStationProbabilities(TObservations times,
                                                std::vector<TObservation>& punches) {
     const TPairProbabilities same = ComputePairProbabilities(times, punches);
@@ -235,16 +238,16 @@ TPairProbabilities ComputeStationProbabilities(TObservations times,
     std::optional<double> first;
     for (auto& [clock, own] : stations) {
         const double share = double(own.size()) / double(punches.size());
-        const double way = ComputePairProbabilities(times, own, share).Delay;
-        if (!first) first = way;
-        for (TObservation& punch : own) punch.Moment -= way - *first;
+        const double delay = ComputePairProbabilities(times, own, share).Delay;
+        if (!first) first = delay;
+        for (TObservation& punch : own) punch.Moment -= delay - *first;
         moved.insert(moved.end(), own.begin(), own.end());
     }
     std::ranges::stable_sort(moved, {}, &TObservation::Moment);
-    TPairProbabilities other = ComputePairProbabilities(times, moved);
-    if (other.Likelihood < 100 * same.Likelihood) return same;
+    TPairProbabilities shifted = ComputePairProbabilities(times, moved);
+    if (shifted.Likelihood < 100 * same.Likelihood) return same;
     punches = moved;
-    return other;
+    return shifted;
 }
 
 struct TPair {
@@ -252,33 +255,35 @@ struct TPair {
     bool IsGuess;
 };
 
-// Returns the pairs that are most probably right as a whole and keep the order. A punch without a
-// time can be right too. Settled pairs stay, and only tell the order.
+// Returns the most probable set of pairs that keeps the order. Sometimes it is more probable that a
+// punch has no time. Settled pairs stay, and only determine the order of the others.
 std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punches,
                                          const TTable& probable) {
     const std::size_t n = times.size(), m = punches.size();
-    TTable right = ZeroTable(n, m), most = ZeroTable(n + 1, m + 1); // the best sum from there on
+    // bestSum[i][j] is the best sum of gains from time i and punch j on.
+    TTable gain = ZeroTable(n, m), bestSum = ZeroTable(n + 1, m + 1);
     for (std::size_t j = 0; j < m; ++j) {
         double alone = 1;
         for (std::size_t i = 0; i < n; ++i) alone -= probable[i][j];
         for (std::size_t i = 0; i < n; ++i) {
             const bool isOpen = times[i].IsOpen && punches[j].IsOpen;
-            const bool isSo = times[i].Row == punches[j].Row;
-            const bool canBe = isOpen || isSo;
-            right[i][j] = canBe ? probable[i][j] - alone + (isSo ? ChangeMargin : 0) : 0;
+            const bool isCurrentPair = times[i].Row == punches[j].Row;
+            const bool isAllowed = isOpen || isCurrentPair;
+            gain[i][j] =
+                isAllowed ? probable[i][j] - alone + (isCurrentPair ? ChangeMargin : 0) : 0;
         }
     }
     for (std::size_t i = n; i-- > 0;) {
         for (std::size_t j = m; j-- > 0;) {
-            most[i][j] =
-                std::max({most[i + 1][j], most[i][j + 1], most[i + 1][j + 1] + right[i][j]});
+            bestSum[i][j] = std::max(
+                {bestSum[i + 1][j], bestSum[i][j + 1], bestSum[i + 1][j + 1] + gain[i][j]});
         }
     }
     std::vector<TPair> pairs;
     for (std::size_t i = 0, j = 0; i < n && j < m;) {
-        if (most[i][j] == most[i + 1][j]) {
+        if (bestSum[i][j] == bestSum[i + 1][j]) {
             ++i;
-        } else if (most[i][j] == most[i][j + 1]) {
+        } else if (bestSum[i][j] == bestSum[i][j + 1]) {
             ++j;
         } else {
             double sameMoment = 0;
@@ -292,9 +297,9 @@ std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punc
     return pairs;
 }
 
-// Returns a time for a punch that is left over, or nullptr. If the runner sat down before he
-// punched, the last free time is his. In a crowd he more likely ducked below the beam. If the PC
-// has missed his punch, it has missed his time too.
+// Returns a time for a punch without a partner, or nullptr. The runner may have rested before he
+// punched: then the last free time is his. In a crowd, he more likely ducked below the beam. If the
+// punch is known only from the card, the PC has missed his time too.
 TObservation* FindTimeOfRestedRunner(TObservations times, const TObservation& punch) {
     if (punch.Row->ChipCnt & LogFlag::FromCard) return nullptr;
     const auto crowd = double(std::ranges::count_if(times, [&](const TObservation& time) {
@@ -328,7 +333,7 @@ void FindPairs(TObservations times, std::vector<TObservation>& punches) {
             LinkPair(*time, punch, true);
             continue;
         }
-        // This runner has kept the order too.
+        // The runner crossed the line between the runners who punched before and after him.
         const auto next = std::ranges::upper_bound(pairs, &punch, {}, &TPair::Punch);
         if (next != pairs.end()) punch.LineMoment = std::min(punch.LineMoment, next->Time->Moment);
         if (next != pairs.begin())
@@ -354,8 +359,8 @@ TLogRow RowWithPunch(const TObservation& time) {
     return row;
 }
 
-// Computes the time of a punch without one, by the clock of the taken time before it, or else of
-// the first one. A punch long before that was a trial.
+// Computes a time for a punch that has none, by the clock of the last measured time before it, or
+// else of the first one. A punch long before the first time was a trial, and gets no time.
 TLogRow RowWithComputedTime(const TObservation& punch, TObservations times) {
     TLogRow row = *punch.Row;
     if (row.IsMeasured()) {
@@ -377,8 +382,8 @@ TLogRow RowWithComputedTime(const TObservation& punch, TObservations times) {
 
 } // namespace
 
-TPunchMatcher::TPunchMatcher(std::vector<TLogRow> last, int nullZeit, QDateTime now)
-    : rows_(std::move(last)), nullZeit_(nullZeit), now_(std::move(now)) {
+TPunchMatcher::TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime now)
+    : rows_(std::move(rows)), nullZeit_(nullZeit), now_(std::move(now)) {
     if (now_.isValid()) return;
     for (const TLogRow& row : rows_) now_ = std::max({now_, row.Lesezeit, row.StempelLesezeit});
 }
@@ -401,13 +406,13 @@ std::optional<int> TPunchMatcher::ClockAhead(const TLogRow& punch) const {
 std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     const TLogRow* const last = LastTime();
     if (!last) return {};
-    const auto fromNow = [this](const QDateTime& came) {
-        return static_cast<int>(now_.msecsTo(came) / 10);
+    const auto fromNow = [this](const QDateTime& arrival) {
+        return static_cast<int>(now_.msecsTo(arrival) / 10);
     };
     std::vector<TObservation> times, punches;
     for (const TLogRow& row : rows_) {
         if (row.IsMeasured() && row.Lesezeit.isValid()) {
-            // People type a time later, and read it from the same clock.
+            // People type a time later, but read it from the clock that takes the other times.
             const bool isTyped = row.ChipCnt & LogFlag::Typed;
             times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Measured, row.Zeit,
                              isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit
@@ -423,13 +428,14 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     const auto others = std::ranges::stable_partition(times, &TObservation::Counts);
     const TObservations counting(times.begin(), others.begin());
 
-    // Older rows may be cut off. A punch near the cut stays as it is: its time may be among them.
-    const double whole = rows_.size() < MaxRows
-                             ? -INFINITY
-                             : counting.front().Moment + ReassignSeconds + LongestRest;
+    // Only MaxRows rows are known. The oldest punches stay unchanged, since their times may be
+    // missing here.
+    const double completeSince = rows_.size() < MaxRows
+                                     ? -INFINITY
+                                     : counting.front().Moment + ReassignSeconds + LongestRest;
     for (TObservation& punch : punches) {
-        const bool isSettled =
-            punch.Moment < -ReassignSeconds && (punch.Row->IsMeasured() || punch.Moment < whole);
+        const bool isSettled = punch.Moment < -ReassignSeconds &&
+                               (punch.Row->IsMeasured() || punch.Moment < completeSince);
         punch.IsOpen = punch.Row->AssignedBy() != TAssignedBy::Person && !isSettled;
     }
     for (TObservation& time : times) {

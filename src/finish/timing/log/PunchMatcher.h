@@ -2,18 +2,18 @@
 // without saying whose it is. The runner punches some seconds later at the finish station.
 //
 // Runners mostly keep their order, need about the same time from the line to the station, and wait
-// there for their turn. So all ways to pair the last times and punches in their order are compared,
-// for a station at every distance. Any item may stay alone: a spectator crosses the line, or a
+// there for their turn. So the last times and punches are paired in every way that keeps their
+// order, for every possible delay. Any item may stay alone: a spectator crosses the line, or a
 // runner ducks below the beam or doesn't punch. The result is a probability for each pair.
 //
-// Each punch gets a time at once: the most probable one that keeps the order, or else its own time
-// less the usual way. It is marked as a guess unless it is nearly certain. For a minute, further
-// times and punches may change it, and so may time that passes without any. What people have typed
-// is certain.
+// Each punch gets a time at once: the most probable one that keeps the order, or else the time of
+// the punch minus the usual delay. It is marked as a guess unless it is nearly certain. For a
+// minute it may change, because of new times and punches or because none arrive. What people have
+// typed is certain.
 //
 // Earlier pairs are no evidence, so that one mistake doesn't cause the next. Only if the beam has
-// failed do they tell the usual way. A punch gets another time only if that is clearly more
-// probable, so that times don't go to and fro.
+// failed do they determine the usual delay. A punch gets another time only if that is clearly more
+// probable, so that times don't change back and forth.
 //
 //     for (const auto& [before, after] : TPunchMatcher(lastRows, nullZeit).ComputeChanges()) …
 #pragma once
@@ -31,14 +31,16 @@ struct TRowChange {
 
 class TPunchMatcher {
 public:
-    static constexpr std::size_t MaxRows = 60; // enough to know the usual way
+    static constexpr std::size_t MaxRows = 60; // enough to know the usual delay
     static constexpr int ReassignSeconds = 60; // s; a time may change its runner until then
 
-    // Expects the rows of the race, newest first. By default, now is the moment of the newest row.
-    TPunchMatcher(std::vector<TLogRow> last, int nullZeit, QDateTime now = {});
+    // Expects the rows of the race, newest first. By default, `now` is the moment of the newest
+    // row.
+    TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime now = {});
 
-    // Returns by how much the clock of the punches is ahead of that of the times, maybe by hours.
-    // Compares when this punch and the last time came to the PC. std::nullopt without a time.
+    // Returns by how much the clock of the punches is ahead of the clock of the times, maybe by
+    // hours. Compares the moments at which this punch and the last time arrived at the PC. Returns
+    // std::nullopt if there is no time.
     std::optional<int> ClockAhead(const TLogRow& punch) const;
 
     // Returns the changes after which each punch has its most probable time. A time and its punch
@@ -46,7 +48,7 @@ public:
     std::vector<TRowChange> ComputeChanges() const;
 
 private:
-    const TLogRow* LastTime() const; // that wasn't typed
+    const TLogRow* LastTime() const; // the last one that wasn't typed
 
     std::vector<TLogRow> rows_;
     int nullZeit_;

@@ -16,7 +16,8 @@ TDazeGroup::TDazeGroup(int codeDigits) : TZNGroupbox("Daze") {
     rb_DazeFest->setChecked(true);
     for (TZNRadioButton* button : {rb_DazeFest, rb_DazeSamlingsbox}) {
         button->OnClick = [this] {
-            if (fld_DazeCodeNr->isEnabled() == rb_DazeFest->isChecked()) return; // as before
+            // The choice hasn't changed.
+            if (fld_DazeCodeNr->isEnabled() == rb_DazeFest->isChecked()) return;
             ShowDazeCodeMode();
             OnCodeModeChange();
         };

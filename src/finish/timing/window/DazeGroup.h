@@ -19,8 +19,8 @@ public:
     TEvent<> OnCodeModeChange, OnTypChange;
 
     int ChosenTyp() const;          // see DazeTyp
-    int
-    EffectiveCodeNr(int sentCode) const; // the fixed code if it is chosen, 0 if its field is empty
+    // Returns the fixed code if it is chosen (0 if its field is empty), otherwise `sentCode`.
+    int EffectiveCodeNr(int sentCode) const;
 
     void ReadSettings(const IniFile& ini, const QString& section);
     void WriteSettings(IniFile& ini, const QString& section) const;

@@ -4,7 +4,7 @@
 
 static constexpr int SlowRate = 4800; // of older stations
 static constexpr int FastRate = 38400;
-static constexpr int OthersFirst = 2000; // ms
+static constexpr int OthersFirst = 2000; // ms, in which other windows can take a new device
 
 TGeraetGroup::TGeraetGroup(const QString& kind, const QString& caption) : TZNGroupbox(caption) {
     const auto name = [&](const char* pattern) { return QString(pattern).arg(kind).toLatin1(); };
@@ -58,9 +58,9 @@ void TGeraetGroup::Stop() {
 
 // --- The rate ---
 
-void TGeraetGroup::ShowBaud(int rate, int otherwise) {
+void TGeraetGroup::ShowBaud(int rate, int fallback) {
     const int index = fld_Baud->findData(rate);
-    fld_Baud->setCurrentIndex(index >= 0 ? index : fld_Baud->findData(otherwise));
+    fld_Baud->setCurrentIndex(index >= 0 ? index : fld_Baud->findData(fallback));
     shownRate_ = Baud();
 }
 
@@ -108,18 +108,19 @@ void TGeraetGroup::PreparePort() {
     ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
 }
 
-// Other devices belong to other windows, even if this window's was pulled out. A new one is taken
-// only if no other window does: then it is this window's device in another socket.
-void TGeraetGroup::HandleDeviceChange(const QString& name, bool came) {
+// Other devices belong to other windows, even if this window's device was unplugged. A new device
+// is used only if no other window takes it: then it is this window's device in another socket.
+void TGeraetGroup::HandleDeviceChange(const QString& name, bool hasArrived) {
     if (!IsComPortName(name)) return;
     const QString own = treiber_->aktDeviceName;
     const bool wasMissing = isMissing_;
     WaitFor(own);
     // Even if the port is open already, the device has to be started.
-    if (came && name == own && (wasMissing || !treiber_->IsPortOpen())) return OnConnectNeeded();
+    if (hasArrived && name == own && (wasMissing || !treiber_->IsPortOpen()))
+        return OnConnectNeeded();
     if (treiber_->IsPortOpen()) return;
-    if (!HasDevice() || (came && own.isEmpty())) return OnConnectNeeded();
-    if (!came || !isMissing_) return;
+    if (!HasDevice() || (hasArrived && own.isEmpty())) return OnConnectNeeded();
+    if (!hasArrived || !isMissing_) return;
     arrived_ = name;
     arrivalDelay_.start();
 }
@@ -149,7 +150,7 @@ bool TGeraetGroup::RejectDevice() {
     return isMissing_;
 }
 
-// Keeps a missing device as the driver's: it may come back.
+// A missing device stays the driver's device, because it may be plugged in again.
 void TGeraetGroup::WaitFor(const QString& name) {
     FillDeviceList();
     isMissing_ = !name.isEmpty() && fld_Device->findText(name) < 0;

@@ -1,7 +1,7 @@
 // A box in which people choose the serial device of a driver and its baud rate.
 //
-// The driver runs on until the user chooses another one. Then it stops, and the box says so until
-// it is started again.
+// The driver runs until the user chooses another device. Then it stops, and the box shows a warning
+// until it is started again.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -35,11 +35,11 @@ public:
 
     // Call it when the window opens. Takes the remembered device, or another one if it is missing.
     void SelectDevice();
-    void
-    UseDevice(const QString& name); // a device that has become free, instead of the driver's own
-    // Call AcceptDevice() if the started device is the right one, else RejectDevice(). If it only
-    // replaces a missing device, RejectDevice() leaves it to others, waits for the missing one and
-    // returns true.
+    // Switches to a device that has become free, instead of the driver's own.
+    void UseDevice(const QString& name);
+    // Call AcceptDevice() if the started device is the right one, otherwise RejectDevice(). If the
+    // device has only replaced a missing one, RejectDevice() releases it for other windows, waits
+    // for the missing one and returns true.
     void AcceptDevice();
     bool RejectDevice();
 
@@ -47,16 +47,16 @@ protected:
     void MouseDoubleClickEvent(QMouseEvent* e) override;
 
 private:
-    void ShowBaud(int rate, int otherwise);
+    void ShowBaud(int rate, int fallback);
     int Baud() const;
     void HandleDeviceChosen();
-    void HandleDeviceChange(const QString& name, bool came);
+    void HandleDeviceChange(const QString& name, bool hasArrived);
     void UseArrivedDevice();
     void WaitFor(const QString& name);
 
     TBaseChipTreiber* treiber_ = nullptr;
     int shownRate_ = 0;
     bool isMissing_ = false;    // the driver's device isn't plugged in
-    QString arrived_, missing_; // a new device, and one that was replaced
+    QString arrived_, missing_; // a new device, and a missing one that was replaced
     QTimer arrivalDelay_;
 };

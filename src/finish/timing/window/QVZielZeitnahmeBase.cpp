@@ -276,14 +276,14 @@ void TQVZielZeitnahmeBaseForm::ShowLastTime(int zeit) {
 
 void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     ForgetFollowedStation();         // the emergency log lacks the times of the station
-    gb_Server->ClearStateHandlers(); // they are of rows of the other log
+    gb_Server->ClearStateHandlers(); // they belong to rows of the other log
     sentRecords_.clear();
     try {
         log_.StartNotfallModus();
     } catch (const EDatabaseError& error) {
         return ShowDatabaseError(this, error, FinishLog::Table);
     }
-    tvFinishLog->ClearRecords(); // they are of the other log
+    tvFinishLog->ClearRecords(); // the records belong to the other log
     records_.clear();
     unnumberedTimes_.clear();
     FillFinishLogGrid();

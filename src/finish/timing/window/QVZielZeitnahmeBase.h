@@ -51,7 +51,7 @@ public:
     TZNTextPanel* fld_TimeOfEnter; // the time that gets the typed number on Enter
     TZNWKZeitEdit* fld_Manuellzeit;
     TZNMenuItem* btn_Manuellzeit;
-    TZNLabel* lbl_ClockDifference; // by which the times of the space bar are corrected
+    TZNLabel* lbl_ClockDifference; // difference by which space bar times are corrected
     TZNLabel* lbl_ClockWarning;    // shown when the clock that takes the times is wrong
     TZNCSLed *ZnLED, *CSLed;
 
@@ -109,16 +109,16 @@ protected:
 
     // --- Times ---
 
-    // Stores a time at once, even while devices are stopped. Without a runner it gets the next
-    // start number that waits. An empty entry stands for nobody.
+    // Stores a time at once, even while devices are stopped. If `runner` is missing, the time gets
+    // the next waiting start number. If it is an empty entry, the time belongs to nobody.
     void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runner = {});
-    // Does the same with the start number in the entry bar, if there is one.
+    // Stores a time in the same way, for the start number in the entry bar if one is typed.
     void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
     // Converts a moment to competition time, as exact as the window or the competition needs it.
     int ToWKZeit(const QDateTime& moment) const;
-    // As TFinishLog::PCClockAhead(), and shown to the user. The emergency log lacks the device's
-    // times, so the value stays then.
+    // Returns TFinishLog::PCClockAhead(), and shows it to the user. The value stays in the
+    // emergency mode, because that log has no times of the device.
     int PCClockAhead();
     int CutToFormats(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
@@ -147,8 +147,8 @@ protected:
     virtual void StartReceiveOnly();
     // Returns why a SportIdent station in that mode can't be used here, else an empty text.
     virtual QString GetStationModeFehler(int mode) const;
-    // Returns whether punches of the station are needed though it is set up wrongly. Others are
-    // left to other windows.
+    // Returns whether a station is needed for its punches even if it is set up wrongly. Other
+    // stations are left to other windows.
     virtual bool NeedsStationPunches() const { return false; }
     int StationMode() const { return stationMode_; } // 0 if there is none or it doesn't answer
 
@@ -191,7 +191,7 @@ private:
     void StoreDeviceItems(); // stores what devices have sent, if it is allowed
     bool IsUserWorkingInLog() const;
     void StoreWaiting(bool isRetry = false, bool keepsFocus = false);
-    void AddTime(TWaitingTimes& to, int zeit, int flags, TStartNrListe::TEntry runner,
+    void AddTime(TWaitingTimes& list, int zeit, int flags, TStartNrListe::TEntry runner,
                  const QDateTime& lesezeit);
     void ReleaseHeldItems();
     void ProcessChipPunch(const TBaseOnlineStempel& punch);
@@ -202,7 +202,7 @@ private:
     // ZeitnahmeCorrections.cpp
     TStartNrListe::TEntry TypedRunner(int zeit); // marks missing or unknown numbers, and aborts
     bool IsUnknown(int startNr);
-    int FindLeg(int startNr, int typed, int zeit, int shown = 0);
+    int FindLeg(int startNr, int typedLeg, int zeit, int displayedLeg = 0);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
     // Adds the runner to the list for the next times. A warning makes his entry red and beeps.
@@ -219,7 +219,7 @@ private:
     void btn_CancelTimeClick();
     void MoveAssignment(bool toNext);
     void SwapTimes(bool withNext);
-    std::optional<TLogRow> FindNeighbour(bool isNext, bool (*isIt)(const TLogRow& row));
+    std::optional<TLogRow> FindNeighbour(bool isNext, bool (*accepts)(const TLogRow& row));
     bool RunCorrection(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isChosen);
     // Returns false if there is nobody to choose from.
@@ -268,10 +268,10 @@ private:
     int LetzteECardNr = -1;
     int stationMode_ = 0;
     QString followedStation_;  // board number of the station
-    int deviceClockAhead_ = 0; // of the PC's clock; by its own answer, or by its times since
-    int timesAhead_ = 0;  // by its times only
-    int appliedSettingsMark_ = -1; // ReadTimeBasisVersion() of the settings in use;
-                                   // shownSettingsMark_: of those in the rows
+    int deviceClockAhead_ = 0; // by which the station's clock is ahead of the PC's
+    int timesAhead_ = 0;       // the same, computed only from its times
+    // ReadTimeBasisVersion() of the settings in use, and of the settings in the displayed rows.
+    int appliedSettingsMark_ = -1;
     int shownSettingsMark_ = -1;
     bool isCorrecting_ = false;
     std::vector<int> unnumberedTimes_; // IdNrs of the last times of the space bar without a number

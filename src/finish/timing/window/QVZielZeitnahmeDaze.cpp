@@ -27,7 +27,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
     gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
     gb_ZnDevice->OnRestart = [this] {
-        // It was refused, but the punching device may be another one by now.
+        // The driver was refused because of the punching device's type, which may have changed.
         if (!ZeitnahmeTreiber) TimingTypChanged();
         ConnectZnDevice();
     };
@@ -117,7 +117,7 @@ void TQVZielZeitnahmeDazeForm::ApplyETSTime() {
 
 void TQVZielZeitnahmeDazeForm::TimingTypChanged() {
     const auto* const daze = dynamic_cast<TDazeTreiber*>(ZeitnahmeTreiber.get());
-    if (daze && daze->dazeTyp == TimingTyp()) return; // as before
+    if (daze && daze->dazeTyp == TimingTyp()) return; // nothing has changed
     const bool isFirst = !daze;
     gb_ZnDevice->Stop();
     InitZnTreiber();

@@ -8,9 +8,9 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/system/System.h"
 
-// Watches the space bar while the timing window isn't in front. The window's message boxes pass it
-// on to the window: otherwise it would answer them, and the runner would get no time. Other windows
-// say that it takes no time there.
+// Handles the space bar while the timing window isn't in front. Message boxes of the timing window
+// pass the key on to it: otherwise the key would answer the box, and the runner would get no time.
+// Other windows show a hint that the key takes no time there.
 class TSpaceKeyFilter : public QObject {
 public:
     explicit TSpaceKeyFilter(TQVZielZeitnahmePCUhrForm& window)
@@ -33,10 +33,11 @@ private:
         }
         if (!down || dynamic_cast<TQVZielZeitnahmePCUhrForm*>(form)) return false;
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
-        // Blanks belong to what is being typed. Keys that no control wants reach the window.
+        // While the user types, blanks belong to the text. The window itself receives keys that no
+        // control handles.
         if (edit ? edit->isModified() : receiver != form) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
-        // No text begins with a blank, and it would replace a selected one.
+        // Discards a blank at the beginning of a text, and one that would replace selected text.
         return !edit || edit->cursorPosition() == 0 || edit->hasSelectedText();
     }
 
@@ -56,7 +57,7 @@ TQVZielZeitnahmePCUhrForm::TQVZielZeitnahmePCUhrForm(QWidget* owner)
     setWindowTitle("Zeitnahme (PC-Uhr)");
     lbl_ClockWarning->setToolTip("Zeiten von vorher und nachher passen nicht zusammen: stellen Sie "
                                  "die Uhr wieder wie zuvor, oder berichtigen Sie die Zeiten.");
-    fld_LNr->SetValue(1); // else the first numbers would be refused while runners come in
+    fld_LNr->SetValue(1); // without a leg, the first numbers would be refused
     fld_Ziel = AddControl<TZNWKZeitEdit>(BottomPanel, "fld_Ziel");
     fld_Ziel->setToolTip("<Leertaste> Aktuelle Zeit aufzeichnen");
     fld_Ziel->setReadOnly(true);
@@ -141,7 +142,7 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
     // A key that is held down stands for one runner.
     if (e->isAutoRepeat() || e->timestamp() == lastSpaceRelease_) return true;
-    // Not cut: the hundredths tell who of two was in front.
+    // The time isn't cut, because the hundredths decide who of two runners was first.
     const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCClockAhead()));
     const bool isFree = !IsBusy() && !QApplication::activeModalWidget();
     if (isFree && !fld_StartNr->hasFocus()) FocusStartNr();

@@ -8,7 +8,7 @@
 #include <QMouseEvent>
 #include <QToolTip>
 
-static constexpr int StartNrRole = Qt::UserRole + 1000; // behind those of the delegate
+static constexpr int StartNrRole = Qt::UserRole + 1000; // after the roles that the delegate uses
 static constexpr int LNrRole = StartNrRole + 1;
 static constexpr QPoint HintBesideMouse{20, -5};
 
@@ -87,8 +87,8 @@ void TStartNrListe::MouseReleaseEvent(QMouseEvent* e) {
     if (e->button() != Qt::LeftButton) return;
     if (isDragging_ && viewport()->rect().contains(e->pos())) {
         const QListWidgetItem* const target = itemAt(e->pos());
-        const int to = target ? row(target) : count() - 1;
-        insertItem(to, takeItem(row(pressed_)));
+        const int targetRow = target ? row(target) : count() - 1;
+        insertItem(targetRow, takeItem(row(pressed_)));
     }
     EndDrag();
 }

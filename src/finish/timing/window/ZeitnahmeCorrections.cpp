@@ -24,10 +24,11 @@ void TQVZielZeitnahmeBaseForm::ShowStartNrPanel(bool show) {
     fld_ShowAssignStartNr->setChecked(show);
 }
 
-int TQVZielZeitnahmeBaseForm::FindLeg(int startNr, int typed, int zeit, int shown) {
+int TQVZielZeitnahmeBaseForm::FindLeg(int startNr, int typedLeg, int zeit, int displayedLeg) {
     const TRaceTeam* const team = log_.Teams.Find(startNr);
-    if (typed > 0) return !team || team->Runner(typed) || team->HasXtra(typed) ? typed : 0;
-    return IsUnknown(startNr) ? shown : log_.FindLegAt(startNr, zeit, shown);
+    if (typedLeg > 0)
+        return !team || team->Runner(typedLeg) || team->HasXtra(typedLeg) ? typedLeg : 0;
+    return IsUnknown(startNr) ? displayedLeg : log_.FindLegAt(startNr, zeit, displayedLeg);
 }
 
 TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner(int zeit) {
@@ -51,13 +52,14 @@ bool TQVZielZeitnahmeBaseForm::IsUnknown(int startNr) {
     return isKnown == false;
 }
 
-// The next number that is typed is for the next runner.
+// Selects the last number, so that the next typed one replaces it.
 void TQVZielZeitnahmeBaseForm::FocusStartNr() {
     fld_StartNr->setFocus();
     fld_StartNr->selectAll();
 }
 
-// A number typed in the grid would take the time from the runner of the focused row.
+// Focuses the entry bar instead of the grid. A number typed in the grid would take the time from
+// the runner of the focused row.
 void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
@@ -240,10 +242,10 @@ void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
     RunCorrection([&, seen = *row] { return log_.Unassign(seen); });
 }
 
-// Returns the nearest row before or after the focused one that isIt accepts. The focused row must
-// be somebody's. Tells the user if there is none.
-std::optional<TLogRow> TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext,
-                                                               bool (*isIt)(const TLogRow& row)) {
+// Returns the nearest row before or after the focused one for which `accepts` returns true. The
+// focused row must have a runner. Beeps if there is no such row.
+std::optional<TLogRow>
+TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext, bool (*accepts)(const TLogRow& row)) {
     const std::vector<TZNGridColumn*> sorted = tvFinishLog->SortedColumns();
     if (sorted.empty() ||
         (sorted[0]->FieldName() != LogColumn::IdNr && sorted[0]->FieldName() != LogColumn::Zeit)) {
@@ -256,7 +258,7 @@ std::optional<TLogRow> TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext,
         for (int at = tvFinishLog->FocusedRow() + step; at >= 0 && at < tvFinishLog->RowCount();
              at += step) {
             const TLogRow* const row = RowOf(tvFinishLog->RecordAt(at));
-            if (row && isIt(*row)) return *row;
+            if (row && accepts(*row)) return *row;
         }
     }
     SystemBeep();
@@ -297,10 +299,10 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     // finds it from that leg or the one in the entry bar, and spares runners who have a finish.
     int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || lNr != std::max(seen.LNr, 0);
-    const int former = SplitLNr(lNr).Leg;
-    const int shown = former > 0 ? former : SplitLNr(fld_LNr->Value().toInt()).Leg;
-    if (startNr > 0) lNr = FindLeg(startNr, isTyped ? lNr : 0, seen.Zeit, shown);
-    if (lNr <= 0 && !isTyped) lNr = former;
+    const int formerLeg = SplitLNr(lNr).Leg;
+    const int displayedLeg = formerLeg > 0 ? formerLeg : SplitLNr(fld_LNr->Value().toInt()).Leg;
+    if (startNr > 0) lNr = FindLeg(startNr, isTyped ? lNr : 0, seen.Zeit, displayedLeg);
+    if (lNr <= 0 && !isTyped) lNr = formerLeg;
     if (startNr <= 0 && (lNr <= 0 || !typed.isNull())) {
         return SaveAssignment(seen, -1, -1, false);
     }
@@ -308,9 +310,9 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
         tvFinishLog->FocusColumn(
             &tvFinishLog->Column(lNr <= 0 ? LogColumn::LNr : LogColumn::StartNr));
         tvFinishLog->ShowEditor();
-        return ShowStatus(lNr > 0                       ? "Eingabe fehlt"
-                          : HasFinish({startNr, shown}) ? HasTimeText
-                                                        : NoLegText);
+        return ShowStatus(lNr > 0                              ? "Eingabe fehlt"
+                          : HasFinish({startNr, displayedLeg}) ? HasTimeText
+                                                               : NoLegText);
     }
     (void)RunUnattended(LockWait, [&] { log_.HasTeam(startNr); });
     const TRaceTeam* const team = log_.Teams.Find(startNr);

@@ -55,7 +55,7 @@ void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
         SIPanel->Clear();
         return ShowDeviceFehler("Kein Geraet angeschlossen");
     }
-    // Not set before that box: if the user plugs in the device meanwhile, it has to connect.
+    // Set after the message box above: if the user plugs in the device meanwhile, it must connect.
     const QScopedValueRollback connecting(isConnecting_, true);
     gb_CSDevice->PreparePort();
     CheckStation();
@@ -107,9 +107,9 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
     ReadMissedPunches(daten.Boardnumber);
     QDateTime stationZeit, pcZeit;
     treiber.Checktime(stationZeit, pcZeit, SIAccess::Direct, daten.IsBS7Posten);
-    const int rightly = TRaceDay(*AktWK()).StationClockOffset(pcZeit) * Zeit::Sekunde;
+    const int correctOffset = TRaceDay(*AktWK()).StationClockOffset(pcZeit) * Zeit::Sekunde;
     deviceClockAhead_ =
-        TimeOfDayDifference(rightly, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
+        TimeOfDayDifference(correctOffset, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
     timesAhead_ = -log_.PCClockAhead(); // the clock may have been set since
     return {};
 }
@@ -135,15 +135,15 @@ void TQVZielZeitnahmeBaseForm::ShowClockWarning(const QString& text, qint64 ms) 
     if (seconds > 0) SystemBeep(Beep::Error);
 }
 
-// Fetches what the station has taken while it was unplugged, or the program or this window was
-// closed: all after the last time that the log has. Times before the first start were trials.
+// Reads the punches that the station has stored while it was unplugged or this window was closed.
+// Skips those that the log already has, and those before the first start, which were trials.
 void TQVZielZeitnahmeBaseForm::ReadMissedPunches(int boardnumber) {
     if (log_.IsNotfallModus()) return;
     const TRaceDay race(*AktWK());
     const QDateTime now = QDateTime::currentDateTime();
     const QString kennung = AktWK()->WKIdentity();
     followedStation_ = QString::number(boardnumber);
-    bool wasFollowed = false; // today, and for no other race since
+    bool wasFollowed = false; // by this race today, and by no other race since
     int firstStart = Zeit::Keine;
     (void)RunUnattended({}, [&] {
         IniFile ini(FormIniDateiName);
@@ -218,8 +218,8 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
     ShowStatus("Offline");
 }
 
-// The window of the PC clock, opened when the light beam failed, may still wait for this station,
-// and gets it as if it were plugged in now.
+// If the light beam fails, users open the window for the PC clock, which may still wait for this
+// station. It gets the station as if it were plugged in now.
 void TQVZielZeitnahmeBaseForm::OfferDeviceToOthers() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);
@@ -227,24 +227,25 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOthers() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // The other window has chosen another device, mostly the card reader.
+            // The other window may have chosen another device, mostly the card reader.
             if (waits) other->gb_CSDevice->UseDevice(device);
         });
     }
 }
 
-// The message doesn't say which driver has sent it.
+// Checks both drivers, because the message doesn't tell which one has sent it.
 void TQVZielZeitnahmeBaseForm::HandleChipTreiberError() {
-    const auto tell = [this](TBaseChipTreiber& treiber) {
+    const auto showError = [this](TBaseChipTreiber& treiber) {
         const ChipFehler code = std::exchange(treiber.LastErrorCode, ChipFehler::NoError);
         if (code != ChipFehler::NoError) {
             ShowStatus(treiber.GetChipFehlerText(code) + "  " + GetTimeText());
         }
         return code;
     };
-    if (ZeitnahmeTreiber && tell(*ZeitnahmeTreiber) != ChipFehler::NoError) SystemBeep(Beep::Error);
+    if (ZeitnahmeTreiber && showError(*ZeitnahmeTreiber) != ChipFehler::NoError)
+        SystemBeep(Beep::Error);
     if (isConnecting_) return;
-    const ChipFehler code = tell(*ChipTreiber);
+    const ChipFehler code = showError(*ChipTreiber);
     if (code == ChipFehler::NoError) return;
     ConnectUnattended([&] {
         if (code != ChipFehler::ReadError) return StartReceiveOnly();
@@ -255,7 +256,7 @@ void TQVZielZeitnahmeBaseForm::HandleChipTreiberError() {
 // --- Daze ---
 
 void TQVZielZeitnahmeBaseForm::DazeTypChanged() {
-    if (DazeChipTreiber()->dazeTyp == gb_Daze->ChosenTyp()) return; // as before
+    if (DazeChipTreiber()->dazeTyp == gb_Daze->ChosenTyp()) return; // nothing has changed
     gb_CSDevice->Stop();
     DazeChipTreiber()->dazeTyp = gb_Daze->ChosenTyp();
     gb_CSDevice->FillDeviceList();

@@ -20,10 +20,10 @@ void SetBarMargins(TZNMenuPanel* panel) {
 }
 
 // Adds a read-only value behind its caption.
-TZNTextPanel* AddValue(TControlPlace to, const char* name, const QString& caption, int width,
+TZNTextPanel* AddValue(TControlPlace place, const char* name, const QString& caption, int width,
                        const QString& hint = {}) {
-    if (!caption.isEmpty()) to.Items->addWidget(new TZNLabel(caption));
-    auto* const value = AddControl<TZNTextPanel>(to, name);
+    if (!caption.isEmpty()) place.Items->addWidget(new TZNLabel(caption));
+    auto* const value = AddControl<TZNTextPanel>(place, name);
     value->setMinimumWidth(width);
     value->SetFill(Qt::white);
     value->setToolTip(hint);
@@ -31,9 +31,9 @@ TZNTextPanel* AddValue(TControlPlace to, const char* name, const QString& captio
 }
 
 template <class Edit>
-Edit* AddEdit(TControlPlace to, const char* name, const QString& caption, int width,
+Edit* AddEdit(TControlPlace place, const char* name, const QString& caption, int width,
               const QString& hint = {}) {
-    auto* const edit = AddLabeled<Edit>(to, name, caption, hint);
+    auto* const edit = AddLabeled<Edit>(place, name, caption, hint);
     edit->setFixedWidth(width);
     return edit;
 }
@@ -48,7 +48,7 @@ void TQVZielZeitnahmeBaseForm::BuildLogGrid() {
     tvFinishLog->Options.Appending = false;
     tvFinishLog->Options.IncSearch = false;
     tvFinishLog->NoDataText = "Keine Zeiten aufgezeichnet";
-    // In the order of CellsOf.
+    // The columns have the order of the values from CellsOf().
     tvFinishLog->AddColumns({
         {LogColumn::IdNr, "Eingabereihenfolge", 130, cvShown, ftInteger},
         {LogColumn::SentOK, "Gesendet", 65, cvShown, ftString},
@@ -250,7 +250,8 @@ void TQVZielZeitnahmeBaseForm::BuildTimeBar() {
                             std::function<void()> click) {
         TZNMenuItem* const button =
             AddMenuItem(mp_Zeitnahme, name, {}, hint, ZielImage(image), std::move(click));
-        button->setFocusPolicy(Qt::NoFocus); // the grid keeps showing the row it acts on
+        // The buttons take no focus, so that the grid still shows the row to be changed.
+        button->setFocusPolicy(Qt::NoFocus);
         return button;
     };
     const auto separate = [this] {

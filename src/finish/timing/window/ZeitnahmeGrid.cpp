@@ -39,8 +39,8 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         });
     };
 
-    // After a click on a read-only cell or below the rows, the next number is typed for the next
-    // runner. Clicks on headers and scroll bars don't move the focus.
+    // A click on a read-only cell or below the rows moves the focus to the entry bar, for the next
+    // runner's number. Clicks on headers and scroll bars don't move it.
     tvFinishLog->focusProxy()->setFocusPolicy(Qt::TabFocus);
     tvFinishLog->OnMouse = [this](QMouseEvent* e, const TGridHit& hit, bool&) {
         sinceMouseUse_.start();
@@ -72,8 +72,8 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     };
 }
 
-// Another user has deleted the row in which this one types. The next row has the focus by now, and
-// its runner would lose his finish.
+// Call it if another user has deleted the row in which this user types. Further typing would take
+// the finish from the runner in the next row.
 void TQVZielZeitnahmeBaseForm::AbortDeletedRowEdit() {
     (void)tvFinishLog->CloseEditor();
     setFocus();

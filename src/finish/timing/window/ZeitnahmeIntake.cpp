@@ -35,15 +35,15 @@ int TQVZielZeitnahmeBaseForm::CutToFormats(int exact) const {
                     CutZeit(exact, AktWK()->ChipOptions.WKCalcZeitFormat));
 }
 
-void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& to, int zeit, int flags,
+void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& list, int zeit, int flags,
                                        TStartNrListe::TEntry runner, const QDateTime& lesezeit) {
     if (zeit >= Zeit::Keine) return;
-    to.Add(TMeasuredTime{.Zeit = zeit,
-                         .Flags = flags,
-                         .StartNr = runner.StartNr,
-                         .LNr = runner.LNr,
-                         .Lesezeit = log_.Clock.ToFolderTime(lesezeit),
-                         .Nullzeit = AktWK()->NullZeit});
+    list.Add(TMeasuredTime{.Zeit = zeit,
+                           .Flags = flags,
+                           .StartNr = runner.StartNr,
+                           .LNr = runner.LNr,
+                           .Lesezeit = log_.Clock.ToFolderTime(lesezeit),
+                           .Nullzeit = AktWK()->NullZeit});
 }
 
 // Doesn't disturb a user who types a number in a row.
@@ -161,21 +161,21 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
         const TGridUpdate update(*tvFinishLog);
         waiting_.Store(log_, stored);
     });
-    ApplyChangedSettings(); // storing has read them
+    ApplyChangedSettings(); // storing has read the settings again
     ShowCounters();
     waiting_.IsEmpty() ? retryTimer_.stop() : retryTimer_.start();
 
     bool areApplied = true;
-    for (const TFinishLog::TStored& one : stored) {
-        const TLogRow* const row = log_.FindRow(one.IdNr);
+    for (const TFinishLog::TStored& item : stored) {
+        const TLogRow* const row = log_.FindRow(item.IdNr);
         if (!row) continue;
-        if (one.IsToSend) SendZeitExt(one.IdNr);
-        if (one.IsTime) ShowLastTime(row->Zeit);
-        // A runner who has his time or has punched waits for no other.
+        if (item.IsToSend) SendZeitExt(item.IdNr);
+        if (item.IsTime) ShowLastTime(row->Zeit);
+        // A runner who has a time or has punched no longer waits for the next time.
         const TStartNrListe::TEntry runner{row->StartNr, row->LNr};
-        if (!one.IsTime || HasFinish(runner)) fld_AssignStartnr->RemoveAll(runner);
-        if (one.IsTime && row->LacksNumber()) unnumberedTimes_.push_back(one.IdNr);
-        areApplied &= one.IsApplied;
+        if (!item.IsTime || HasFinish(runner)) fld_AssignStartnr->RemoveAll(runner);
+        if (item.IsTime && row->LacksNumber()) unnumberedTimes_.push_back(item.IdNr);
+        areApplied &= item.IsApplied;
     }
     ShowTimeForTypedStartNr();
     const int last = stored.empty() ? -1 : stored.back().IdNr;
