@@ -11,18 +11,18 @@ constexpr int FirstFinishKey = -1; // minus the runner's IdNr; keys of punches a
 // Returns a finish punch for each runner of the leg whose finish is recorded, but who has no finish
 // punch with a time.
 std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
-    const TRaceRunner* const own = team.Runner(lNr);
-    if (!own) return {};
+    const TRaceRunner* const legRunner = team.Runner(lNr);
+    if (!legRunner) return {};
     std::set<const TRaceRunner*> havePunched;
     for (const TRacePunch& punch : team.Punches) {
         if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr) || punch.WKZeit >= Zeit::Keine) continue;
         if (team.IsBeforeRun(punch)) continue;
         // A punch with an unknown card counts for the leg's own runner.
         const TRaceRunner* const runner = MatchRunner(kat, team, punch);
-        havePunched.insert(runner ? runner : own);
+        havePunched.insert(runner ? runner : legRunner);
     }
     std::vector<const TRaceRunner*> runners = XtraRunners(kat, team, lNr);
-    runners.insert(runners.begin(), own);
+    runners.insert(runners.begin(), legRunner);
     std::vector<TRacePunch> punches;
     for (const TRaceRunner* runner : runners) {
         const TRacePunch punch{.StIdNr = team.IdNr,

@@ -81,7 +81,7 @@ bool TFinishLog::RecheckTime(TChange& change) {
 
 // Returns the newest other time of a runner who has lost his finish and got no new one.
 std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TChanges& changes) {
-    const auto isHis = [&](const TLogRow& row) {
+    const auto isOtherTime = [&](const TLogRow& row) {
         return row.StartNr == former.StartNr && row.LNr == former.LNr && row.HasZeit() &&
                row.FCode == LogFehler::None && IsOfRace(row);
     };
@@ -92,7 +92,7 @@ std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TC
         const bool isChanging =
             std::any_of(changes.begin(), changes.end(),
                         [&](const auto& change) { return change.Before.IdNr == idNr; });
-        if (!isChanging && isHis(known->second)) return known->second;
+        if (!isChanging && isOtherTime(known->second)) return known->second;
     }
     return {};
 }
@@ -239,9 +239,9 @@ const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
     for (const auto& [idNr, row] : rows_) {
-        const bool isHis = row.IdNr != time.IdNr && row.ChipStempel < Zeit::Keine &&
-                           row.IsOfRunner(time) && IsOfRace(row);
-        if (!isHis || std::abs(ZeitOf(row) - time.Zeit) >= nearest) continue;
+        const bool isRunnersPunch = row.IdNr != time.IdNr && row.ChipStempel < Zeit::Keine &&
+                                    row.IsOfRunner(time) && IsOfRace(row);
+        if (!isRunnersPunch || std::abs(ZeitOf(row) - time.Zeit) >= nearest) continue;
         nearest = std::abs(ZeitOf(row) - time.Zeit);
         punch = &row;
     }

@@ -174,18 +174,19 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     InTransaction([&] {
         const int ahead = CreatePunchMatcher().ClockAhead(row).value_or(0);
         const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
-        const auto isHis = [&](const TLogRow& own) {
-            if (ZeitOf(own) < wentBack) return false;
+        const auto belongsToPunch = [&](const TLogRow& ownRow) {
+            if (ZeitOf(ownRow) < wentBack) return false;
             // If the row's punch is some minutes older, the new punch is another finish. The row's
             // time may not be this runner's.
-            const bool isByPerson = own.AssignedBy() == TAssignedBy::Person;
-            if (own.IsMeasured() && !isByPerson && !CanBePunchOf(own, punch)) return false;
-            if (owner && own.StartNr > 0) return owner->IsRunnerOf(own);
+            const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
+            if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
+            if (owner && ownRow.StartNr > 0) return owner->IsRunnerOf(ownRow);
             // If two runners may have the card, a typed start number doesn't tell whose it is.
-            return CanBePunchOf(own, punch) && (own.StartNr <= 0 || owners.empty());
+            return CanBePunchOf(ownRow, punch) && (ownRow.StartNr <= 0 || owners.empty());
         };
-        if (const TLogRow* const own = FindRowOfChip(owner ? owner->ChipNr : punch.ChipNr, isHis)) {
-            row = *own;
+        if (const TLogRow* const ownRow =
+                FindRowOfChip(owner ? owner->ChipNr : punch.ChipNr, belongsToPunch)) {
+            row = *ownRow;
             isOwn = true;
             // If a runner punches twice within three minutes, the first punch counts. Otherwise the
             // one nearer to the measured time counts, since the other may be a trial.
@@ -275,8 +276,8 @@ void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool isPast) noexcept
 
 // Returns whether people have overruled this row: its runner has "N Ang", another finish or none.
 bool TFinishLog::IsOverruled(const TLogRow& row) {
-    const bool wasHis = row.StartNr > 0 && row.HasZeit() && row.FCode == LogFehler::None;
-    if (!wasHis || isNotfall_) return false;
+    const bool wasFinish = row.StartNr > 0 && row.HasZeit() && row.FCode == LogFehler::None;
+    if (!wasFinish || isNotfall_) return false;
     Teams.Read(row.StartNr);
     return LegFinish(row) >= Zeit::Keine || HasFinishOutsideLog(row);
 }
@@ -324,8 +325,8 @@ TFinishLog::TStored TFinishLog::ReassignTimesAfter(TStored stored) noexcept {
            : ReassignRecentTimes();
     row = FindRow(stored.IdNr);
     if (!row) {
-        row = FindRowOfChip(before.ChipNr, [&](const TLogRow& one) {
-            return one.ChipStempel == before.ChipStempel;
+        row = FindRowOfChip(before.ChipNr, [&](const TLogRow& other) {
+            return other.ChipStempel == before.ChipStempel;
         });
     }
     if (row) stored.IdNr = row->IdNr;
@@ -375,10 +376,10 @@ void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
         areTimesTaken |= row.IsMeasured();
         hasDevice |= row.CodeNr > 0 || row.ChipCnt & LogFlag::Device;
         const bool hasPunch = row.ChipStempel < Zeit::Keine;
-        const int apart =
+        const int distance =
             hasPunch ? std::abs(TimeOfDayDifference(row.ChipStempel, punch.CodeZeit)) : nearest;
-        if (apart >= nearest) continue;
-        nearest = apart;
+        if (distance >= nearest) continue;
+        nearest = distance;
         punch.CodeNr = row.CodeNr; // cards don't contain the code of the station
     }
     if (!areTimesTaken || !hasDevice) return;

@@ -79,10 +79,10 @@ void ExcludeDuplicateTimes(std::vector<TObservation>& times) {
     };
     if (std::ranges::none_of(times, isDevices)) return;
     for (auto from = times.begin(); from != times.end();) {
-        const auto to = std::find_if(from, times.end(), isDevices);
-        const bool hasFailed = std::count_if(from, to, isAlone) >= Enough;
-        std::for_each(from, to, [&](TObservation& time) { time.Counts = hasFailed; });
-        from = to == times.end() ? to : to + 1;
+        const auto nextDeviceTime = std::find_if(from, times.end(), isDevices);
+        const bool hasFailed = std::count_if(from, nextDeviceTime, isAlone) >= Enough;
+        std::for_each(from, nextDeviceTime, [&](TObservation& time) { time.Counts = hasFailed; });
+        from = nextDeviceTime == times.end() ? nextDeviceTime : nextDeviceTime + 1;
     }
 }
 
@@ -96,9 +96,9 @@ TTable ZeroTable(std::size_t times, std::size_t punches) {
 
 // What a person has assigned isn't paired anew.
 bool CanBePair(const TLogRow& time, const TLogRow& punch) {
-    const bool isSaid =
+    const bool isByPerson =
         time.AssignedBy() == TAssignedBy::Person || punch.AssignedBy() == TAssignedBy::Person;
-    return time.IdNr == punch.IdNr || !isSaid;
+    return time.IdNr == punch.IdNr || !isByPerson;
 }
 
 // The distribution of a moment that is usually at `middle`. Share is the share of runners who have
@@ -158,9 +158,9 @@ std::optional<double> DelayBeforeFailure(TObservations times, TObservations punc
     std::vector<double> delays;
     int alone = 0;
     for (const TObservation& punch : punches) {
-        const auto own = std::ranges::find(times, punch.Row, &TObservation::Row);
-        if (own != times.end()) {
-            delays.push_back(punch.Moment - own->Moment);
+        const auto ownTime = std::ranges::find(times, punch.Row, &TObservation::Row);
+        if (ownTime != times.end()) {
+            delays.push_back(punch.Moment - ownTime->Moment);
             alone = 0;
         } else if (++alone == failed && !delays.empty()) {
             const auto middle = delays.begin() + std::ssize(delays) / 2;
@@ -425,8 +425,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     ExcludeDuplicateTimes(times);
     ComputeMoments(times);
     ComputeMoments(punches);
-    const auto others = std::ranges::stable_partition(times, &TObservation::Counts);
-    const TObservations counting(times.begin(), others.begin());
+    const auto excluded = std::ranges::stable_partition(times, &TObservation::Counts);
+    const TObservations counting(times.begin(), excluded.begin());
 
     // Only MaxRows rows are known. The oldest punches stay unchanged, since their times may be
     // missing here.
@@ -439,24 +439,25 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         punch.IsOpen = punch.Row->AssignedBy() != TAssignedBy::Person && !isSettled;
     }
     for (TObservation& time : times) {
-        const auto own = std::ranges::find(punches, time.Row, &TObservation::Row);
-        time.IsOpen = own == punches.end() ? !time.Row->IsAssigned() : own->IsOpen;
+        const auto ownPunch = std::ranges::find(punches, time.Row, &TObservation::Row);
+        time.IsOpen = ownPunch == punches.end() ? !time.Row->IsAssigned() : ownPunch->IsOpen;
     }
 
     // If a person has typed the number for a time in a group, its runner has changed places behind
     // the line. Such times are left out, since they don't tell the order of the others.
     std::set<const TLogRow*> typed;
     for (const TObservation& time : counting) {
-        const bool isSaid = time.Row->AssignedBy() == TAssignedBy::Person;
+        const bool isByPerson = time.Row->AssignedBy() == TAssignedBy::Person;
         const bool isWithOthers = std::ranges::any_of(counting, [&](const TObservation& other) {
             return other.IsOpen && std::abs(other.Row->Zeit - time.Row->Zeit) <= TLogRow::Near;
         });
-        if (isSaid && isWithOthers && time.Row->ChipStempel < Zeit::Keine) typed.insert(time.Row);
+        if (isByPerson && isWithOthers && time.Row->ChipStempel < Zeit::Keine)
+            typed.insert(time.Row);
     }
     const auto isTyped = [&](const TObservation& seen) { return typed.contains(seen.Row); };
     std::erase_if(punches, isTyped);
-    const auto left = std::ranges::stable_partition(counting, std::not_fn(isTyped));
-    const TObservations ordered(counting.begin(), left.begin());
+    const auto removed = std::ranges::stable_partition(counting, std::not_fn(isTyped));
+    const TObservations ordered(counting.begin(), removed.begin());
 
     FindPairs(ordered, punches);
 

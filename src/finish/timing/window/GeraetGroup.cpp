@@ -95,10 +95,10 @@ void TGeraetGroup::FillDeviceList() {
 }
 
 void TGeraetGroup::SelectDevice() {
-    const QString own = treiber_->aktDeviceName;
+    const QString deviceName = treiber_->aktDeviceName;
     FillDeviceList();
     treiber_->FindFreeDevice(*fld_Device); // another window may have the first one
-    if (fld_Device->findText(own) < 0) missing_ = own;
+    if (fld_Device->findText(deviceName) < 0) missing_ = deviceName;
 }
 
 void TGeraetGroup::PreparePort() {
@@ -112,14 +112,14 @@ void TGeraetGroup::PreparePort() {
 // is used only if no other window takes it: then it is this window's device in another socket.
 void TGeraetGroup::HandleDeviceChange(const QString& name, bool hasArrived) {
     if (!IsComPortName(name)) return;
-    const QString own = treiber_->aktDeviceName;
+    const QString deviceName = treiber_->aktDeviceName;
     const bool wasMissing = isMissing_;
-    WaitFor(own);
+    WaitFor(deviceName);
     // Even if the port is open already, the device has to be started.
-    if (hasArrived && name == own && (wasMissing || !treiber_->IsPortOpen()))
+    if (hasArrived && name == deviceName && (wasMissing || !treiber_->IsPortOpen()))
         return OnConnectNeeded();
     if (treiber_->IsPortOpen()) return;
-    if (!HasDevice() || (hasArrived && own.isEmpty())) return OnConnectNeeded();
+    if (!HasDevice() || (hasArrived && deviceName.isEmpty())) return OnConnectNeeded();
     if (!hasArrived || !isMissing_) return;
     arrived_ = name;
     arrivalDelay_.start();
@@ -132,9 +132,9 @@ void TGeraetGroup::UseArrivedDevice() {
 
 void TGeraetGroup::UseDevice(const QString& name) {
     if (!TComPort().Open(name)) return; // another window has it
-    const QString own = std::exchange(treiber_->aktDeviceName, name);
+    const QString formerName = std::exchange(treiber_->aktDeviceName, name);
     FillDeviceList();
-    if (fld_Device->findText(own) < 0) missing_ = own;
+    if (fld_Device->findText(formerName) < 0) missing_ = formerName;
     OnConnectNeeded();
 }
 

@@ -22,7 +22,8 @@ public:
     TEvent<> OnRestart; // by the user
     TEvent<> OnConnectNeeded; // a device came or went, and the driver has to connect
 
-    // The driver must outlive the box or be replaced. Without one, nothing here has an effect.
+    // The driver must outlive the box or be replaced. Without one, call only Stop(), ReadBaud(),
+    // WriteBaud() and FillDeviceList().
     void SetTreiber(TBaseChipTreiber* treiber);
 
     void Stop(); // as if the user had chosen another device

@@ -160,14 +160,14 @@ void TQVZielZeitnahmeBaseForm::ReadMissedPunches(int boardnumber) {
     const auto isWanted = [&](const TStempelRec& punch) {
         const int zeit = ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
         // A guess from a card that was read meanwhile doesn't replace the punch of the station.
-        const auto isIt = [&](const TLogRow& row) {
+        const auto isKnown = [&](const TLogRow& row) {
             return (row.ChipCnt & LogFlag::Device && row.Zeit == zeit) ||
                    (row.AssignedBy() > TAssignedBy::Guess && row.CodeNr == punch.CodeNr &&
                     row.ChipStempel == punch.CodeZeit);
         };
         return race.IsOfRace(punch.CodeTag, punch.CodeZeit, now) &&
                (firstStart >= Zeit::Keine || zeit >= firstStart) &&
-               std::ranges::none_of(log_.Rows() | std::views::values, isIt);
+               std::ranges::none_of(log_.Rows() | std::views::values, isKnown);
     };
     static_cast<TSITreiber&>(*ChipTreiber).ReadNewestPunches(isWanted);
     for (const TBaseOnlineStempelList::TItem& item : ChipTreiber->PunchListe.Items()) {
