@@ -1,17 +1,16 @@
-// Plans which courses and controls are deleted before courses are imported anew. Courses that teams
-// run stay, unless the distribution is deleted too. Controls of these courses and controls with a
-// radio control stay. Radio controls themselves are never deleted.
+// Plans which courses and controls are deleted before an import. Used courses stay with their
+// controls, unless the distribution is deleted too. Controls with a radio control always stay.
 #pragma once
 
 #include "courses/import/BahnTables.h"
 
 struct TBahnDeletionPlan {
-    // Reads the tables. They must not change before the planned records are deleted.
+    // The tables must not change until the planned records are deleted.
     TBahnDeletionPlan(const TBahnTables& dbs, bool withPosten, bool withVerteilung);
 
     QList<int> BahnNrs, CodeNrs;
-    QStringList BahnTexts;  // "3 Lang", for each course that is deleted
-    QStringList KeptBahnen; // "3 Lang", for each course that stays because it is used
+    QStringList BahnTexts;  // "3 Lang", of the deleted courses
+    QStringList KeptBahnen; // courses that stay because they are used
     int LostKombiCount = 0; // runners who lose their combination
 
 private:
@@ -22,6 +21,6 @@ private:
 // Also removes the courses from the legs of the classes.
 void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs);
 void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs);
-// Call it after the import. Deletes the replacement controls of the given controls, unless the
-// import has added these controls again. Returns the deleted pairs: "31 -> 131".
+// Call it after the import. Deletes the replacements of those controls that the import hasn't added
+// again. Returns the deleted pairs: "31 -> 131".
 QStringList DeleteReservePosten(const TBahnTables& dbs, const QList<int>& codeNrs);

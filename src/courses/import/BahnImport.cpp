@@ -10,7 +10,7 @@
 #include "framework/tabledb/DBKeys.h"
 #include "tables/dataset/RecordReader.h"
 
-// Accepts "4.25" and "4,25". Returns a null value if the text is no number.
+// Accepts "4.25" and "4,25". Returns null if the text is no number.
 static QVariant ParseKm(QString text) {
     bool isNumber = false;
     const double km = text.remove('"').replace(',', '.').toDouble(&isNumber);
@@ -128,7 +128,7 @@ void TBahnImport::AppendSimpleBahn(const QString& bez, const TOptionalText& star
     bahn.FieldByName(Bahnen::AnzVar).SetValue(0);
     SetStartAndZiel(start, ziel);
     bahn.Post();
-    MatchBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes parts that a deleted course has left over
+    MatchBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes parts left over from a deleted course
     DBs.BahnTeilDB.SetFiltered(false);
     ++Counts.Bahnen.Inserts;
     Protokoll.WriteErrorLine(QString::number(bahnNr) + ' ' + bez, "Bahn neu eingefuegt");
@@ -144,7 +144,7 @@ void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
     QSet<int>& choice = candidateBahnen_[katNr];
     if (!isStated) choice += AktBahnNr();
     const bool isOpen = !isStated && choice.size() > 1;
-    // Whether the file gives a leg a second course, for example because forks are separate courses.
+    // Whether the file gives a leg two courses, for example because forks are separate courses.
     bool hasOther = false;
     DBs.KatDB.Edit();
     for (const int leg : legs) {

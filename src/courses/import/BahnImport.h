@@ -1,5 +1,4 @@
-// The common base of the importers for the different course formats. It has the steps that the
-// formats share. These steps reject the line or throw if they fail.
+// Base of the importers for the course formats. Functions that fail reject the line or throw.
 #pragma once
 
 #include "courses/import/BahnFindings.h"
@@ -17,11 +16,11 @@ constexpr int MetresPerKm = 1000;
 struct TBahnImportCounts {
     int Anz = 0; // lines, or courses if a course has several lines
     TImportCounts Bahnen, Teile, Posten, PosReserv;
-    TImportCounts Kats, StartNrs; // that got a course or a variant
+    TImportCounts Kats, StartNrs; // classes and runners that got a course
     int BahnNrFehler = 0;         // courses that got an automatic number
 };
 
-// References that an import needs. All of them must outlive the import.
+// All references must outlive the import.
 struct TBahnImportContext {
     const TBahnTables& DBs;
     const TImportHandler& Handler;
@@ -29,42 +28,38 @@ struct TBahnImportContext {
     IImportProtokoll& Protokoll;
 };
 
-// Caches what it has read. Nobody else may change the tables while the import exists.
+// Caches the tables. Nobody else may change them while the import exists.
 class TBahnImport : protected TBahnImportContext {
 public:
     explicit TBahnImport(const TBahnImportContext& context);
     virtual ~TBahnImport() = default;
 
     using TRecord = QList<TImportLine>; // lines that belong together, at least one
-    // Returns a record for each line that isn't blank. Formats with several lines for a course
-    // override it.
+    // Makes each non-blank line a record. Formats with several lines for a course override it.
     virtual QList<TRecord> ParseRecords(const QStringList& lines, const TCSVFormat& format) const;
-    // Rejects a record that can't be imported as a course, also considering that old courses may be
-    // deleted first. Changes nothing.
+    // Rejects a record that can't be imported even after old courses were deleted. Changes nothing.
     virtual void CheckRecord(const TImportLine& first) = 0;
     // Called for all records before the first one is imported.
     virtual void CollectVarianten(const TRecord&) {}
     // Counts failures, and writes them into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
-    // Call it after the last record. `previous` is the state before the first one.
+    // Call it after the last record. `previous` is the state before the import.
     //
-    // Runners refer to variants by number. A new course may be the former course of a leg under
-    // another name, if the file doesn't contain the former one. Then its variants keep their former
-    // numbers, and variants that are missing in the new course are copied from the former one.
+    // A leg's new course may be the former one under another name. Runners refer to variants by
+    // number, so the new course then gets the former numbers, and copies of the variants that it
+    // lacks.
     void RestoreVarianteNumbers(const TBahnSnapshot& previous);
-    // Call it after RestoreVarianteNumbers(). Variants that the file doesn't contain stay. Their
-    // imported name is removed if another variant of the course has the same one, since
-    // distributions find variants by name.
+    // Call it after RestoreVarianteNumbers(). If two variants of a course have the same imported
+    // name, the variant that isn't in the file loses it, since distributions find variants by name.
     void ClearDuplicateImportNames();
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
 
-    // The parts that the file has contained so far. Other parts of the same courses are unchanged.
+    // The parts that the file has contained so far.
     const TBahnTeile& ImportedTeile() const { return importedTeile_; }
 
 protected:
-    // The text of a field. std::nullopt if the line doesn't have the field; the record then keeps
-    // its value.
+    // std::nullopt if the line doesn't have the field. The record then keeps its value.
     using TOptionalText = std::optional<QString>;
     static TOptionalText TextIfPresent(const TImportLine& line, int field);
 
@@ -72,8 +67,8 @@ protected:
     static constexpr auto KatNotAssigned =
         "Kategorien konnten nicht auf die Bahn zugeordnet werden";
 
-    // Like TryImport(), but after a failure it also cancels all edits, counts the failure in
-    // `counts` and writes it into the protocol.
+    // Like TryImport(), but a failure also cancels all edits, is counted in `counts` and written
+    // into the protocol.
     bool TryOrLogError(const TImportLine& line, TImportCounts& counts, const QString& reason,
                        const std::function<void()>& work);
 
@@ -81,8 +76,7 @@ protected:
 
     // Stops at the first empty text, or when a part is full.
     static QList<int> ParsePosten(const QStringList& codes);
-    // Adds those controls of the line that don't exist yet. Writes the codes for which a part has
-    // no room into the protocol.
+    // Adds the line's missing controls. Reports the codes that don't fit into a part.
     QList<int> InsertPosten(const TImportLine& line, const QStringList& codes);
     bool HasPosten(int codeNr) const { return posten_.contains(codeNr); }
 
@@ -91,21 +85,18 @@ protected:
     bool LocateBahn(const QString& bez);
     int AktBahnNr() const;
     QString AktBahnText() const;   // "3 Lang"
-    int NextFreeBahnNr() const;    // for a course without a number
+    int NextFreeBahnNr() const;
     void CheckSimpleModus() const; // rejects a forked course in normal mode
     void AppendSimpleBahn(const QString& bez, const TOptionalText& start,
                           const TOptionalText& ziel); // without variants
     void SetStartAndZiel(const TOptionalText& start,
                          const TOptionalText& ziel); // the record must be in edit mode
-    // Assigns the current course to legs of a class. isStated: the file names the legs.
-    //
-    // A file that doesn't name the legs may give several courses to a class, and the user has to
-    // choose. Legs that already had one of these courses keep it, and the others stay without a
-    // course.
+    // isStated: the file names the legs. Otherwise it may give several courses to the class. Legs
+    // that already had one of them keep it, other legs get none until the user chooses.
     void AssignTo(int katNr, const QList<int>& legs, bool isStated);
-    // Adds a variant with the next number to the current course, and returns it.
+    // Adds a variant with the next number to the current course.
     TVariante& AppendVariante();
-    void MarkVarianteImported(int tbNr); // for a variant that is already stored as in the file
+    void MarkVarianteImported(int tbNr); // for a variant already stored as in the file
 
     // Writes into the current part.
     void StoreTeil(const TOptionalText& importVar, const TOptionalText& km, const TOptionalText& hm,
@@ -114,15 +105,13 @@ protected:
     TVarianten Varianten;
 
 private:
-    // `former` is the number of the former course.
     void MergeFormerVarianten(int bahnNr, int former);
 
     QSet<int> posten_;
     TBahnTeile importedTeile_;
-    // The courses of the legs: those of the file where it names the leg, otherwise those before the
-    // import.
+    // The legs' courses: from the file if it names the leg, otherwise from before the import.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;
-    // By class: the courses that the file gives it without naming legs.
+    // By class: the courses that the file gives the class without naming legs.
     QHash<int, QSet<int>> candidateBahnen_;
 };

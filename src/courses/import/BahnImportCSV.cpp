@@ -29,7 +29,6 @@ void CheckBahnLine(const TImportLine& line) {
     if (line.Text(bfBez).isEmpty()) Reject("Bahnbezeichnung fehlt");
 }
 
-// Returns whether a runner has a variant in simple mode.
 bool HasRunnerWithVariante(TDataSet& teilnStDB) {
     for (TRecordReader runner(teilnStDB, QStringList{TeilnSt::TbNr}); runner.Next();) {
         if (VarToInt(runner.Value(0)) > 0) return true;
@@ -68,9 +67,8 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) ComputeTargetBahn(first);
 }
 
-// In IOF XML 2.0.3, the number of a variant is its position in the file, which changes if another
-// variant is inserted before it. So once runners have variants, the stored variants of a course
-// keep their numbers, and new variants get the next ones.
+// IOF XML 2.0.3 numbers variants by position, so an inserted variant changes the numbers. Once
+// runners have variants, the stored variants therefore keep their numbers.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
@@ -118,8 +116,8 @@ void TBahnImportCSV::ImportRecord(const TRecord& read) {
 
 // --- The course ---
 
-// With iaAdd, all courses are new. With iaNeu, courses that weren't deleted are found again.
-// Courses from XML are searched by name, since their numbers only count the courses of the file.
+// With iaAdd, all courses are new. Courses from XML are found by name, since their numbers only
+// count the courses of the file.
 bool TBahnImportCSV::LocateBahnOfLine(const TImportLine& line) {
     if (Handler.ImportAction == iaAdd) return false;
     const bool byName = !line.IsFromOwnExport() || Handler.ImportIdentField == Bahnen::Bez;
@@ -191,8 +189,8 @@ void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
     if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
 }
 
-// An entry such as "H21|2" assigns the course to one leg, an entry without a number to all legs.
-// isOwn: the file was exported by this program, so that "all legs" is meant literally.
+// "H21|2" assigns the course to leg 2, "H21" to all legs. isOwn: this program exported the file, so
+// that "all legs" is meant literally.
 bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwn) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();
@@ -215,8 +213,7 @@ bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwn) {
 
 // --- Its parts ---
 
-// Accepts the course's number in the file as well as its stored number. They may differ if the
-// course was found by name.
+// The line has the course's number in the file or the stored number, which may differ.
 void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
     const int bahnNr = line.Int(tfBahnNr);
     if (bahnNr != KeineBahn && bahnNr != fileBahnNr && bahnNr != AktBahnNr()) {

@@ -1,6 +1,5 @@
-// Imports courses from the program's own CSV layout "QV0015" (lists/BahnExport.h). The lines come
-// without the header. A record consists of the line of a course, a line with its classes, a line
-// for each part, and EndOfRecord.
+// Imports courses from the program's own CSV layout "QV0015", without its header. A record has a
+// line for the course, one for its classes, one for each part, and EndOfRecord.
 #pragma once
 
 #include "courses/import/BahnImport.h"
@@ -21,8 +20,7 @@ private:
         bool IsNew;
     };
     TRecord WithStoredVarianteNumbers(TRecord record);
-    // Makes the course the current record of BahnenDB. It stays current until its last part is
-    // imported.
+    // Makes the course the current record of BahnenDB until its last part is imported.
     void ImportBahn(const TImportLine& line);
     bool LocateBahnOfLine(const TImportLine& line); // false if the course is new
     TTargetBahn

@@ -9,11 +9,11 @@ enum { ofLaeufer = 3, ofKm, ofHm, ofStart, ofLegs };
 
 struct TPostenCodes {
     QStringList Codes;
-    QString Ziel; // m, from the last control
+    QString Ziel; // distance from the last control, in m
 };
 
-// The fields are pairs of a length and the control where that leg ends. The last pair may lead to
-// the finish, which has no number.
+// The fields are pairs of a length and the control at its end. The last pair may lead to the
+// finish, which has no number.
 TPostenCodes ParsePostenCodes(const TImportLine& line) {
     int last = line.Count();
     while (last > 0 && line.Text(last).isEmpty()) --last;

@@ -1,9 +1,8 @@
-// Imports courses together with their distribution from the text export of OCAD. The file has a
-// line for each runner:
+// Imports courses and their distribution from OCAD's text export, which has a line for each runner:
 //
 //     ;;101.2;4.250;120;S1;0.300;31;0.410;32;0.150;F1
 //
-// Each class gets a course in simple mode, with a variant for each list of controls that occurs.
+// Each class gets a course in simple mode, with a variant for each different list of controls.
 #pragma once
 
 #include "courses/import/BahnImport.h"

@@ -1,5 +1,4 @@
-// The common base of the import runs for courses and for their distribution. It writes their
-// warnings.
+// Base of the imports of courses and of their distribution. Writes the warnings.
 #pragma once
 
 #include "courses/import/BahnFindings.h"
@@ -12,13 +11,12 @@ protected:
 
     void InitImport() override;
     void AfterXMLImport() override;
-    void WriteWarningsHeader();            // also lists what was left out of the file
+    void WriteWarningsHeader();            // also lists what the import has left out
     void WriteFindings(bool withStartNrs); // also asks the user to check them
-    // Writes `count` behind the label and all runners below it. Writes nothing if there are no
-    // runners.
+    // Writes `count` behind the label, and the runners below. Does nothing if there are no runners.
     void WriteLaeufer(const QString& label, int count, const TLaeuferByKombi& runners);
     void WriteBold(const QString& text); // native
-    void WriteWarningIfChipsRead();      // at the end; the user has to check the read cards again
+    void WriteWarningIfChipsRead();      // asks the user to check the read cards again
 
     std::optional<TVerteilungFindings> Findings; // std::nullopt if the file was rejected
 

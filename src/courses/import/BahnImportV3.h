@@ -1,5 +1,5 @@
 // Imports courses from IOF XML 3.0, in the line format that XMLCondes.h writes. A course family
-// becomes a course in simple mode, and each course of the family becomes a variant.
+// becomes a course in simple mode, its courses become the variants.
 //
 //     ;number;name;family;km;climb;start;finish;31;32 …
 //     ##ci01##;family;class number;class name;leg;leg …
@@ -32,7 +32,7 @@ private:
     QList<int> EnsureVarianten(const QList<TVariante>& varianten);
     void ImportVariante(const TImportLine& line);
 
-    // The keys are the full names of families in upper case, since tables shorten long names.
+    // Families have their full names in upper case here, since tables shorten long names.
     QHash<int, QString> families_;               // courses imported so far, by BahnNr
     QHash<QString, QList<TVariante>> varianten_; // variants in the file, by family
     QHash<QString, QList<int>> tbNrs_; // their stored numbers, see TVarianten::FindStoredNumbers

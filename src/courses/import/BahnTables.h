@@ -1,4 +1,4 @@
-// The tables that the imports of courses and of their distribution lock while they run.
+// The tables that the imports of courses and of their distribution lock.
 #pragma once
 
 #include "courses/rules/BahnSnapshot.h"

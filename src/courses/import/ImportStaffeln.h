@@ -1,5 +1,5 @@
-// Caches the teams with their classes and the combinations of their runners. The tables must be
-// locked, and combinations may be changed only through this class.
+// Caches the teams with their classes and combinations. Lock the tables, and change combinations
+// only through this class.
 #pragma once
 
 #include "courses/import/BahnTables.h"
@@ -16,8 +16,8 @@ public:
         int KatNr;
         TLaeuferKombis Laeufer;
     };
-    // Returns the teams sorted by start number. Leaves out teams without a start number, and those
-    // that only hold a runner's second card.
+    // Returns the teams sorted by start number. Leaves out teams that have none, and teams that
+    // only hold a runner's second card.
     const QList<TStaffel>& All() const { return staffeln_; }
 
     // These functions reject the line if the team, class or runner doesn't exist.
@@ -27,21 +27,19 @@ public:
     // Adds a place for an unknown runner with the leg's next map, and returns its LNr.
     int AddEmptyLaeufer(TStaffel& staffel, int leg);
 
-    // Stores the combination in all records of the runner. If the place lNr is empty and gets no
-    // map, the leg's first runner is meant.
+    // Stores the combination in all records of the runner, or of the leg's first runner if the
+    // place lNr is empty and gets no map.
     //
-    // If the class allows extra runners, the other runners of the leg get the combination too.
-    // Exceptions are runners who have one of their own or were already named in a call. Once the
-    // first runner was named, the combinations of others go to themselves only.
+    // Extra runners without a combination of their own get it too. But once the first runner has
+    // his own, an extra runner's combination goes to nobody else.
     void StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
-    // Returns whether the runner is in two records of his leg. That is so once his card has been
-    // read (Strecken.h).
+    // Returns whether the runner is in two records of his leg, as after a readout (Strecken.h).
     bool HasDuplicateRecord(const TLaeuferKombi& runner) const {
         return duplicateRecords_.contains(runner.IdNr);
     }
 
-    TKatBahnenListe Kats; // if you change the course of a leg, update it here too
+    TKatBahnenListe Kats; // if you change a leg's course, update it here too
 
 private:
     void LinkDuplicateRecords();

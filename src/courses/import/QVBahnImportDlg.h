@@ -3,7 +3,7 @@
 
 #include "imports/OLImportBaseDlg.h"
 
-// Further options for the import, stored in the same file as the settings of the import handler.
+// Further import options, stored in the import handler's ini file.
 struct TBahnImportOptions {
     enum TFormat { CSV = 0, OCADTxt = 2, XML = 3 }; // stored values
 
@@ -12,8 +12,8 @@ struct TBahnImportOptions {
 
     TFormat BahnImportFormat = XML;
     QString OCADTxtFilename;
-    // Deletes the old controls, but only if the courses are deleted too. Controls that the file
-    // doesn't contain lose their replacement controls.
+    // Deletes the old controls if the courses are deleted too. Controls that the file lacks lose
+    // their replacement controls.
     bool ImportPostenNeu = false;
     bool DeleteBahnVerteilung = false;
 };
@@ -37,5 +37,5 @@ private:
     TImportChoice ident_;
     TImportChoice posten_;
     TBahnImportOptions options_;
-    QString csvFilename_; // the last CSV file
+    QString csvFilename_;
 };

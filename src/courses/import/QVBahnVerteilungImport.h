@@ -3,13 +3,13 @@
 
 #include "imports/OLImportBaseDlg.h"
 
-// Further options for the import, stored in the same file as the settings of the import handler.
+// Further import options, stored in the import handler's ini file.
 struct TVerteilungImportOptions {
     void Read(const QString& iniFilename);
     void Write(const QString& iniFilename) const;
 
     bool IsKurzFormat = false; // CSV with one line for each team
-    // In the short format, variants in simple mode are given by their imported names.
+    // The short format gives variants in simple mode by their imported names.
     bool UseImportiert = false;
 };
 

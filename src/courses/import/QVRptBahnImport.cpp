@@ -50,8 +50,7 @@ QList<TBahnImport::TRecord> TQVRptBahnImportForm::ParseRecords(const TBahnImport
     return import.ParseRecords(Zeilen.mid(TBahnImportCSV::HeaderLines), TCSVFormat::Configured());
 }
 
-// Returns whether the file has a valid record. If it has none, writes the reason for each record
-// into the protocol.
+// If the file has no valid record, writes the reason for each record into the protocol.
 bool TQVRptBahnImportForm::HasData() {
     isIOFV3_ = IsXMLImport() && XMLImport->IsIOFV3;
     const std::unique_ptr<TBahnImport> import = CreateImport();
@@ -91,7 +90,7 @@ void TQVRptBahnImportForm::BeforeImport() {
     deletedPosten_ = plan.CodeNrs;
     for (const QString& bahn : plan.BahnTexts) LogLoss("Bahnen", bahn);
     for (const int codeNr : plan.CodeNrs) LogLoss("Postens", QString::number(codeNr));
-    // Deletes the old distribution, since the file contains a new one.
+    // The file contains a new distribution.
     if (IsOCADTxt() && DeletesVerteilung()) ClearVerteilung();
 }
 
@@ -126,8 +125,8 @@ void TQVRptBahnImportForm::ImportRecords() {
     ImportFehler = counts_.Bahnen.Fehler;
 }
 
-// If the file has added a course that nobody runs, it may be the corrected version of a used course
-// under a new name. Then all used courses that the file doesn't contain are reported.
+// A new course that nobody runs may be the corrected version of a used course under another name.
+// Then all used courses that the file lacks are reported.
 void TQVRptBahnImportForm::CollectPossiblyReplacedBahnen() {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : importedTeile_) ofFile.insert(bahnNr);

@@ -1,5 +1,4 @@
-// Runs the import of courses. Deletes old courses only if the file contains at least one valid
-// course.
+// Imports courses. Deletes old courses only if the file contains a valid one.
 #pragma once
 
 #include "courses/import/BahnDeletionPlan.h"
@@ -28,7 +27,7 @@ protected:
 
 private:
     bool IsOCADTxt() const { return options_.BahnImportFormat == TBahnImportOptions::OCADTxt; }
-    std::unique_ptr<TBahnImport> CreateImport(); // chooses the importer for the file's format
+    std::unique_ptr<TBahnImport> CreateImport();
     QList<TBahnImport::TRecord> ParseRecords(const TBahnImport& import) const;
     void ImportRecords();
     void CollectPossiblyReplacedBahnen();
@@ -45,10 +44,9 @@ private:
     TBahnImportOptions options_;
     TBahnImportCounts counts_;
     bool isIOFV3_ = false;
-    // Courses that are still used although they were to be deleted, or although the file may
-    // contain them under a new name.
+    // Used courses that were to be deleted, or that the file may contain under a new name.
     QStringList keptBahnen_;
-    QList<int> deletedPosten_; // deleted by this run
+    QList<int> deletedPosten_;
     QStringList CodeNrFehlerList;
     std::optional<TBahnSnapshot> before_;
     TBahnTeile importedTeile_;

@@ -1,4 +1,4 @@
-// Runs the import of the runners' combinations. It adds and deletes no records.
+// Imports the runners' combinations. Adds and deletes no records.
 #pragma once
 
 #include "courses/import/BahnImportRun.h"
@@ -22,7 +22,7 @@ private:
 
     const TVerteilungTables dbs_{Tables};
     TVerteilungImportOptions options_;
-    std::optional<TVerteilungImport> import_; // only while a run works
+    std::optional<TVerteilungImport> import_; // only during the import
     std::optional<TBahnSnapshot> before_;
     TLaeuferByKombi changedKombis_;
 };

@@ -12,8 +12,8 @@
 
 namespace {
 
-// Returns a suffix that stands for the whole name, since shortened names may be equal. It has only
-// letters, so that it can't be read as part of the variant's number.
+// Returns a hash that tells shortened names apart. It has only letters, so that it can't be read as
+// part of a number.
 QString NameHashSuffix(const QString& name) {
     constexpr int Letters = 3, Alphabet = 26;
     int rest = qChecksum(name.toUpper().toUtf8());
@@ -22,8 +22,8 @@ QString NameHashSuffix(const QString& name) {
     return text;
 }
 
-// Shortens a name so that people still recognise it. "Variante 10" becomes "Variante10". "Gabelung
-// A lange Bahn" keeps the beginning of each word: "GaAlaB-vlk".
+// Keeps the name recognisable: "Variante 10" becomes "Variante10", "Gabelung A lange Bahn" becomes
+// "GaAlaB-vlk".
 QString ShortenName(const QString& name, qsizetype size) {
     if (name.size() <= size) return name;
     if (name.size() == size + 1 && name.contains(' '))
@@ -37,8 +37,8 @@ QString ShortenName(const QString& name, qsizetype size) {
     return words.join("") + kennung;
 }
 
-// Returns how many controls the two lists have in common, in the same order. Returns 0 if that is
-// less than half of the longer list: then they are different forks, not a corrected one.
+// Returns how many controls both lists have in the same order. Returns 0 if that is less than half
+// of the longer list, since then they are different forks.
 int CountCommonPosten(const QList<int>& posten, const QList<int>& former) {
     std::vector<int> best(former.size() + 1);
     for (const int codeNr : posten) {
@@ -78,7 +78,7 @@ QList<int> TVarianten::FindStoredNumbers(int bahnNr, const QList<TVariante>& var
     for (qsizetype i = 0; i < varianten.size(); ++i) {
         const auto& [unused, name, posten] = varianten[i];
         const QString stored = StoredName(name), former = TruncatedName(name);
-        bool isNumber = false; // a number may only be the position in the file
+        bool isNumber = false; // such a name may only be the position in the file
         name.toInt(&isNumber);
         for (const TVariante& each : Of(bahnNr)) {
             const bool hasPosten = !posten.isEmpty() && !each.Posten.isEmpty();

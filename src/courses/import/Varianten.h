@@ -1,5 +1,5 @@
-// Finds the variants of courses in simple mode for imports. The variants of a course are read at
-// the first access and cached. If you change a variant in the table, change it here too.
+// Finds variants of courses in simple mode for imports, and caches them. If you change a variant in
+// the table, change it here too.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -8,7 +8,7 @@
 
 struct TVariante {
     int TbNr = 0;
-    QString ImportVar = {}; // shortened if it is stored and was too long
+    QString ImportVar = {}; // a long name is shortened when it is stored
     QList<int> Posten = {};
 
     bool operator==(const TVariante&) const = default;
@@ -21,16 +21,14 @@ public:
     explicit TVarianten(TDataSet& bahnTeilDB) : bahnTeilDB_(bahnTeilDB) {}
 
     QList<TVariante>& Of(int bahnNr); // sorted by number
-    // Returns the stored number of each variant of the file, or 0 if it is new. Looks for the same
-    // name or the same controls. A variant that has only a number as its name also matches if it
-    // has kept most of its controls. Runners refer to these numbers, so each goes to one variant
-    // only.
+    // Returns the stored number of each variant of the file, or 0 if it is new. Variants match by
+    // name or by controls. If the name is only a number, half of the controls are enough. Each
+    // stored number is used once, since runners refer to it.
     QList<int> FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten);
-    // Returns the numbers of the variants with this stored name, ignoring case.
+    // Returns the variants with this stored name, ignoring case.
     QList<int> FindByName(int bahnNr, const QString& name);
-    // Returns the name in the form in which the field stores it. A long name is shortened, with a
-    // suffix computed from the whole name. So the same name always gives the same result, and
-    // different names give different ones.
+    // Returns the name as the field stores it. Long names are shortened and get a hash of the whole
+    // name, so that they stay distinct.
     QString StoredName(const QString& name) const;
 
     // Older versions stored only the beginning of a long name. These functions find such names.
@@ -44,6 +42,6 @@ private:
     std::map<int, QList<TVariante>> known_;
 };
 
-// Gives the variants of a new course the numbers that the same variants have in the former course,
-// since runners refer to these numbers. No class may use the new course yet.
+// Gives variants of a new course their numbers from the former course, since runners refer to them.
+// No class may use the new course yet.
 void CopyVarianteNumbers(int bahnNr, int former, const TKarteiTable& bahnTeilDB);

@@ -86,16 +86,14 @@ int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
     const TStrecke strecke{staffel.StartNr, leg};
     if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrder(staffel, leg));
     QList<int>& lNrs = lNrs_[strecke];
-    // Maps are also printed for runners who are entered at the last minute. Such a runner gets a
-    // new place.
+    // Maps are also printed for runners entered at the last minute. They get a new place.
     if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AddEmptyLaeufer(staffel, leg);
     return lNrs.value(order - 1);
 }
 
-// If several runners run a leg, entries from IOF XML leave the leg's own place empty. The program's
-// start lists then number the runners from 2, and so do files made from them. Once a card of the
-// leg has been read, the own place belongs to the runner who counts. Then it is unknown who was
-// number 1.
+// If a leg has several runners, entries from IOF XML leave the first runner's place empty. Start
+// lists, and files made from them, then number the runners from 2. Once a card of the leg was read,
+// that place belongs to the runner who counts, and nobody knows who was number 1.
 QList<int> TVerteilungImport::ComputeLNrOrder(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;
@@ -125,8 +123,7 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
     }
 }
 
-// Compares the controls with those in the line. The courses may have been deleted since the export,
-// and their variants may have new numbers.
+// Compares the controls too, since courses and variants may have changed after the export.
 void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
                                     const QString& family, const QList<int>& posten) {
     const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();
@@ -149,8 +146,7 @@ TKombi TVerteilungImport::FindKombi(const TStaffel& staffel, int leg, const QStr
     return ParseKombi(hasNoFamily ? GetVariantenName(text, bahn.Bez) : text, bahn);
 }
 
-// Rejects a family that is the name of another course. A family without a course is accepted, since
-// it may be a former name of the leg's course.
+// Rejects the name of another course. An unknown family may be a former name of the leg's course.
 void TVerteilungImport::CheckFamily(const QString& family, const TBahnDef& bahn) const {
     const QString bez = AsStored(bahnenDB_.FieldByName(Bahnen::Bez), family);
     const auto hasFamilyName = [&](const TBahnDef& each) { return each.HasBez(bez); };
@@ -186,8 +182,8 @@ int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
     return std::ranges::count(varianten, tbNr, &TVariante::TbNr) > 0 ? tbNr : 0;
 }
 
-// Returns 0 if variants with different controls match the name. Stored names may differ only in a
-// blank or in their cut-off end, and a wrong guess would make the runner mispunch.
+// Returns 0 if variants with different controls match the name, since a wrong guess would make the
+// runner mispunch.
 int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
     QList<int> numbers = varianten_.FindByName(bahnNr, name);
     if (numbers.isEmpty() && IsTruncatedNameUnique(name, bahnNr)) {
@@ -199,7 +195,7 @@ int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
     return isAmbiguous ? 0 : numbers.value(0);
 }
 
-// If several names of the file are shortened to the same text, the name may belong to a new variant
+// If several names of the file are shortened to the same text, the name may belong to a variant
 // that isn't stored yet: "Variante 10" isn't "Variante 1".
 bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);

@@ -5,8 +5,8 @@
 #include "courses/import/Varianten.h"
 #include "imports/ImportLine.h"
 
-// Fields of the standard layout "QV0020", which has a line for each runner. The short layout
-// "QV0022" has a line for each team: the start number, then a combination for each leg.
+// Fields of the standard layout "QV0020", which has a line for each runner. In the short layout
+// "QV0022", a line has a team's start number, then a combination for each leg.
 namespace VerteilungFeld {
 constexpr int StartNr = 2;
 constexpr int Leg = 9;
@@ -16,8 +16,7 @@ constexpr int Family = 18; // only from IOF XML 3.0
 constexpr int Posten = 20; // only in the program's own export: "S;31;32;Z"
 } // namespace VerteilungFeld
 
-// How the file writes a variant in simple mode. On normal courses, a combination always consists of
-// letters.
+// How the file writes a variant in simple mode. Normal courses always have letters.
 enum TKombiFormat {
     kfNumber, // "#2" or "2"
     kfName,   // the variant's imported name
@@ -31,8 +30,8 @@ public:
 
     // Call it for each line of an XML file before importing the first one.
     void CollectVarianteName(const TImportLine& line);
-    // These functions reject lines that don't match the stored data. If ImportStaffel() rejects a
-    // leg, the legs before it stay stored.
+    // These functions reject lines that don't match the stored data. ImportStaffel() may have
+    // stored some legs by then.
     void ImportLaeufer(const TImportLine& line);
     void ImportStaffel(const TImportLine& line);
 
@@ -40,11 +39,9 @@ private:
     using TStaffel = TImportStaffeln::TStaffel;
     using TStrecke = std::pair<int, int>; // start number and leg
     // Returns the LNr of the runner with this number on the leg. The program's own export numbers
-    // the places of the leg. IOF XML numbers the known runners first, then the places that are
-    // still empty.
+    // all places of the leg. IOF XML numbers the known runners first, then the empty places.
     int FindLNr(TStaffel& staffel, int leg, int order);
-    // Returns the LNrs of the leg in the order of IOF XML. Rejects the line if the order can't be
-    // determined.
+    // Returns the leg's LNrs in the order of IOF XML. Rejects the line if this order is unknown.
     QList<int> ComputeLNrOrder(TStaffel& staffel, int leg);
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {},
                      const QList<int>& posten = {});

@@ -37,7 +37,7 @@ QString Rounded(const QString& metres) {
     return isNumber ? QString::number(value, 'f', 0) : metres;
 }
 
-// Reads the length of a leg of a branch: "250", or kilometres with three decimals.
+// Accepts metres ("250") or kilometres with three decimals.
 int ParseLegMetres(QString text) {
     const qsizetype mark = text.indexOf(text.contains('.') ? '.' : ',');
     if (mark >= 0) text.remove(mark, 1);

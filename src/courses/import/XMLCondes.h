@@ -1,7 +1,7 @@
 // Converts the courses of IOF XML course data into lines for the import.
 //
-// - Version 2.0.3 becomes records of the program's own layout (BahnImportCSV.h). Sections and their
-//   branches become parts and variants, variations become variants in simple mode.
+// - Version 2.0.3 becomes records for BahnImportCSV.h. Sections and their branches become parts and
+//   variants, variations become variants in simple mode.
 // - Version 3.0 becomes lines for BahnImportV3.h. Replacement controls come last.
 #pragma once
 
@@ -71,10 +71,10 @@ private:
     TTeilbahn Teilbahn;
     TKatZuBahn KatzuBahn;
     TReservePostenListe ReservePostenListe;
-    QHash<QString, QString> families_; // family by course name
+    QHash<QString, QString> families_; // by course name
     QHash<QString, QString> codes_;    // codes by control id, if the id is no number
     QString sectionId_;
-    int branches_ = 0; // number of branches in the current section
+    int branches_ = 0; // in the current section
     // The control being defined or visited. Further codes are its replacements.
     QString controlId_;
     QStringList units_; // unit codes of the control being defined

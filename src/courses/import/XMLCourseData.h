@@ -1,4 +1,4 @@
-// The common base of the two readers of IOF XML course data.
+// Base of the two readers of IOF XML course data.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
@@ -8,7 +8,7 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
     void Clear() override;
-    int DayCount() const { return RaceCourseNr; } // number of days in the file
+    int DayCount() const { return RaceCourseNr; }
 
     QStringList PostenWithoutNumber; // controls whose code can't occur in a punch
 
@@ -23,6 +23,6 @@ private:
     int RaceCourseNr = 0;
 };
 
-// Returns the course name without the name of its family in front: "H21-AB" of family "H21" becomes
-// "AB". Returns the whole name if it equals that of the family.
+// Removes the family's name in front: "H21-AB" of family "H21" becomes "AB". Keeps a name that
+// equals the family's.
 QString GetVariantenName(const QString& courseName, const QString& family);

@@ -1,5 +1,4 @@
-// Reads the course of each team's runners from IOF XML course data. Writes lines in the standard
-// layout of VerteilungImport.h.
+// Converts the distribution in IOF XML course data into the standard layout of VerteilungImport.h.
 #pragma once
 
 #include "courses/import/XMLCourseData.h"
@@ -17,7 +16,7 @@ private:
     TChild ReadRaceChild(const TTag& tag) override;
     TChild ReadTeamChild(const TTag& tag);
     TChild ReadMemberChild(const TTag& tag);
-    // IOF XML 2.0.3. It has two different forms for distributions.
+    // IOF XML 2.0.3, which has two forms of distributions
     TChild ReadDataChildV2(const TTag& tag) override;
     TChild ReadTeamCourseCombinationChild(const TTag& tag);
     TChild ReadCourseAssignmentChild(const TTag& tag);

@@ -22,7 +22,7 @@ QString BahnLine(const TDataSet& bahnenDB) {
                       IntFeldToRptStrNull(value(Bahnen::AnzTb))});
 }
 
-// "H21|" means that the class runs the course on all legs, "H21|2" that it runs it on leg 2.
+// "H21|" means that the class runs the course on all legs, "H21|2" only on leg 2.
 QString KatLine(int bahnNr, TDataSet& katDB) {
     QStringList entries;
     for (const TKatBahnen& kat : ReadKatBahnen(katDB)) {

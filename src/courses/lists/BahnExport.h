@@ -1,5 +1,4 @@
-// Exports courses in the CSV layout "QV0015", which the course import reads. Each course has one
-// line for itself, one for the classes that run it, one for each part, and an end mark.
+// Exports courses in the CSV layout "QV0015", which import/BahnImportCSV.h describes.
 #pragma once
 
 #include "tables/dataset/Dataset.h"

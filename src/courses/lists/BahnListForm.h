@@ -1,4 +1,4 @@
-// The common base of the lists of courses and controls.
+// Base of the lists of courses and controls.
 #pragma once
 
 #include "reports/window/ListForm.h"
@@ -13,7 +13,6 @@ protected:
     void WriteTotal(const QString& text, const QString& count);
 };
 
-// Writes the texts into a series of columns, beginning with its first column.
 void WriteColumnSeries(TReportFelder& zeile, const QStringList& texts, int feldId);
 // Removes the captions of the control columns, except those that the user has set.
 void ClearPostenCaptions(TZNReportWriter& report, int layout);

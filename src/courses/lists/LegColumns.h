@@ -1,4 +1,4 @@
-// A series of columns in a report's line, one for each leg.
+// A series of report columns, one for each leg.
 #pragma once
 
 #include "reports/window/BaseReport.h"
@@ -9,8 +9,7 @@ public:
         : form_(form), layout_(layout), feldId_(feldId) {}
 
     void SetCaptions(); // the numbers of the legs
-    // Warns if the layout has fewer leg columns than a class has legs. Warns only once for each
-    // layout.
+    // Warns once for each layout that has fewer leg columns than a class has legs.
     void WarnIfTooFewColumns();
 
 private:

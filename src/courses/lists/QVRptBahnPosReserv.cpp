@@ -13,7 +13,7 @@ TQVRptBahnPosReservForm::TQVRptBahnPosReservForm(QWidget* owner)
                  {Feld::Posten, PositiveNumber(PosreservDB, PosReserv::ReserveCodeNr)}});
 }
 
-// Always selects all pairs, since the list is a check. Ignores the last selection.
+// Always selects all pairs, since the list is a check.
 void TQVRptBahnPosReservForm::SelectAuswahlRows(const QString&) {
     TBahnListForm::SelectAuswahlRows({});
 }

@@ -15,8 +15,7 @@
 
 static constexpr int LaeuferLine = 2;
 
-// Returns the runner's combination even if it is of the wrong kind for the course, such as letters
-// on a course in simple mode.
+// Also returns combinations of the wrong kind, such as letters on a course in simple mode.
 static QString KombiExportText(const TKombi& kombi, const TBahnDef& bahn) {
     const TBahnDef kombiMode{.SimpleModus = kombi.TbNr > 0};
     return KombiToText(kombi, bahn.HasSingleKombi() ? bahn : kombiMode);

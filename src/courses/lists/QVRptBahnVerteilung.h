@@ -1,7 +1,6 @@
 // The list "Bahnverteilung": each team's runners with course, combination, length and controls.
 //
-// The CSV export can be imported again. Layout "QV0020" has a line for each runner, "QV0022" one
-// for each team.
+// The CSV export can be imported again, see import/VerteilungImport.h.
 #pragma once
 
 #include "courses/lists/VerteilungListForm.h"
@@ -29,7 +28,7 @@ private:
     void BuildExportMenu();
     const TKombiLaenge& KombiLength(int bahnNr, const TKombi& kombi);
 
-    // Calls `work` for each runner of the team, who is the current record of TeilnStDB meanwhile.
+    // While `work` runs, the runner is the current record of TeilnStDB.
     void ForEachLaeufer(int idNr, const std::function<void(const TLaeuferKombi&)>& work);
 
     // Write the current runner of TeilnStDB.

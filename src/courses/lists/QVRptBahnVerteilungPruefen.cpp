@@ -36,8 +36,7 @@ void TQVRptBahnVerteilungPruefenForm::CheckTeams() {
     }
 }
 
-// Lists the teams with wrong combinations first, since a single one is easily overlooked among
-// hundreds of correct teams. Missing combinations are reported at the end.
+// Lists wrong combinations first, since they are easily overlooked among hundreds of correct teams.
 void TQVRptBahnVerteilungPruefenForm::WriteWrongTeams() {
     std::multimap<int, int> falsche; // by start number
     TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr, Teiln::KatNr});

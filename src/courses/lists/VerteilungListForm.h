@@ -1,11 +1,10 @@
-// The common base of the lists "Bahnverteilung" and "Bahnverteilung pruefen": selects teams and
-// formats their names.
+// Base of the lists "Bahnverteilung" and "Bahnverteilung pruefen".
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
 #include "reports/window/ListForm.h"
 
-// Printed if a runner has no combination, so that it can be filled in by hand.
+// Printed for a missing combination, which can be filled in by hand.
 inline const QString KombiPlaceholder(20, '.');
 
 class TVerteilungListForm : public TListForm {

@@ -38,8 +38,7 @@ void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
     const QVariant former = bahnNr.OldValue();
     TTableCursor bahnen(bahnenDB), teile(bahnTeilDB);
     TTableTransaction transaction({&bahnen, &teile});
-    // Moves the parts to the new number first. Otherwise the course would get new empty parts, and
-    // the old ones would stay behind.
+    // Moves the parts to the new number first. Otherwise the course would get new empty parts.
     if (!former.isNull() && former.toInt() != bahnNr.AsInteger()) {
         MoveTeileToBahn(teile, former.toInt(), bahnNr.AsInteger());
     }

@@ -1,6 +1,5 @@
-// Checks before a course, a control, the courses of a class or a replacement control are stored.
-// Each function checks the record that is being edited in its first table, and leaves the current
-// records of the other tables as they are.
+// Checks courses, controls and classes before they are stored. Each function checks the edited
+// record of its first table. The current records of the other tables don't change.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -10,19 +9,17 @@
 
 // --- Courses and controls ---
 
-// Returns whether no class has the course, not even for a leg beyond its last one.
+// Also finds the course on legs beyond a class's last one.
 bool IsBahnUnused(int bahnNr, TDataSet& katDB);
-// Returns whether no course uses the code: codes below 10 as its start, the others in its control
-// lists.
+// Looks for codes below 10 among the starts of courses, for others in the control lists.
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
-// Also sets the number of parts to 1 if the course is in simple mode.
+// Also sets the number of parts to 1 in simple mode.
 void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
-// Asks before control lists are deleted because the course gets fewer variants or parts, or another
-// mode.
+// Asks before control lists are deleted because of a new mode or fewer variants or parts.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
-// Returns whether more than a name, length or climb has changed in the edited course or part. Cards
-// that were already read must be checked again then.
+// Returns whether read cards must be checked again: if more than a name, length or climb has
+// changed in the edited course or part.
 bool NeedsChipRecheck(const TDataSet& table);
 void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB);
 void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenDB,
@@ -31,23 +28,22 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 
 // --- The courses of a class ---
 
-// Returns the courses of a class's legs after `first` was chosen for leg 1. All legs get this
-// course if they all had the same one before, or if it has a variant for each leg. A course in
-// simple mode also goes to legs without a course.
+// Returns the courses of a class's legs after `chosen` was set for leg 1. All legs get it if they
+// had the same course before, or if it has a variant for each leg. In simple mode, legs without a
+// course get it too.
 QList<int> CopyFirstBahnToLegs(QList<int> bahnNrs, const TBahnDef& chosen);
 void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
 
 // --- Printed maps ---
 
-// If a leg gets another course, asks before runners' printed maps become wrong. The question names
-// the runners.
+// Asks before a leg's new course makes printed maps wrong. The question names the runners.
 void ConfirmWrongMaps(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk);
 // Returns the same question for the part being edited in bahnTeilDB; empty if no map becomes wrong.
 QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 
-// Returns false if one of the two codes is in another pair too. That is allowed.
+// Returns false if a code is in another pair too, which is allowed.
 bool CheckPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
 // Returns native warnings about the current pair of posReservDB.
 QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);

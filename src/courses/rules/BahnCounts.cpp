@@ -42,7 +42,7 @@ QHash<int, TPostenAnz> TBahnCounts::CountPostenVisits(TDataSet& bahnTeilDB) {
     return counts;
 }
 
-// Goes through the runners, not through all combinations: a course can have 10^10 of them.
+// Counts runner by runner, since a course can have 10^10 combinations.
 QList<TKombiAnz> TBahnCounts::CountRunnersByKombi(const TBahnDef& bahn) {
     int anzL = 0;
     for (const TKatBahnen& kat : kats_) {

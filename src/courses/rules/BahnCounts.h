@@ -1,5 +1,5 @@
-// Counts teams and runners by course, control and combination. Organisers print maps and choose the
-// stations for the controls by these counts.
+// Counts teams and runners by course, control and combination, for printing maps and choosing
+// stations.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -32,9 +32,8 @@ public:
 
     QList<TKatAnz> CountTeamsByKat(int bahnNr); // of the classes on this course, by class number
     QHash<int, TPostenAnz> CountPostenVisits(TDataSet& bahnTeilDB); // by code
-    // Returns the combinations of the course that at least one runner has. Letters are sorted by
-    // text, variants of simple mode by number. The last entry has an empty combination: it counts
-    // the runners without a valid one.
+    // Returns the combinations that runners have, sorted by letters or number. The last entry has
+    // an empty combination, and counts the runners without a valid one.
     QList<TKombiAnz> CountRunnersByKombi(const TBahnDef& bahn);
 
 private:

@@ -1,5 +1,4 @@
-// Reads the courses and the classes' courses in one pass each, for rules and lists that join them
-// in memory.
+// Reads the courses and the classes' courses in one pass each, to join them in memory.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -7,19 +6,19 @@
 #include <QMap>
 #include <QSet>
 
-// A course. BahnNr is 0 and there are no parts if it doesn't exist.
+// If the course doesn't exist, BahnNr is 0 and there are no parts.
 struct TBahnDef {
     int BahnNr = 0;
     QString Bez = {};
     bool SimpleModus = false;
     int AnzTb = 0;
     int AnzVar = 0;
-    // Parts in which all variants have the same controls, such as a common end. Which letter a
-    // runner has there doesn't matter. Set by ComputeCommonTeile().
+    // Parts in which all variants have the same controls, such as a common end. Runners may have
+    // any letter there. Set by ComputeCommonTeile().
     QSet<int> CommonTeile = {};
 
     bool HasBez(const QString& bez) const { return Bez.compare(bez, Qt::CaseInsensitive) == 0; }
-    // Returns whether all runners of the course run the same, so that it needs no distribution.
+    // A course with a single combination needs no distribution.
     bool HasSingleKombi() const { return AnzTb >= 1 && AnzVar == 1; }
 };
 using TBahnDefs = QMap<int, TBahnDef>; // by number
@@ -44,7 +43,7 @@ struct TKatBahnen {
 };
 using TKatBahnenListe = QMap<int, TKatBahnen>; // by number
 TKatBahnenListe ReadKatBahnen(TDataSet& katDB);
-TKatBahnen GetKatBahnen(const TDataSet& katDB); // the current record, also while it is being edited
+TKatBahnen GetKatBahnen(const TDataSet& katDB); // of the current record, also while it is edited
 
 void FilterOrdinaryPosten(TDataSet& posBesDB); // without starts and marked routes
 

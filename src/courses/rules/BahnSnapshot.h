@@ -1,6 +1,5 @@
-// The stored courses, classes and combinations at one moment: which controls each runner has to
-// visit. Maps may be printed before a course is corrected or a class gets another course.
-// PrintedMaps.h compares two snapshots to find the maps that are wrong after the change.
+// The stored courses, classes and combinations at one moment. PrintedMaps.h compares two snapshots
+// to find the printed maps that a change has made wrong.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -20,7 +19,7 @@ struct TBahnSnapshot {
         QString Name; // the variant's name in the imported file
         QList<int> Posten;
     };
-    // A runner who gets a printed map. Runners of teams without a start number get none.
+    // A runner with a printed map. Teams without a start number get none.
     struct TPrintedMap {
         int StartNr;
         int KatNr;
@@ -36,11 +35,10 @@ struct TBahnSnapshot {
     std::vector<TPrintedMap> PrintedMaps; // in the order of start numbers
 
     int BahnNr(int katNr, int leg) const { return Kats[katNr].BahnNr(leg); }
-    // Gives each leg that has lost its course since `former` the new course with the same name.
-    // Users do this by hand after an import, but by then the two states can't be compared any more.
+    // Gives each leg that has lost its course since `former` the new course with the same name, as
+    // users do by hand after an import.
     void RestoreLostBahnen(const TBahnSnapshot& former);
-    // Returns the parts that a runner with this combination runs. Empty if the course doesn't have
-    // the combination.
+    // Returns the parts of the combination. Empty if the course doesn't have it.
     TBahnTeile TeileOf(int bahnNr, const TKombi& kombi) const;
     QList<int> PostenOf(int bahnNr, const TKombi& kombi) const;
     QString VarianteNameOf(int bahnNr, const TKombi& kombi) const; // only in simple mode

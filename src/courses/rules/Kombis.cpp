@@ -23,8 +23,7 @@ QString WithValue(const char* text, const QString& value) {
     return MLText(text) + ' ' + value;
 }
 
-// Returns the legs with the same course as the leg `index`, including that leg. Legs count from 0
-// here.
+// Returns the legs with the same course as the leg `index`, including that one. Counts legs from 0.
 QList<int> IndexesOnSameBahn(const QList<TBahnDef>& bahnen, int index) {
     QList<int> group;
     for (int i = 0; i < bahnen.size(); ++i) {

@@ -1,9 +1,8 @@
-// Formats, parses and checks combinations, and has the rules of forking.
+// Formats, parses and checks combinations.
 //
 // On a normal course a combination has a letter for each part: "ABA". In simple mode it is "#" and
-// the number of a variant; a blank and the variant's imported name may follow. An empty text means
-// no combination. Lists of texts and of courses have an entry for each leg of a team, see
-// TKatBahnen::Bahnen().
+// the number of a variant, possibly with its imported name: "#2 K12". An empty text means no
+// combination. Lists have an entry for each leg of a team.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -14,22 +13,21 @@ class IEingabeCheck;
 // --- Reading and writing ---
 
 QString KombiToText(const TKombi& kombi); // without the imported name
-// Returns the kind of combination that the course has, a number or letters; empty if the runner has
-// none of that kind. If the course has only one combination, returns that.
+// Returns the number or the letters, as the course requires; empty if the runner has none. If the
+// course has only one combination, returns that.
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn);
-// Returns the text for checking a card: the variant's number if the runner has one, otherwise his
-// letters.
+// Returns the variant's number if the runner has one, otherwise his letters.
 QString KombiTextForCheck(const TKombi& kombi);
 TKombi TextToKombi(const QString& text); // text must be valid
 // Brings typed text into its stored form: "ab" becomes "AB"; in simple mode "2" and "#2 K12" become
 // "#2".
 QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
 
-// Returns a translated reason why the course doesn't have this combination; empty if it has.
+// Returns why the course doesn't have this combination, translated; empty if it has.
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn);
 
-// Returns an example for the leg. The examples of all legs together satisfy the rule of forking.
-// Empty if the leg has no course.
+// Returns an example for the leg; empty if it has no course. The examples of all legs together
+// satisfy the rule of forking.
 QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg);
 
 // --- Forking ---
@@ -40,12 +38,11 @@ inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor
 // course on n legs, these legs have the first n variants of each forked part, each variant once.
 int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen);
 
-// Checks a team's combinations before they are stored. Marks errors at the fields KombiField(leg).
+// Checks a team's combinations before they are stored. Marks errors at KombiField(leg).
 void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBahnDef>& bahnen);
 QString KombiField(int leg); // "Var1"
 
-// The result of a stricter check than the one before storing: a team has to run all variants of its
-// courses.
+// The result of a stricter check than before storing: a team has to run all variants.
 enum TKombiStatus {
     ksOK,
     ksSimple,       // no error found, but forks in simple mode can't be checked
@@ -57,7 +54,7 @@ enum TKombiStatus {
 TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen);
 QString GetKombiStatusText(TKombiStatus status); // translated, with a mark such as "***" in front
-// Returns whether two legs have the same variant of a course in simple mode, although the course
-// has enough variants for all its legs.
+// Returns whether two legs share a variant in simple mode, although the course has enough variants
+// for all its legs.
 bool HasDuplicateVarianten(const TLaeuferKombis& laeufer, const TKatBahnen& kat,
                            const TBahnDefs& bahnen);

@@ -47,10 +47,8 @@ QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& snapshot) {
                              snapshot.Kombis[karte.IdNr]);
 }
 
-// Returns whether the course lacked the runner's combination before the change. A later file may
-// add a new one with the same name or number, which isn't the one on his map.
-//
-// A leg that gets its course back keeps the maps printed for that course.
+// Returns whether the course lacked the runner's combination before the change. If the course has
+// it now, it isn't the one on his map. A leg that gets its former course back keeps its maps.
 bool WasKombiMissing(const TKarte& karte, const TBahnSnapshot& previous,
                      const TBahnSnapshot& current) {
     const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());

@@ -14,27 +14,25 @@ using TLaeuferByKombi = std::map<QString, QStringList>;
 int CountLaeufer(const TLaeuferByKombi& runners);
 QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 104/*2"
 
-// Returns the runners whose printed map shows other controls than they have to visit now. With that
-// map they would mispunch. Doesn't include runners whose course no longer has their combination.
+// Returns the runners whose printed map shows other controls than they have to visit now. Leaves
+// out runners whose course no longer has their combination.
 TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
-// Returns the runners whose printed map matches no variant of their course any more. Use this if
-// the combinations are deleted as well.
+// Returns the runners whose printed map matches no variant of their course any more. Use it if the
+// combinations are deleted too.
 TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
-// Returns a text for a message box: the number and names of the runners of FindWrongMaps() and of
-// those whose course no longer has their combination. Empty if there are none.
+// Returns a message with the runners of FindWrongMaps() and those whose course no longer has their
+// combination. Empty if there are none.
 QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 
-// Returns the runners who run a part that is missing from their course in the imported file. The
-// part stays stored as it was. `gelesen` has the parts that the file contains. Leaves out the
-// runners of FindWrongMaps().
+// Returns the runners of parts that are stored, but missing from their course in the imported file.
+// `gelesen` has the file's parts. Leaves out the runners of FindWrongMaps().
 TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
                                    const TBahnTeile& gelesen);
-// Returns the runners whose variant has another number than on their printed map. The import
-// recognises variants that have only a number by their controls. So if two variants have exchanged
-// a control, their numbers change instead.
+// Returns the runners whose variant has another number than on their printed map. Variants without
+// a name may exchange their numbers, since the import recognises them by their controls.
 TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
                                         const TBahnSnapshot& current);
-// Returns the runners who had another combination before. Those who had none don't count.
+// Returns the runners who had another combination before, but not those who had none.
 TLaeuferByKombi FindChangedKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 // Returns the legs that had another course before: "H21, Strecke 1: Lang -> Kurz".
 QStringList FindChangedBahnen(const TBahnSnapshot& previous, const TBahnSnapshot& current);

@@ -1,6 +1,5 @@
-// Finds parts without controls that runners have to run, on courses that have controls elsewhere. A
-// runner who misses the controls of such a part is still "OK". The user only gets a warning, since
-// a fork may be empty on purpose.
+// Finds parts without controls that runners have to run, on courses with controls elsewhere. They
+// only cause a warning, since a fork may be empty on purpose.
 //
 //     TTeileWithoutPosten leer(bahnen, bahnTeilDB);
 //     for (…) leer.Add(kat, laeufer); // every team

@@ -1,5 +1,5 @@
-// Stores the runners' combinations. Extra runners get the combination of their leg's first runner,
-// unless they have one of their own.
+// Stores the runners' combinations. Extra runners get that of their leg's first runner, unless they
+// have their own.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -7,17 +7,17 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns whether the runner gets the combination that is given to his leg. He keeps his own if it
-// differs from that of the leg's first runner and the course has it.
+// Returns whether the runner gets the combination given to his leg. He keeps his own if it differs
+// from the first runner's and the course has it.
 bool SharesLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
                     const TBahnDef& bahn);
 // Stores the combinations of teilnDB's current team: one text for each leg, from leg 1. Runners of
 // further legs get none.
 //
-// - Call it inside a transaction: if it throws, some runners are already written.
+// - Call it inside a transaction, since it may throw after writing some runners.
 // - Leaves teilnStDB filtered to the team's runners.
 // - If the runners of a leg have different combinations, those without one stay without. Once such
-//   a leg has a result, none of its combinations change.
+//   a leg has a result, its combinations don't change.
 void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                  const QList<TBahnDef>& legs);
 
@@ -28,13 +28,13 @@ struct TKatStaffeln {
 };
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
-// Returns how many of the first teams can serve as templates: those with combinations, up to the
-// team that repeats the combinations of the first one. 0 if the first team has none.
+// Returns how many teams can serve as templates. The first team without combinations, or with the
+// same ones as the first team, ends the count.
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
-// Uses the first anzVorlagen teams, at least one, as templates. The other teams copy their
-// combinations in turn, unchecked. CopyTemplateKombis() stores all of them or, if it throws, none.
-// CountOverwrittenKombis() counts the combinations that it would replace.
+// The first anzVorlagen teams, at least one, are templates. The others copy their combinations in
+// turn, unchecked. CopyTemplateKombis() stores all or nothing. CountOverwrittenKombis() counts the
+// combinations that it would replace.
 TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
                                  int anzVorlagen, const QList<TBahnDef>& legs);
 void CopyTemplateKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen,

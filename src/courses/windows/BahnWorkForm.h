@@ -1,5 +1,5 @@
-// The common base of the work windows for courses. It manages their additional tables, and warns if
-// cards were already checked against the data that the user changes.
+// Base of the work windows for courses. Manages their additional tables, and warns if cards were
+// read before a change.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -12,16 +12,15 @@ protected:
     TBahnWorkForm(QWidget* owner, const char* name, const QString& title, int helpContext,
                   const QString& workTable);
 
-    // Use it to initialise members. The table is linked, opened, refreshed and closed together with
-    // WorkDB.
+    // Use it to initialise members. The table is linked, opened, refreshed and closed with WorkDB.
     TKarteiTable& AddTable(const QString& tableName, const QString& indexName = {});
-    void DisableInsertAndDelete(); // for windows that only edit existing records
+    void DisableInsertAndDelete();
     // Runs a change that uses its own tables. Shows a failure to the user, then aborts.
     void ChangeTables(const std::function<void()>& change);
-    void WarnIfChipsRead(QWidget* owner); // does nothing if no card was read
+    void WarnIfChipsRead(QWidget* owner);
 
-    // Marks the cells of leg columns red and read-only if the row's class has fewer legs. The Tag
-    // of a leg column is its leg.
+    // Marks the cells of legs that the row's class doesn't have red and read-only. The Tag of a leg
+    // column is its leg.
     void MarkMissingLegs(const std::function<int(TGridRecord row)>& anzL);
 
     void InitForm() override;

@@ -110,8 +110,7 @@ void TOLBahnPostenForm::AfterShow() {
     PosbesDB.First();
 }
 
-// Adds a typed code even if the user hasn't pressed Enter. The dialog stays open if the code can't
-// be added.
+// Adds a typed code even without Enter. The dialog stays open if that fails.
 void TOLBahnPostenForm::ValidateData() {
     if (!isCodeTyped_ || fld_CodeNr->IsNull()) return;
     const qsizetype count = posten_.size();
@@ -160,8 +159,8 @@ void TOLBahnPostenForm::SetInsertIndex(int place) {
     tvBahn->ShowMarker(insertIndex_);
 }
 
-// Moves the insert position behind the new control, so that codes appear in the order of typing.
-// Rejects a control next to itself, so that pressing Enter twice doesn't add it twice.
+// Moves the insert position behind the new control. Rejects a control next to itself, so that
+// pressing Enter twice doesn't add it twice.
 void TOLBahnPostenForm::Insert(int place, int codeNr) {
     const bool isRepeated = posten_.value(place - 1) == codeNr || posten_.value(place) == codeNr;
     if (isRepeated || posten_.size() >= MaxTeilPosten) return SystemBeep(Beep::Warning);
@@ -217,8 +216,7 @@ void TOLBahnPostenForm::ConnectKeys() {
     };
 }
 
-// A digit that is typed in one of the lists goes to the code field. Otherwise Enter wouldn't add
-// the typed code.
+// Digits typed in one of the lists go to the code field, so that Enter adds the typed code.
 bool TOLBahnPostenForm::ForwardDigitKey(QKeyEvent* e) {
     if (!HasNoModifiers(*e) || e->key() < Qt::Key_0 || e->key() > Qt::Key_9) return false;
     fld_CodeNr->setFocus();

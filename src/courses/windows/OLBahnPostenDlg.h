@@ -1,6 +1,5 @@
-// The dialog "Bahn definieren": shows the controls of one course part in running order, beside all
-// controls of the competition. The owner creates the dialog once, and fills the list each time
-// before showing it.
+// The dialog "Bahn definieren": shows the controls of a course part in running order, beside all
+// controls of the competition. Fill the list each time before showing the dialog.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -9,9 +8,9 @@
 #include "framework/grid/GridDrag.h"
 #include "tables/engine/KarteiTable.h"
 
-// Sent to the owner when the user presses OK, after the list has been written. The dialog closes
-// only if the owner sets IsAccepted. If the owner can't store the list, because another PC edits
-// the course, the dialog stays open and shows the list again, which the owner may have replaced.
+// Sent to the owner when the user presses OK. If the owner doesn't set IsAccepted, for example
+// because another PC edits the course, the dialog stays open. It then shows the list again, which
+// the owner may have replaced.
 struct TPostenListeMsg : TZNMessageOf<0x413> {
     bool IsAccepted = false;
 };
@@ -55,8 +54,7 @@ private:
     QList<int>& PostenListe;
     TKarteiTable PosbesDB{{}, PosBes::Table};
     QList<int> posten_; // the list being edited
-    // The next control is inserted before the control with this index, or at the end. A marker line
-    // shows the position.
+    // The next control is inserted before this index. A marker line shows the position.
     int insertIndex_ = 0;
     bool isCodeTyped_ = false; // a typed code isn't in the list yet
     TGridDrag drag_;

@@ -32,7 +32,7 @@ QString GetDefaultPostenBez(int codeNr) {
     return MLText("Posten") + ' ' + QString::number(codeNr);
 }
 
-// Returns the number of controls and their codes: "[3] 31 32 45 ".
+// "[3] 31 32 45 "
 QString GetPostenText(const QList<int>& posten) {
     QString text = QString("[%1] ").arg(posten.size());
     for (const int codeNr : posten) text += QString::number(codeNr) + ' ';
@@ -192,7 +192,7 @@ void TQVBahnBahnenForm::WorkGridFocusedViewChanged() {
     if (Creating) return;
     HandleViewChange();
     TBahnWorkForm::WorkGridFocusedViewChanged();
-    FocusWorkGrid(); // since a click on the tab has moved the focus there
+    FocusWorkGrid(); // a click on the tab has moved the focus there
 }
 
 void TQVBahnBahnenForm::HandleViewChange() {
@@ -251,7 +251,6 @@ void TQVBahnBahnenForm::InitNewRecord() {
     }
 }
 
-// Updates the default name of a new control when its number changes.
 void TQVBahnBahnenForm::UpdateDefaultPostenBez(const TField& codeNr) {
     TField& name = PosbesDB.FieldByName(PosBes::PBes);
     if (PosbesDB.State() != dsInsert || codeNr.IsNull()) return;
@@ -288,8 +287,7 @@ QString TQVBahnBahnenForm::DeletedVerluste() const {
         .Text();
 }
 
-// Deletes the course together with its parts in one transaction. The dataset alone would delete
-// only the course.
+// The dataset alone would delete the course without its parts.
 void TQVBahnBahnenForm::DeleteFocusedRecord() {
     if (!IsBahnenView()) return TBahnWorkForm::DeleteFocusedRecord();
     if (WorkDB.IsEmpty()) return;
@@ -321,8 +319,7 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
     WorkDB.UpdateRecord(); // includes text that is still in the cell editor
     ClearFehler();
     TSpaltenCheck check(*this, *tvBahnteil);
-    // While the dialog of controls is open, the length may still be missing: users enter it
-    // afterwards.
+    // Users enter the length after they have closed the dialog of controls.
     if (!BahnPostenForm->isVisible()) check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
     if (NeedsChipRecheck(BahnTeilDB)) {
@@ -355,8 +352,7 @@ void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {
 
 // If a part is rejected, it stays in edit mode with the new list. Saving it later stores both.
 void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
-    // After the message that another PC has changed the controls, the dialog shows the controls of
-    // the other PC.
+    // If another PC has changed the controls, the dialog shows the new ones after the message.
     auto showStoredPosten = qScopeGuard([this] {
         const QList<int> posten = ReadQVBahnPostenFromDB(BahnTeilDB);
         if (std::exchange(shownPosten_, posten) != posten) aktPostenListe = posten;

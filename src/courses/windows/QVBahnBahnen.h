@@ -1,5 +1,5 @@
-// The window "Bahnen". Its first tab has the courses and, below them, the parts of the focused
-// course; the second tab has the controls. The rules are in BahnChecks.h and BahnChanges.h.
+// The window "Bahnen" for courses, their parts, and controls. The rules are in BahnChecks.h and
+// BahnChanges.h.
 #pragma once
 
 #include "courses/windows/BahnWorkForm.h"
@@ -41,7 +41,7 @@ private:
     void BuildTeileView(TZNGrid& grid);
 
     bool IsBahnenView() const { return WorkGrid->ActiveView() == tvWorkGridDB; }
-    // Returns the mode of the stored course, which its parts match, not that of the edited one.
+    // Returns the stored mode, not the edited one, since the parts match the stored mode.
     bool IsSimpleModus() const;
     int BahnNr() const;
     void HandleViewChange();

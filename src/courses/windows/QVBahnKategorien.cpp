@@ -70,7 +70,7 @@ void TQVBahnKategorienForm::HandleFirstLegChange() {
 }
 
 // The new course may be the former one under another name, with maps already printed. So its
-// variants get the numbers of the former course.
+// variants get the former numbers.
 void TQVBahnKategorienForm::RestoreVarianteNumbers(const TBahnDefs& bahnen) {
     TTableCursor kats(WorkDB);
     for (const int leg : GetKatBahnen(WorkDB).Legs()) {

@@ -16,12 +16,11 @@ protected:
 private:
     void AddLegColumn(int leg);
     void HandleFirstLegChange();
-    // Restores the numbers of the variants, since runners refer to them.
     void RestoreVarianteNumbers(const TBahnDefs& bahnen);
 
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
-    // The courses of the legs before leg 1 was changed. While the user types a course's name, other
-    // courses match for a moment. Their effect on the other legs is undone with this list.
+    // The legs' courses before leg 1 was changed. Undoes the effect of courses that match for a
+    // moment while the user types a name.
     std::optional<QList<int>> legsBefore_;
 };

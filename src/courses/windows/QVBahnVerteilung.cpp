@@ -31,8 +31,7 @@ TQVBahnVerteilungForm::TQVBahnVerteilungForm(QWidget* owner)
     DisableInsertAndDelete();
     WorkDB.SetFilter(FilterText(Teiln::KatNr, ReserveKatNr, "<>"));
     WorkDB.SetFiltered(true);
-    // Shows combinations that another PC has stored meanwhile, so that the user doesn't overwrite
-    // them unseen.
+    // Shows what another PC has stored meanwhile, so that the user doesn't overwrite it unseen.
     WorkDB.AfterEdit = [this](TDataSet&) { LoadFocusedKombis(); };
     WorkDB.OnStore = [this](const std::function<void()>& store) { StoreKombis(store); };
     BuildMenu();
@@ -126,8 +125,7 @@ TKatBahnen TQVBahnVerteilungForm::KatOf(TGridRecord row) const {
     return katNr.isNull() ? TKatBahnen() : kats_.value(katNr.toInt());
 }
 
-// Searches numbers in the column of start numbers, even if the rows are sorted by class first.
-// "Kombinationen verteilen" sorts them so.
+// Searches numbers among the start numbers, even if the rows are sorted by class first.
 void TQVBahnVerteilungForm::SearchGrid(const QString& text, bool fromStart) {
     TZNGridView& view = *tvWorkGridDB;
     const std::vector<TZNGridColumn*> sorted = view.SortedColumns();
@@ -212,10 +210,9 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
     return texts;
 }
 
-// In simple mode, a text without "#" is a name, as printed on the maps: "2" may be the name of the
-// tenth variant, whereas "#2" is the second variant. If no variant has the typed name but the
-// variant with this number is named by another number, the text stays as it is. Then the check
-// rejects it and asks for "#".
+// In simple mode, a text without "#" is a name as printed on the maps: "2" may be the name of the
+// tenth variant. If no variant is named "2", but the second one has another number as its name, the
+// text stays as it is, and the check asks for "#".
 QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);
@@ -261,7 +258,7 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
     TBahnWorkForm::WorkDBAfterPost(table);
     if (!WorkDB.Active()) return;
-    // Loads all combinations again if the refresh has added teams that another PC has entered.
+    // The refresh may have added teams that another PC has entered.
     const TZNGridView& view = *tvWorkGridDB;
     const TZNGridColumn& firstLeg = LegColumn(1);
     for (int row = 0; row < view.RowCount(); ++row) {

@@ -1,9 +1,8 @@
-// The window "Bahnverteilung": a row for each team with the combination of each leg, and below the
-// rows an example. The rules are in Kombis.h and Verteilung.h.
+// The window "Bahnverteilung": a row for each team with the combination of each leg, and an example
+// below. The rules are in Kombis.h and Verteilung.h.
 //
 // The columns of the legs aren't bound to fields. The window fills them from the runners' records,
-// and stores them there when the team's record is posted. Editing the team's record also locks the
-// runners.
+// and stores them there with the team's record. Editing a team also locks its runners.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -43,7 +42,6 @@ private:
     void ShowKombis(TGridRecord row, const TLaeuferKombis& laeufer);
     void ShowExampleKombis();
     QStringList TypedKombis(int legs) const;
-    // Brings text that the user has typed into its stored form.
     QString NormalizeTypedKombi(const QString& text, const TBahnDef& bahn);
     void StoreKombis(const std::function<void()>& store);
     void miKombiAutoClick();
