@@ -202,7 +202,7 @@ void TBoardForm::RefreshData() {
         });
         Rebuild();
     } catch (...) {
-        // The error was already shown. The window keeps its former content.
+        // The error was already shown. The window keeps its old content.
     }
 }
 

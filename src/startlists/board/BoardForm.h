@@ -1,6 +1,5 @@
-// The base of the work windows that show classes on a board, with a list on the right and a panel
-// below. The grids aren't editable, and their content is rebuilt after each change. Windows in
-// which users change times derive from TTimeBoardForm.
+// Base of the work windows that show classes on a board, with a list on the right and a panel
+// below. The grids aren't editable. Windows in which users change times derive from TTimeBoardForm.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -12,8 +11,8 @@
 
 struct TBoardInfo {
     QString Title;        // native
-    int Help;             // help context, also the number of the window
-    const char* ListGrid; // object name of the list; its width is stored as "<ListGrid>Width"
+    int Help;             // help context and window number
+    const char* ListGrid; // object name of the list, also for its stored width
     const char* ListView;
     int BoxWidth = 120; // width of the columns
     int ListWidth = 170;
@@ -21,7 +20,7 @@ struct TBoardInfo {
 
 class TBoardForm : public TBaseWorkForm {
 public:
-    TZNGridView* tvOrg; // the first level of WorkGrid; further levels are shown as tabs
+    TZNGridView* tvOrg; // first level of WorkGrid; further levels are tabs
     TStartBoard Board;
     TZNGrid* ListGrid;
     TZNGridView* ListView; // has neither columns nor a dataset at first
@@ -30,25 +29,25 @@ public:
 protected:
     TBoardForm(QWidget* owner, const char* name, const TBoardInfo& info);
 
-    // Reads the tables and fills the views. Call Rebuild() instead of this function.
+    // Reads the tables and fills the views. Call Rebuild() instead.
     virtual void FillViews() = 0;
-    virtual void AfterRebuild() = 0; // called when the views are filled; updates the panel
+    virtual void AfterRebuild() = 0; // updates the panel
     // Shows only the time unless overridden.
     virtual void SetColumnCaption(TBoardColumn& column);
-    virtual void ApplyZeitFormat() {} // sets the time format of the window's edits and columns
+    virtual void ApplyZeitFormat() {} // for the window's edits and columns
     // Called when the window opens and for "Aktualisieren", after the tables were refreshed.
     virtual void BeforeRefresh() {}
 
-    void Rebuild(); // from the current content of the tables
-    // True while the views are being filled. Their events don't come from the user then.
+    void Rebuild(); // from the tables
+    // True while the views are being filled, so that their events don't come from the user.
     bool Refreshing = false;
-    TShownTimeSettings ShownSettings; // the settings by which the board formats its times
+    TShownTimeSettings ShownSettings; // for the times on the board
 
-    // Tables that are linked, opened, refreshed and closed with the window. They must not have
-    // event handlers that ask the user or show messages.
+    // Tables are linked, opened, refreshed and closed with the window. Their event handlers must
+    // not show messages.
     TKarteiTable KatDB;
     void AddTable(TKarteiTable& table, const QString& tableName);
-    // Runs the change. Shows an error of the table engine to the user, then aborts.
+    // Shows an error of the table engine to the user, then aborts.
     void ChangeTables(const std::function<void()>& change, const QString& tableName = Kat::Table);
 
     QString ZeitText(int zeit) const; // in the window's format; empty if there is no time
@@ -56,7 +55,6 @@ protected:
 
     // --- For constructors ---
     QHBoxLayout* AddPanelRow();
-    // Adds a field with its caption above it.
     template <class Edit>
     Edit* AddPanelField(QHBoxLayout* row, const char* name, const QString& caption, int width,
                         bool readOnly = true) {
@@ -64,14 +62,13 @@ protected:
         InsertPanelField(row, edit, caption, width, readOnly);
         return edit;
     }
-    // Adds a command after the existing ones of the work menu. `image` is an image of imlWorkStl.
+    // Appends a command to the work menu. `image` is an image of imlWorkStl.
     TZNMenuItem* AddWorkCommand(const char* name, const QString& caption, const QString& hint,
                                 int image, std::function<void()> click);
-    // Adds a command that opens a report. Calls StoreWKSettings() first.
+    // Appends a command that stores the settings and opens a report.
     TZNMenuItem* AddReportCommand(const char* name, const QString& caption, const QString& hint,
                                   int image, int code);
-    // Stores settings of the competition that belong to this window. Also called when the window
-    // closes.
+    // Stores this window's settings of the competition. Also called when the window closes.
     virtual void StoreWKSettings() {}
 
     // --- Hooks of the base ---

@@ -91,7 +91,7 @@ int TStartBoard::ColumnWidth(const std::vector<TBoardColumn>& columns) const {
 }
 
 void TStartBoard::AddColumn(const TBoardColumn& head, int width) {
-    // A blank, since the view would show the name of a column without a caption.
+    // A blank, since a column without a caption would show its name.
     const QString caption = head.Caption.isEmpty() ? " " : head.Caption;
     TZNGridColumn& column =
         view_.AddColumn({"StartZ" + QString::number(head.Zeit), caption, width});
@@ -140,8 +140,7 @@ bool TStartBoard::FocusCell(TBoardKey key) {
     return true;
 }
 
-// Highlights only the focused cell instead of the whole row, since the cells of a row aren't
-// related.
+// Highlights only the focused cell, since the cells of a row aren't related.
 void TStartBoard::DrawCell(QPainter& canvas, TGridCell& place) const {
     place.Done = true;
     canvas.fillRect(place.Rect, place.Focused ? place.Background : QColor(Qt::white));

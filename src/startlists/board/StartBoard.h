@@ -1,12 +1,10 @@
-// Shows classes by time in a grid view. Each time has a column, with a cell for each class, or leg
-// of a class, that has this time. The board doesn't read tables: after a change, call Show() with
-// all cells.
+// Shows classes by time in a grid view. Each time has a column, with a cell for each class or leg.
+// The board doesn't read tables: after a change, call Show() with all cells.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 #include "framework/grid/GridView.h"
 
-// Identifies the class or leg of a cell.
 struct TBoardKey {
     int KatNr = 0; // 0 if there is none
     int LNr = 0;   // the leg, or the first of several legs; 0 for the whole class
@@ -33,9 +31,9 @@ struct TBoardCell {
 
 struct TBoardColumn {
     int Zeit;
-    int Sum = 0; // sum of the counts of its cells
+    int Sum = 0; // of the counts of its cells
     QString Caption = {};
-    QColor Color = {}; // colour of the caption
+    QColor Color = {}; // of the caption
 };
 
 namespace BoardLook {
@@ -46,18 +44,17 @@ inline const QColor Unsure{0xFF, 0xDD, 0x80}; // background; errors have Look::E
 
 class TStartBoard {
 public:
-    // The view must have no columns and must outlive the board. Until the user changes their width,
-    // columns are as wide as their texts need, but at least defaultWidth.
+    // The view must have no columns and must outlive the board. Columns are as wide as their texts,
+    // but at least defaultWidth, until the user changes them.
     TStartBoard(TZNGridView& view, int defaultWidth);
     TStartBoard(const TStartBoard&) = delete;
 
     TEvent<TBoardColumn&> OnGetCaption;
-    bool NoTimeFirst = false; // puts the column of Zeit::Keine first instead of last
-    int Box1Width;            // set when the user resizes the first column; applies to all columns
+    bool NoTimeFirst = false; // puts Zeit::Keine first instead of last
+    int Box1Width;            // width of all columns, set when the user resizes the first one
 
-    // Shows the cells, in this order from top to bottom. Adds a column for each of furtherTimes
-    // even if it has no cell. Keeps the focus on the same cell or, if that is gone, at the same
-    // position.
+    // Shows the cells from top to bottom, and empty columns for furtherTimes. Keeps the focus on
+    // the same cell or, if that is gone, at the same position.
     void Show(std::vector<TBoardCell> cells, const std::vector<int>& furtherTimes = {});
 
     const std::vector<TBoardCell>& Cells() const { return cells_; }
@@ -67,7 +64,7 @@ public:
     static int ZeitOf(const TZNGridColumn& column) { return column.Tag; }
 
     // Focuses a cell, or the first cell of the class if the key has no leg. Returns false if there
-    // is no such cell.
+    // is none.
     bool FocusCell(TBoardKey key);
 
 private:
@@ -83,7 +80,7 @@ private:
     std::vector<TBoardCell> cells_; // the records of the view hold indexes into this vector
 };
 
-// Returns whether the key is the wanted one. If `wanted` has no leg, any leg of the class matches.
+// If `wanted` has no leg, any leg of the class matches.
 inline bool Matches(TBoardKey wanted, TBoardKey key) {
     return wanted.KatNr == key.KatNr && (wanted.LNr == 0 || wanted.LNr == key.LNr);
 }

@@ -68,7 +68,7 @@ void TTimeBoardForm::AddPanelButtons() {
     btn_Post->SetImage(&ImageModul().imlWorkButtons, SaveImage);
     btn_Cancel = AddPushButton(row, "btn_Cancel", "Zuruecksetzen", {}, [this] { miCancelClick(); });
     btn_Cancel->SetImage(&ImageModul().imlWorkButtons, CancelImage);
-    // Works even if the typed text is invalid, which keeps the focus in its edit.
+    // Keeps Cancel clickable while invalid text holds the focus in its edit.
     btn_Cancel->setFocusPolicy(Qt::TabFocus);
     btn_ResetKat =
         AddPushButton(row, "btn_ResetKat", "Entfernen", {}, [this] { btn_ResetKatClick(); });
@@ -117,7 +117,7 @@ void TTimeBoardForm::ConnectView(TZNGridView& view) {
     });
 }
 
-// Sets a flag, since the views send focus events even while the window is being destroyed.
+// The views send focus events even while the window is being destroyed.
 void TTimeBoardForm::Destruct() {
     Drag.Cancel();
     isDestructing_ = true;
@@ -183,7 +183,7 @@ void TTimeBoardForm::SelectKat() {
 void TTimeBoardForm::ShowPanel(const TBoardCell* cell) {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const bool hasKat = cell && KatDB.Active() && KatDB.Locate(Kat::KatNr, cell->Key.KatNr);
-    // Clears the errors of another cell that was dropped before.
+    // Clears the errors of a cell that was dropped before.
     if (!hasKat || cell->Key != panelCell_.Key) ClearFehler();
     panelCell_ = hasKat ? *cell : TBoardCell();
     const auto value = [&](const char* field) {
@@ -290,8 +290,8 @@ TTimeBoardForm::TKatLock::~TKatLock() {
     TryChanges(table_, [this] { table_.UnlockTable(); }); // a closed table isn't locked any more
 }
 
-// Shows the current data, and tells the user that another PC has changed the class. Moves the focus
-// to the board, so that further typing doesn't change another class.
+// Shows the current data, and tells the user that another PC has changed the class. Focuses the
+// board, so that further typing doesn't change another class.
 void TTimeBoardForm::RejectOutdatedChange(TBoardKey key) {
     const QString katKurz = fld_KatKurz->text();
     const bool exists = KatDB.Locate(Kat::KatNr, key.KatNr);
@@ -315,7 +315,7 @@ void TTimeBoardForm::LocateKatOrReject(TBoardKey key) {
     if (!KatDB.Locate(Kat::KatNr, key.KatNr)) RejectOutdatedChange(key);
 }
 
-// Rejects a drag or a command if another PC has changed the class since it was displayed.
+// Rejects a drag or command if another PC has changed the class since it was displayed.
 void TTimeBoardForm::CheckUnchanged(TBoardKey key) {
     CheckSettingsUnchanged();
     LocateKatOrReject(key);
@@ -325,7 +325,7 @@ void TTimeBoardForm::CheckUnchanged(TBoardKey key) {
 }
 
 // Loads the stored values into all edits that the user hasn't changed. Returns false if another PC
-// has changed the same edit.
+// has changed an edit that the user has changed too.
 bool TTimeBoardForm::MergeStoredChanges() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const QStringList displayed = loadedTexts_, typed = TextsOf(edits_);
@@ -340,8 +340,8 @@ bool TTimeBoardForm::MergeStoredChanges() {
     return isMergeable;
 }
 
-// Returns false if the class has changed since the checks. The caller tells the user after the
-// transaction has ended.
+// Returns false if the class has changed since the checks. The caller tells the user, after the
+// transaction.
 bool TTimeBoardForm::StorePanel(TBoardKey key) {
     const TKatLock lock(*this);
     TTableCursor teams(TKarteiTable(KatDB.DatabaseName(), Teiln::Table));
@@ -392,8 +392,8 @@ void TTimeBoardForm::AskToMoveFollowingStarts(TBoardKey key, int from, int to) {
                                     "werden?")
                                  .arg(starts.join(", "));
     SystemBeep();
-    // Once teams have finished, the change corrects a start in the past. It isn't a postponement,
-    // so that "no" is the default.
+    // If teams have finished, the change corrects a past start instead of postponing it. So "no" is
+    // the default.
     const auto kind = CountAffectedTeams(key) > 0 ? mdtFrageNein : mdtFrageAbbruch;
     const int answer = ZNMsgDlg(this, kind, windowTitle(), question);
     if (answer == mrCancel) Abort();

@@ -1,14 +1,11 @@
-// The base of the windows in which classes or their legs get a time. They have a board, a list of
-// the classes without a time, and a panel for the focused class. This base provides dragging,
-// searching, the move mode and saving. A window defines what is shown and stored; see
-// TQVStlOrganisationKatForm as an example.
+// Base of the windows in which classes or their legs get a time. It has a board, a list of the
+// classes without a time, and a panel for the focused class. It provides dragging, searching, the
+// move mode and saving; a window defines what is shown and stored. See TQVStlOrganisationKatForm.
 //
-// Another PC may change the same class meanwhile. Only the edits that the user has changed are
-// stored, and the other PC's changes stay. If both have changed the same edit, or the class is
-// gone, the user is told and has to decide again.
+// Another PC may change the same class meanwhile. Only edits that the user has changed are stored.
+// If both have changed the same edit, or the class is gone, the user has to decide again.
 //
-// While the panel is unchanged, any cell can be focused, dragged or removed. Once it is changed,
-// only Save and Cancel are possible. The move mode counts as changed.
+// Once the panel is changed or in move mode, only Save and Cancel are possible.
 #pragma once
 
 #include "framework/controls/edits/ZNNumberEdit.h"
@@ -49,25 +46,23 @@ protected:
     TTimeBoardForm(QWidget* owner, const char* name, const TTimeBoardInfo& info);
 
     void AddPanelButtons();
-    void ConnectEdit(TZNCustomEdit* edit); // typing in the edit marks the panel as changed
+    void ConnectEdit(TZNCustomEdit* edit); // typing marks the panel as changed
 
     // --- What is shown ---
 
-    // Call it in FillViews(). For the cells of the list, only the key and the left text are used.
+    // Call it in FillViews(). Cells of the list only need the key and the left text.
     void ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
                    const std::vector<int>& furtherTimes = {});
     const TBoardCell& ListedCell(TGridRecord row) const; // of tvKat
-    // Loads the window's own fields. The class is the current record of KatDB.
+    // Loads the window's own fields for the current class of KatDB.
     virtual void LoadKatPanel(TBoardKey key) = 0;
     virtual void ClearKatPanel() = 0;
-    // Returns the time that KatDB has for this cell. It differs from the cell's own time if another
-    // PC has changed it.
+    // Returns the time in KatDB. It differs from the cell's time if another PC has changed it.
     virtual int StoredZeit(TBoardKey key) = 0;
-    // Returns the edit for the time. It shows the request to save or cancel, and in move mode takes
-    // the new time.
+    // Returns the edit for the time, which takes the new time in move mode.
     virtual TZNCustomEdit* TimeEdit() = 0;
-    // These functions count the teams whose results change with a start: by typing a time, by
-    // dragging the cell to another time, and by removing the time.
+    // These functions count the teams whose results change if the user types a time, drags the cell
+    // to another time, or removes the time.
     virtual int CountAffectedByInput();
     virtual int CountAffectedByDrop(const TBoardCell& cell, int zeit) {
         return CountAffectedTeams(cell.Key);
@@ -77,23 +72,23 @@ protected:
     // --- Storing. KatDB has just been read, and the class is its current record. Errors of the
     // engine are shown to the user, and the board is rebuilt afterwards ---
 
-    // Stores the panel after ValidateRecord() has checked it. In move mode, moves the time of all
-    // classes that have it. Runs in a transaction, so it must not ask the user or show messages.
+    // Stores the checked panel. In move mode, moves the time of all classes that have it. Runs in a
+    // transaction, so it must not show messages.
     virtual void WriteKatPanel() = 0;
     virtual void RemoveTime(TBoardKey key) = 0;
-    virtual QString RemovalWarning(TBoardKey key); // translated text about times that get lost
+    virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost
     virtual void StoreDroppedCell(const TBoardCell& cell,
-                                  int zeit) = 0; // Zeit::Keine is the time of a cell from the list
-    virtual void CheckDroppedCell() {}           // called when the panel shows the dropped cell
-    // Returns a translated warning about what else changes if a time is dragged or moved.
+                                  int zeit) = 0; // Zeit::Keine for a cell from the list
+    virtual void CheckDroppedCell() {}           // called when the panel shows the cell
+    // Returns a translated warning about other changes if a time is dragged or moved.
     virtual QString MoveWarning(TBoardKey key, int from, int to) { return {}; }
-    // Returns the same warning before the panel is saved.
+    // Returns a warning before the panel is saved.
     virtual QString SaveWarning(int from, int to) {
         return IsInMoveMode() ? MoveWarning(panelCell_.Key, from, to) : QString();
     }
-    // Returns the mass starts that change, such as "H21/3 (12:30:00)".
+    // Returns the mass starts that change: "H21/3 (12:30:00)".
     QStringList ChangedNotstarts(const TRaceKat& kat, const TRaceKat& changedKat) const;
-    // Returns the later starts that can move along with a time, such as "H21 (12:30:00)".
+    // Returns the later starts that can move along with a time: "H21 (12:30:00)".
     virtual QStringList FollowingStartTexts(TBoardKey key, int from, int to) { return {}; }
     virtual void LockForDrag() {} // throws to refuse dragging
     // Called at every end of a drag, before errors are shown; maybe more than once.
@@ -101,8 +96,7 @@ protected:
     virtual QString DragText() { return fld_KatKurz->text(); }
     virtual void EnableOnlyMovedEdit() {}
 
-    // Asks before results change, and aborts if the user refuses. Also asks if only the text isn't
-    // empty; the text is shown first.
+    // Asks before results change or if there is a warning. Aborts if the user refuses.
     void ConfirmResultChange(int count, const QString& warning = {});
 
     // --- State ---
@@ -110,8 +104,8 @@ protected:
     // The cell's key is false if the panel is empty.
     const TBoardCell& PanelCell() const { return panelCell_; }
     bool IsInMoveMode() const { return altMoveStartZ1 != Zeit::Keine; }
-    // Keeps other PCs from writing to the classes. The constructor shows a message and aborts if
-    // another PC has locked them.
+    // Keeps other PCs from writing to the classes. If another PC does so too, the constructor shows
+    // a message and aborts.
     class TKatLock {
     public:
         explicit TKatLock(TTimeBoardForm& form);
@@ -122,16 +116,15 @@ protected:
         TKarteiTable& table_;
     };
 
-    // The user's answer whether later starts move along with the change.
+    // Whether later starts move along, as the user has answered.
     TFollowingStarts FollowingChoice = TFollowingStarts::Stay;
-    // Returns the time in the edit. A typed time of day gets the day of the time that it replaces.
+    // Returns the time in the edit. A time of day gets the day of the time that it replaces.
     static int TypedZeit(const TZNWKZeitEdit& edit, int replaced);
 
-    int altMoveStartZ1 = Zeit::Keine; // the time that is being moved; Zeit::Keine outside move mode
+    int altMoveStartZ1 = Zeit::Keine; // the time being moved; Zeit::Keine outside move mode
     bool KatOrgUpdating = false;      // true while the program fills the panel
 
-    // Focuses the cell on the board or, if it isn't there, in the list. Returns false if it is in
-    // neither.
+    // Focuses the cell on the board or in the list. Returns false if it is in neither.
     bool FocusCell(TBoardKey key);
     void SelectKat(); // shows the focused cell of the active view in the panel
     // Returns whether the board had the focus last, not the list.
@@ -155,12 +148,11 @@ private:
     void HandleViewEntered(TZNGridView& view);
     const TBoardCell* ActiveCell() const;
     void ShowPanel(const TBoardCell* cell);
-    // Returns whether the class has the time that is being moved. Only true in move mode.
+    // Returns whether the class has the time being moved. False outside move mode.
     bool IsMovedAlong(int katNr) const;
     void SetMoveMode(int zeit);
 
-    // These functions check that the class is still as the panel shows it. If it isn't, they tell
-    // the user and abort.
+    // These functions tell the user and abort if the class isn't as the panel shows it.
     void CheckSettingsUnchanged();
     void LocateKatOrReject(TBoardKey key);
     void CheckUnchanged(TBoardKey key);

@@ -1,5 +1,5 @@
-// The list "Startliste erstellen - Uebersicht": the classes with start time, number of teams and
-// start numbers.
+// The list "Startliste erstellen - Uebersicht": classes with start time, team count and start
+// numbers.
 #pragma once
 
 #include "startlists/checks/StartPlanList.h"

@@ -32,7 +32,7 @@ void TQVRptStlErstellenKatPruefenForm::WriteTeamsWithoutStartNr(
     WriteTeamsHeader("Staffeln ohne Startnummer");
     int count = 0;
     for (const TStartTeam& team : teams) {
-        // The reserve class only holds cards, and never starts.
+        // The reserve class never starts.
         const bool needsStartNr = team.KatNr != ReserveKatNr;
         if (!team.StartNr && needsStartNr && ++count <= MaxListed) WriteTeam(team);
     }

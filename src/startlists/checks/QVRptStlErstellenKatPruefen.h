@@ -1,4 +1,4 @@
-// The check "Startlisten-Auslosung pruefen". It lists classes without a start time, teams without a
+// The check "Startlisten-Auslosung pruefen" lists classes without a start time, teams without a
 // start number, and numbers that occur twice or are missing.
 #pragma once
 

@@ -1,5 +1,5 @@
-// The list "Startlisten-Organisation": the classes with start time, entries and first course, and
-// the number of places for each start time.
+// The list "Startlisten-Organisation": classes with start time, entries and first course, and the
+// number of places for each start time.
 #pragma once
 
 #include "startlists/checks/StartPlanList.h"

@@ -1,4 +1,4 @@
-// The check "Startlisten-Organisation pruefen": the classes that have no start time.
+// The check "Startlisten-Organisation pruefen" lists classes without a start time.
 #pragma once
 
 #include "startlists/checks/StartCheckList.h"

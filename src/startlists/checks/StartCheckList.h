@@ -1,5 +1,4 @@
-// The common base of the two checks for the start: the organisation and the draw. A check consists
-// of sections with a title and a list of errors.
+// Base of the checks of the start's organisation and of the draw. They list errors in sections.
 #pragma once
 
 #include "reports/window/ListForm.h"
@@ -10,7 +9,7 @@ protected:
 
     void WriteTitle(const QString& title); // already translated; a blank line follows
     void EndSection(bool hasFaults);
-    // Writes a whole section with lines of this layout. The title is native.
+    // Writes a section with lines of this layout. The title is native.
     void WriteKatsWithoutStart(const QString& title, int layout);
 
     TKarteiTable& KatDB = AddTable(Kat::Table);

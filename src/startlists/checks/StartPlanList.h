@@ -1,6 +1,5 @@
-// The common base of the overviews of the start's organisation and of the draw. They have a line
-// for each selected class. If the selection is sorted by start time first, classes with the same
-// time form a group.
+// Base of the overviews of the start's organisation and of the draw, with a line for each selected
+// class. If the selection is sorted by start time first, classes with the same time form a group.
 #pragma once
 
 #include "reports/window/ListForm.h"
@@ -8,7 +7,7 @@
 
 class TStartPlanListForm : public TListForm {
 protected:
-    // ownColumn is shown in the selection between the names and the type of the class.
+    // The selection shows ownColumn between the names and the type of the class.
     TStartPlanListForm(QWidget* owner, const char* name, const TListInfo& info,
                        const TGridColumnDef& ownColumn);
 
@@ -22,7 +21,7 @@ protected:
     void AfterWrite() override;
     TZNGridColumn* GetZeitColumn() override;
 
-    // Reads a text field of a table. The result is indexed by the key field.
+    // Reads a text field, by key.
     QHash<int, QString> ReadNames(const QString& tableName, const QString& key,
                                   const QString& text);
 

@@ -1,5 +1,5 @@
-// The commands of the window "Startliste erstellen" that change start numbers. StartNrDraw.h has
-// the rules.
+// The commands of the window "Startliste erstellen" that change start numbers. The rules are in
+// StartNrDraw.h.
 #include "startlists/draw/QVStlErstellenKat.h"
 
 #include "base/Abort.h"
@@ -39,13 +39,13 @@ void TQVStlErstellenKatForm::EnableOwnControls() {
     miStlAnpassen->setEnabled(CanDrawAllKats() && IsNumberedByKat());
 }
 
-// Reads the data again and aborts if the command isn't allowed any more. The window may have been
-// open for hours, and the first runners may have finished.
+// Reads the data again and aborts if the command isn't allowed any more: the first runners may have
+// finished since the window was opened.
 void TQVStlErstellenKatForm::CheckStillAllowed(const std::function<bool()>& isAllowed) {
     const int katNr = aktKatNr_;
     AktWK()->ReadWKCfg();
     Rebuild();
-    if (katNr != aktKatNr_) FocusKat(katNr); // doesn't select another class if this one was deleted
+    if (katNr != aktKatNr_) FocusKat(katNr); // unless the class was deleted
     if (isAllowed()) return;
     QString text = MLText("Die Startlisten-Auslosung ist deshalb nur eingeschraenkt moeglich.");
     text.prepend(MLText(startData_.HasZielzeit() ? "Einige Teilnehmer haben bereits Zielzeiten."
@@ -229,9 +229,9 @@ void TQVStlErstellenKatForm::HandleDragOver(const TGridDragPlace& at, bool& acce
     accept = row && !ComputeStartRowMove(rows_, DragRow, at.Hit.Row).empty();
 }
 
-// Returns the teams that get another number because one team was dragged. Returns nothing before
-// the day of the race. From then on the teams have their bibs and maps, and the user has to
-// confirm.
+// Returns the other teams that get a new number because a team was dragged. From the day of the
+// race on, they have their bibs and maps, so that the user has to confirm. Returns nothing before
+// that day.
 QStringList
 TQVStlErstellenKatForm::AlsoRenumberedTeams(const std::vector<TNewStartNr>& changes) const {
     QStringList names;

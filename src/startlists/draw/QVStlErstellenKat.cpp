@@ -216,7 +216,7 @@ void TQVStlErstellenKatForm::InitStatusLine() {
 
 void TQVStlErstellenKatForm::OpenTables() {
     if (Creating) {
-        // Runs without messages, since ShowOpeningNotice() tells the user.
+        // Shows no message, since ShowOpeningNotice() tells the user.
         IsWKExclusive = RunUnattended({}, [] {
                             if (!CanOpenExclusive(Kat::Table, AktWK()->aktWKVerz)) Abort();
                         }).Ok;
@@ -271,8 +271,7 @@ bool TQVStlErstellenKatForm::IsNumberedByKat() const {
     return AktWK()->StlStartNrKat;
 }
 
-// Corrects the first numbers of the classes. If another PC is editing a class, the correction is
-// done at the next refresh.
+// If another PC is editing a class, the next refresh corrects the numbers.
 void TQVStlErstellenKatForm::BeforeRefresh() {
     const TOutcome outcome = RunUnattended(LockWait, [this] { SetzeStartNr1(KatDB, TeilnDB); });
     WriteHint(outcome.Error);

@@ -1,6 +1,6 @@
 // The window "Startliste erstellen": draws, checks and exchanges start numbers. The board shows the
-// number range of each class, the second tab the teams of one class, and the list on the right the
-// status of the classes.
+// number range of each class, the second tab the teams of a class, the list on the right the status
+// of the classes.
 //
 // QVStlErstellenKat.cpp displays the data, DrawCommands.cpp changes the numbers.
 #pragma once
@@ -87,9 +87,8 @@ private:
     int AskFirstNrOfAllKats(TZNMenuItem* item, bool byClass);
     TStartNrDraw CreateDraw() const;
     using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
-    // Asks before a command if it deletes start numbers or occupied vacant places, or changes the
-    // map of a start number for which one may be printed. `renumbered` are teams that get another
-    // number because one team was dragged.
+    // Asks before a command deletes start numbers or occupied vacant places, or changes the map of
+    // a start number. `renumbered` are the other teams that get a new number after a drag.
     void ConfirmVerluste(const TVerluste& verluste, const TDrawCommand& command,
                          const QStringList& renumbered = {});
     void RunDraw(const TDrawCommand& command);
@@ -107,12 +106,12 @@ private:
     TKarteiTable TeilnDB;
     TKarteiTable ClubDB;
     TStartData startData_;
-    // The classes that have a number twice or share one with another class.
+    // Classes that have a number twice or share one with another class.
     std::set<int> katsWithDoubleNumbers_;
     std::vector<TStartRow> rows_; // rows of tvKat
     int aktKatNr_ = 0;            // 0 if the board's focused cell is empty
     int DragRow = -1;
-    int shownVakant_ = 0; // the setting for vacant places, as last stored
+    int shownVakant_ = 0; // the setting as last stored
     bool IsWKExclusive = false;
     bool isDrawing_ = false;
     QWidget* pnStartNr_;

@@ -1,5 +1,4 @@
-// The list "Startliste nach Bahnen". For each course it lists the teams of classes that run the
-// course on all legs.
+// The list "Startliste nach Bahnen": for each course, the teams of classes that run it on all legs.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

@@ -140,8 +140,7 @@ void TQVRptStlBaseForm::WriteGroupHeader(const TGroupHeader& gruppe, int linesTo
     ReportWriter.WriteLeer();
 }
 
-// If the list shows runners, a small group stays on one page. A larger group stays with at least
-// its first team.
+// If the list shows runners, keeps a small group on one page, and a larger one with its first team.
 void TQVRptStlBaseForm::WriteStaffeln(const TGroupHeader& gruppe,
                                       const TStartliste::TStaffeln& staffeln, int linesPerTeam) {
     constexpr int HeaderLines = 2, SmallGroup = 2, LinesWithoutRunners = 6;
@@ -250,7 +249,7 @@ void TQVRptStlBaseForm::WriteChangedStarts(const std::vector<TStlStart>& starts)
     ReportWriter.WriteLeer();
 }
 
-// Returns the IdNr of the line's team. For a runner's line, makes him the current record of
+// Returns the IdNr of the line's team. If the line is a runner's, he becomes the current record of
 // TeilnStDB; returns std::nullopt if he doesn't exist any more.
 std::optional<int> TQVRptStlBaseForm::TeamOfLine(int idNr) {
     if (zeilen_ == zlStaffeln) return idNr;
@@ -291,11 +290,10 @@ void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
         WriteLabel(*team);
     };
     const TRaceTeam* const staffel = Startliste().FindStaffel(*team);
-    // Includes empty vacant places, whose maps need labels too.
+    // Empty vacant places have maps, which need labels too.
     ForEachTeilnSt(*team, TeilnStDB, write, staffel && staffel->IsVakant());
 }
 
-// Writes the label of TeilnStDB's current runner.
 void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
     ILabelPrint& label = *LabelPrintout;
     const TListStyle style = Style();
@@ -317,7 +315,7 @@ void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
     replace(style.ZeitText(StartZeitForLabel(lNr)), Feld::Startzeit);
 }
 
-// Returns Zeit::Keine if the runner starts at his handover, since that time isn't known yet.
+// Returns Zeit::Keine if the runner starts at his handover, whose time isn't known yet.
 int TQVRptStlBaseForm::StartZeitForLabel(int lNr) {
     const TRaceLeg leg = ReadLegs(TeilnDB, KatDB)[lNr];
     const bool isPlanned = lNr == 1 || leg.IsFixedToNotstart || ReadKat(KatDB).IsRestartLeg(lNr);

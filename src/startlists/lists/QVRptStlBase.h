@@ -1,5 +1,5 @@
-// The base of the start lists. It has the columns of teams and runners, groups, labels and exports.
-// A list defines its selection in the constructor, and writes a group in WriteRecord():
+// Base of the start lists, with columns, groups, labels and exports. A list defines its selection
+// in the constructor, and writes a group in WriteRecord():
 //
 //     const auto staffeln = Startliste().Staffeln([&](const TRaceTeam& s) { return …; });
 //     WriteStaffeln({.IdNr = nr, .Felder = {{Feld::Verein, name}}}, staffeln);
@@ -19,12 +19,12 @@ public:
     void WriteLabels() override;
     void WriteLabelFields(int idNr) override;
     QString GetCSVHeader() override;
-    QString GetCSVRecord(int idNr) override;   // exports the whole team, also for a runner's line
-    QString WriteXMLRecord(int idNr) override; // exports the whole team, also for a runner's line
+    QString GetCSVRecord(int idNr) override;   // the whole team, also for a runner's line
+    QString WriteXMLRecord(int idNr) override; // the whole team, also for a runner's line
 
 protected:
-    // What a line of layout 1 shows, and whose IdNr it has. zlStaffeln: a team, with its runners
-    // below it and a label for each runner. zlLaeufer: a runner with the start of his leg.
+    // What a line of layout 1 shows. zlStaffeln: a team, its runners below it, and a label for each
+    // runner. zlLaeufer: a runner with the start of his leg.
     enum TLineKind { zlStaffeln, zlLaeufer };
     TQVRptStlBaseForm(QWidget* owner, const char* name, const QString& title, int reportId,
                       TLineKind zeilen = zlStaffeln);
@@ -38,13 +38,13 @@ protected:
     static inline const TSubIndex ByEntry{"Eingabereihenfolge", {}};
 
     void DefineClubAuswahl();
-    // Defines the export to IOF XML, in which each group is a class.
+    // For exports to IOF XML, in which each group is a class.
     void DefineStartXMLExport(TExportText groupV3, TExportText groupV2);
     void DefineKatXMLExport();
 
     // --- While the tables are open ---
 
-    const TStartliste& Startliste(); // read once, sorted as the user has chosen
+    const TStartliste& Startliste(); // read once, in the user's order
 
     struct TGroupHeader {
         int IdNr;
@@ -56,21 +56,21 @@ protected:
     static QString TitleWithCount(const QString& text, std::size_t anz); // "H21  (25)"
     QString StartText(int zeit) const;                               // "Start: 10:00:00"
 
-    // Keeps the header on the same page as the first teams, with linesPerTeam lines for each.
+    // Keeps the header on the same page as the first teams. Each has linesPerTeam lines.
     void WriteStaffeln(const TGroupHeader& gruppe, const TStartliste::TStaffeln& staffeln,
                        int linesPerTeam = 6);
     void WriteStarts(const TGroupHeader& gruppe, const std::vector<TStlStart>& starts);
     // If lfdNr is 0, the column of the running number stays empty.
     void WriteStaffel(const TRaceTeam& staffel, int lfdNr = 0);
     void WriteStart(const TStlStart& start, int lfdNr = 0);
-    // Lists the runners of restarts who have no start yet, with a text that says what to do.
+    // Lists the runners of restarts who have no start yet, and says what to do.
     void WriteMissingStarts(std::vector<TStlStart> starts);
-    // Lists the runners whose start would change if their restart were calculated again.
+    // Lists the runners who would start at another time if their restart were calculated again.
     void WriteChangedStarts(const std::vector<TStlStart>& starts);
 
     virtual void WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& staffel, int lfdNr);
     virtual void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr);
-    // Returns the start time for a runner's label. His team and class are the current records.
+    // The runner's team and class are the current records.
     virtual int StartZeitForLabel(int lNr);
 
     // --- Hooks of the bases ---

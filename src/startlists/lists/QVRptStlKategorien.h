@@ -1,5 +1,4 @@
-// The list "Startliste nach Kategorien". The forms for uploads derive from it and pass their own
-// names.
+// The list "Startliste nach Kategorien", also the base of the forms for uploads.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

@@ -1,4 +1,4 @@
-// The list "Startliste nach Startzeiten": the teams grouped by the start of their first runners.
+// The list "Startliste nach Startzeiten": teams by the start of their first runners.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

@@ -1,5 +1,5 @@
-// The selections that several report windows of the start share. A window defines one of them in
-// its constructor. The key of the selected row is passed to WriteRecord().
+// Selections that several report windows of the start share. A window defines one in its
+// constructor, and gets the selected row's key in WriteRecord().
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -14,16 +14,15 @@ protected:
     void DefineZeitAuswahl(TZeitByLeg TRaceKat::*zeiten);
     // Selection of classes. The key is the class number.
     void DefineKatAuswahl();
-    // Selection of restarted legs. The key only identifies the row: call RestartLegOf() for class
-    // and leg.
+    // Selection of restarted legs. The key only identifies the row: call RestartLegOf().
     void DefineRestartLegAuswahl();
     struct TKatLeg {
         int KatNr, LNr;
     };
     TKatLeg RestartLegOf(TGridRecord row) const;
 
-    // For a selection that the window defines itself with DefineMemAuswahl(): the function that
-    // adds the rows, and the name of the column with times.
+    // For a selection made with DefineMemAuswahl(): the function that adds the rows, and the column
+    // with times.
     std::function<void()> OnAppendAuswahlRows;
     QString ZeitColumn;
 
@@ -33,6 +32,6 @@ protected:
     TKarteiTable& KatDB = AddTable(Kat::Table);
 
 private:
-    // byLeg: a row for each leg instead of one for each class.
+    // byLeg: a row for each leg, not for each class.
     void DefineKatOrLegAuswahl(const QString& zeitField, bool byLeg);
 };

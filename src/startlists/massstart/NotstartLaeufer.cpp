@@ -76,8 +76,7 @@ void TQVStlNotstartForm::BuildTeilnView() {
         if (Tab() != tabKat) return;
         SetNotstartFixed({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
     };
-    // Uses the event of the tab bar. The grid doesn't report a change between the two tabs that
-    // share a view.
+    // The grid doesn't report a change between two tabs that share a view.
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this] { HandleTabChange(); });
 
     spWorkLeft->SetCaption("Notstart");
@@ -150,8 +149,8 @@ static void MarkListedLeg(TZNLabel& label, TZNWKZeitEdit& edit, bool isListed) {
     }
 }
 
-// On the board's tab, users edit the times of the class in the panel. On the tab of the class's
-// runners, they assign runners to the mass start.
+// On the board's tab, users edit the mass starts of the class. On the tab of its runners, they
+// assign runners to the mass start.
 void TQVStlNotstartForm::SetPanelMode() {
     const bool isFixing = Tab() != tabOrg;
     BottomPanel->setVisible(Tab() != tabZeit);
@@ -196,7 +195,7 @@ void TQVStlNotstartForm::RefreshTeiln() {
     FocusTeilnRow(0);
 }
 
-// If an error occurs, the runners before it keep their new state.
+// If an error occurs, runners who were already changed stay so.
 void TQVStlNotstartForm::SetNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed) {
     const auto teamIn = [this](TGridRecord row) {
         return tvTeiln->Value(row, TeilnSt::StIdNr).toInt();
@@ -246,7 +245,7 @@ void TQVStlNotstartForm::SetNotstartFixed(const std::vector<TGridRecord>& rows, 
     FocusWorkGrid();
     tvTeiln->SetTopRow(top);
     for (int row = 0; row < tvTeiln->RowCount(); ++row) { // rows may have been added or removed
-        if (runnerIn(row) == runner) focused = row; // others may have come or gone
+        if (runnerIn(row) == runner) focused = row;       // runners may have been added or removed
     }
     FocusTeilnRow(focused);
 }

@@ -1,5 +1,5 @@
-// The list "Notstart - Startliste": the runners of each mass start. Includes runners who still wait
-// for their handover, which may come before the mass start.
+// The list "Notstart - Startliste": the runners of each mass start, also those who may still get
+// their handover before it.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

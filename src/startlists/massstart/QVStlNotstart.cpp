@@ -168,9 +168,8 @@ TRaceKat TQVStlNotstartForm::WithTypedValues(TRaceKat kat) const {
 void TQVStlNotstartForm::PruefeNotstart() {
     const TRaceKat stored = ReadKat(KatDB), kat = WithTypedValues(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
-    // Keeps the user from removing a mass start to which runners are assigned: they would have no
-    // start, and their teams no time. Restarted legs are allowed, since their lists report such
-    // runners.
+    // Runners assigned to a removed mass start would have no start, and their teams no time.
+    // Restarted legs are allowed, since their lists report such runners.
     for (const auto& [team, lNr] : FixedStartsOf(TeilnDB, kat.KatNr)) {
         if (kat.IsRestartLeg(lNr) || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;
@@ -219,7 +218,7 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
 }
 
 // Returns the other mass starts that change because the moved one would overtake them. They don't
-// move back with it later.
+// move back later.
 QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

@@ -1,6 +1,6 @@
-// The window "Notstart": sets the mass starts of each class's later legs. Two further tabs list the
-// runners of the focused mass start, for one class or for all. On the tab of the class, users can
-// assign runners to the mass start permanently (NotstartLaeufer.cpp).
+// The window "Notstart": sets the mass starts of later legs. Two tabs list the runners of the
+// focused mass start, for one class or for all. On the tab of one class, users assign runners to
+// the mass start (NotstartLaeufer.cpp).
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -50,18 +50,18 @@ private:
 
     void BuildPanel();
     void PruefeNotstart();
-    TRaceKat WithTypedValues(TRaceKat kat) const; // returns the class with the typed times
+    TRaceKat WithTypedValues(TRaceKat kat) const; // with the typed times
 
     // Defined in NotstartLaeufer.cpp.
     void BuildTeilnView();
     void DrawTeilnCell(TGridCell& cell) const;
     TTab Tab() const { return static_cast<TTab>(WorkGrid->ActiveLevel()); }
-    int FocusedZeit() const; // time of the board's focused column
+    int FocusedZeit() const; // of the board's focused column
     void HandleTabChange();
     void SetPanelMode();
     void RefreshTeiln();
     void SetNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed);
-    void FocusTeilnRow(int row); // or the nearest row; selects only that one
+    void FocusTeilnRow(int row); // or the nearest row, and selects it
 
     TKarteiTable TeilnDB, TeilnstDB, ClubDB;
     TRaceKat shownKat_; // the class in the panel

@@ -1,5 +1,5 @@
-// The window "Startlisten-Organisation". Users set the start time of each class's first leg and the
-// number of planned vacant places.
+// The window "Startlisten-Organisation" for the start times of first legs and the planned vacant
+// places.
 #pragma once
 
 #include "startlists/board/TimeBoardForm.h"
@@ -39,7 +39,7 @@ protected:
     void UnlockAfterDrag() override;
 
 private:
-    // Returns the plan of KatDB's current class, or the default if it has none.
+    // Returns the vacant places of KatDB's current class, or the default without a plan.
     int PlannedVakant() const;
 
     TKarteiTable TeilnDB;

@@ -140,7 +140,7 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     if (result.Kind == TNeustartResult::Incomplete &&
         FrageJaNein(this, leg,
                     "Einige Staffeln haben noch kein komplettes Ergebnis.\\\\nWeiter?")) {
-        // Calculates everything again, since further teams may have finished meanwhile.
+        // Further teams may have finished meanwhile.
         result = BerechneNeustart(KatDB, katNr, lNr, true);
     }
     QString zeile = ReportWriter.InitRptZeile(1);

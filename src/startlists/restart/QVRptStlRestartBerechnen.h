@@ -1,5 +1,5 @@
 // The report "Startzeiten fuer den Neustart berechnen". Its button calculates and stores the starts
-// of the selected legs, and the report logs the result.
+// of the selected legs.
 #pragma once
 
 #include "startlists/lists/StartAuswahl.h"
@@ -24,16 +24,16 @@ protected:
     void AfterWrite() override;
 
 private:
-    // Returns the names sorted by start number. `teams` has a text for each team's IdNr, which is
-    // appended to the name.
+    // Returns the names by start number, each followed by the team's text. The keys of `teams` are
+    // IdNrs.
     QStringList TeamNamesWithTexts(const std::map<int, QString>& teams);
     std::map<int, QString> TextsOf(const std::vector<TChangedStart>& starts);
-    // Returns the teams of the class with a penalty or credit. The starts don't include these, so
-    // the order at the finish isn't the final result for such teams.
+    // Returns the teams with a penalty or credit. The starts leave these out, so that the order at
+    // the finish isn't the final result.
     std::map<int, QString> TeamsWithStrafOrGutZeit(int katNr);
     void WriteTeamNames(const char* text, const std::map<int, QString>& teams);
 
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);
     TKarteiTable& ClubDB = AddTable(Club::Table);
-    bool IsInit = true; // ignores the first refresh, which every report gets when it opens
+    bool IsInit = true; // ignores the refresh that every report gets when it opens
 };

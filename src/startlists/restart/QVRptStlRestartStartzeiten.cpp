@@ -58,7 +58,7 @@ void TQVRptStlRestartStartzeitenForm::RefreshReport() {
 }
 
 void TQVRptStlRestartStartzeitenForm::WriteAll() {
-    // If the user has typed a time of day, it applies to each day of the race.
+    // A typed time of day applies to each day of the race.
     const auto limit = [race = TRaceDay(*AktWK())](const TZNWKZeitEdit& edit, int start) {
         return edit.WKZeitAbs() ? race.WithDayOf(edit.Wert(), start) : edit.Wert();
     };

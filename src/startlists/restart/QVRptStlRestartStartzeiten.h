@@ -1,5 +1,4 @@
-// The list "Neustart - Startliste nach Startzeiten": the runners of all restarts between two times,
-// sorted by start.
+// The list "Neustart - Startliste nach Startzeiten": all runners who restart between two times.
 #pragma once
 
 #include "startlists/lists/QVRptStlBase.h"

@@ -45,6 +45,6 @@ private:
     TRaceKat WithTypedValues(TRaceKat kat) const;
     void PruefeNeustart(); // checks the panel; aborts if it has an error
 
-    int LastRestartL = Zeit::Keine;  // default for dragged legs without a largest gap
+    int LastRestartL = Zeit::Keine;  // default for legs without a largest gap
     bool areRestartsInOrder_ = true; // in all classes
 };

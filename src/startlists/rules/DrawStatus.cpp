@@ -6,7 +6,7 @@
 
 namespace {
 
-// Returns a number below the first one if the class has no range.
+// Returns -1 if the class has no range.
 int ExpectedLastNr(const TStartKat& kat) {
     return kat.FirstNr() > 0 ? kat.FirstNr() + kat.CountTeams() - 1 : -1;
 }

@@ -1,7 +1,6 @@
 // Checks the start numbers of a class, and lists them row by row.
 //
-// byClass: the last numbering of all teams went class by class. Then each class has a range of
-// numbers, which is checked. Numbers given club by club have no such range.
+// byClass: all teams were numbered class by class, so that each class has a range to check.
 #pragma once
 
 #include "startlists/rules/StartNrDraw.h"
@@ -9,12 +8,12 @@
 enum TStlStatus {
     stOK,
     stNotDrawn,
-    stNoTeam, // and no vacant place is planned
+    stNoTeam, // no team, and no vacant place planned
     stFaulty, // numbers are missing or lie outside the range
     stFinished,
     stNoStart,
     stDouble, // a number occurs twice, possibly in another class
-    stVakant, // the numbers are correct, but there are more or fewer vacant places than planned
+    stVakant, // the numbers are correct, but not the count of vacant places
 };
 QString StlStatusText(TStlStatus status, const TStartKat& kat); // translated; empty for stOK
 
@@ -23,30 +22,30 @@ struct TKatCheck {
     int Numbered = 0;      // teams with a number
     int First = -1;        // the lowest number above 0, or -1
     int Last = -1;         // the highest number, or -1
-    bool IsMarked = false; // show the range as doubtful, even if Status names another problem
+    bool IsMarked = false; // show the range as doubtful, whatever Status is
 };
 
-// The view that shows the result. If no team of a class has a number, its status is "not drawn" in
-// the overview, but "faulty" in the view that lists the teams.
+// If no team of a class has a number, its status is "not drawn" in the overview, but "faulty" in
+// the view of its teams.
 enum TCheckView { cvOverview, cvTeams };
 TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble,
                    TCheckView view = cvOverview);
 
 struct TStartRow {
-    std::optional<TStartTeam> Team; // std::nullopt if no team has this number of the range
+    std::optional<TStartTeam> Team; // std::nullopt if no team has this number
     std::optional<int> StartNr;
     bool StartNrOK;
 };
-// Returns the rows sorted by number; teams without one come first. `ofOthers` are the numbers of
-// other classes: they aren't OK here.
+// Returns the rows by number, first the teams without one. `ofOthers` are the numbers of other
+// classes, which aren't OK here.
 std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
                                    const std::set<int>& ofOthers = {});
 
-// Computes the new numbers after the team of row `from` was dragged to row `to`. Returns an empty
-// list if the move isn't possible.
+// Computes the new numbers after the team of row `from` was dragged to row `to`. Empty if the move
+// isn't possible.
 //
 // - If another team has the target number, the teams between the two rows move by one number.
 // - If the dragged team had no number, the teams move towards the nearest free number of the class.
-//   If there is none, the move isn't possible.
-// - A team whose number isn't OK replaces a vacant place instead, and the place loses its number.
+//   The move isn't possible without a free number.
+// - A team whose number isn't OK replaces a vacant place, which loses its number.
 std::vector<TNewStartNr> ComputeStartRowMove(const std::vector<TStartRow>& rows, int from, int to);

@@ -1,12 +1,12 @@
-// Draws the order in which the teams of a class get their start numbers. Blocks follow one another,
-// and the order within a block is random. Teams without a block come before block 0.
+// Draws the order in which a class's teams get their start numbers. It is random within a block.
+// Teams without a block come first, then block 0, and so on.
 #pragma once
 
 #include "startlists/rules/StartData.h"
 
 #include <functional>
 
-// Position of the vacant places. The settings store these values.
+// Position of the vacant places, as stored in the settings.
 enum TVakantPosition {
     vpFront, // before all teams
     vpByLot, // in their own block, otherwise in any block but the last

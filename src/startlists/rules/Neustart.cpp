@@ -22,7 +22,7 @@ QStringList NeustartWarnings(const TRaceKat& kat, int lNr) {
     if (kat.Notstart[lNr] >= Zeit::Keine && kat.RestartL[lNr] < Zeit::Keine) {
         texts += MLText("Kein Notstart definiert");
     }
-    // A gap below a minute is probably a mistake: the user typed 0:10 and meant ten minutes.
+    // Probably the user typed 0:10 and meant ten minutes.
     if (kat.RestartL[lNr] > 0 && kat.RestartL[lNr] < Zeit::Minute) {
         texts += MLText("Rueckstand unter einer Minute");
     }
@@ -42,7 +42,7 @@ TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr) {
     TRestartTeams teams;
     for (table.First(); !table.Eof(); table.Next()) {
         const TRaceLegs legs = ReadLegs(table, katDB);
-        // Leaves out a vacant place that no team has taken: it is neither on the course nor late.
+        // A vacant place without a team is neither on the course nor late.
         if (club.Value() == QVariant(VakantClubNr) && !legs.HasZiel()) continue;
         const TRaceLeg& before = legs[lNr - 1];
         teams.push_back({.IdNr = table.FieldByName(Teiln::IdNr).AsInteger(),
@@ -60,8 +60,8 @@ static void SetStart(TTableCursor& teams, const TRestartTeam& team, int lNr, int
     teams.StoreValues({&teams.FieldByName(Teiln::Start(lNr))}, {start});
 }
 
-// Returns the team's start after the restart has moved from one time to another. Zeit::Keine means
-// that there is no restart. isOver: a team has finished the leg.
+// Returns the team's start after the restart has moved. Zeit::Keine means no restart. isOver: a
+// team has finished the leg.
 static int StartAfterMove(const TRestartTeam& team, int from, int to, bool isOver) {
     if (to >= Zeit::Keine) return isOver && team.HasStart() ? team.Start : team.Handover;
     if (from >= Zeit::Keine) {
@@ -155,8 +155,7 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
             result.Released.push_back(team.IdNr);
         }
         if (start == Zeit::Keine) continue;
-        // Zeit::Notstart is greater than every time and than Zeit::Keine, which means "no mass
-        // start".
+        // Zeit::Notstart is greater than every time and than Zeit::Keine ("no mass start").
         ++(start > notstart ? result.ImNotstart : result.Restarted);
         if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);
     }

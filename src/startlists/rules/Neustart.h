@@ -1,8 +1,8 @@
-// Stores the restarts of later legs (RestartTeams.h). In a restart, the teams start a leg with the
-// gaps between their totals. The start of each team is in the field Start of that leg: a time, or
-// Zeit::Notstart for the mass start.
+// Stores the restarts of later legs. In a restart, the teams start with the gaps between their
+// totals (RestartTeams.h). The field Start of the leg has the team's time, or Zeit::Notstart for
+// the mass start.
 //
-// Each function stores everything or, if it throws, nothing.
+// If a function throws, it has stored nothing.
 #pragma once
 
 #include "data/rules/TableChanges.h"
@@ -15,57 +15,54 @@ bool PruefeNeustartFolge(const TRaceKat& kat); // whether each restart is later 
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
 // Returns translated warnings about missing or doubtful times.
 QStringList NeustartWarnings(const TRaceKat& kat, int lNr);
-// Labels of two counts: teams that were put into a mass start without a time, and teams that would
-// get another start if the restart were calculated again.
+// Labels of two counts: teams in a mass start without a time, and teams that would get another
+// start if the restart were calculated again.
 inline constexpr char OhneNotstartText[] =
     "Ohne Startzeit, denn die Strecke hat keinen Notstart (Fenster \"Notstart\")";
 inline constexpr char AndereStartzeitText[] =
     "Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\")";
 
-// Changes the time of a restart. With TFollowingStarts::Move, the leg's mass start keeps its
-// distance from the restart, and mass starts of other legs move if it would overtake them. No
-// runner starts after his leg's mass start.
+// With TFollowingStarts::Move, the leg's mass start keeps its distance from the restart, and other
+// mass starts move if it would overtake them. No runner starts after his leg's mass start.
 void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart);
 
-// Stores time and largest gap of a restart in the current class. restartZ is Zeit::Keine if the leg
-// has no restart. Starts that were already calculated move by the same time.
+// Stores time and largest gap of a restart in the current class. restartZ is Zeit::Keine for no
+// restart. Starts that were already calculated move along.
 //
-// - If the leg had no restart before, its runners no longer start at the handover. Those who could
-//   restart have no start until the restart is calculated.
-// - If the restart is removed, runners start at the handover again. If a team has already finished
-//   the leg, calculated starts stay.
+// - If the restart is new, runners no longer start at the handover. Those who can restart have no
+//   start until it is calculated.
+// - If the restart is removed, runners start at the handover again. But if a team has already
+//   finished the leg, calculated starts stay.
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
-// Moves all restarts of the current class by a time, since its first start has moved.
+// Call it if the first start of the current class has moved by this time.
 void ShiftNeustarts(TKarteiTable& katDB, int by);
-// Moves the restarts at the time `from` in all legs of all classes. Doesn't correct the order of a
-// class's restarts.
+// Moves the restarts at `from` in all classes. Doesn't correct the order of a class's restarts.
 void MoveNeustart(const TKarteiTable& katDB, int from, int to,
                   TFollowingStarts notstart = TFollowingStarts::Stay);
 
 // --- The starts of a class's teams ---
 
-// Reads the teams of the current class. Leaves out vacant places without any finish.
+// Leaves out vacant places without any finish.
 TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr);
 
 struct TNeustartResult {
     enum TKind {
         Done,
-        NoKat,      // nothing was written, as with all kinds below
+        NoKat,      // nothing was written, as with the kinds below
         NoRestart,  // the leg has no restart any more
         Incomplete, // a team without a start is still on the course
     };
     TKind Kind;
     int Restarted = 0;                  // teams that start with their gap
     int ImNotstart = 0;                 // teams in the mass start, also because of a large gap
-    std::vector<int> WithoutStart = {}; // IdNrs of teams in the mass start, if that has no time
-    // IdNrs of teams that were in the mass start before, maybe because a user had put them there
+    std::vector<int> WithoutStart = {}; // IdNrs of teams in a mass start without a time
+    // IdNrs of teams that were in the mass start before, maybe by a user's command
     std::vector<int> Released = {};
     // Teams that keep their start although a new calculation gives another one.
     std::vector<TChangedStart> Kept = {};
 };
-// Calculates and stores the starts of a restart. Before the restart, all teams get a new start.
-// Once it is under way, only teams without a start get one. mayBeIncomplete: teams that are still
-// on the course go into the mass start; otherwise the result is Incomplete. Everything runs in one
-// transaction, so that no finish is stored in between.
+// Calculates and stores the starts of a restart. Once it is under way, only teams without a start
+// get one. mayBeIncomplete: teams that are still on the course go into the mass start; otherwise
+// the result is Incomplete. One transaction keeps out new finishes.
 TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool mayBeIncomplete);

@@ -114,9 +114,9 @@ TNotstartFixer::TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& 
       runners_(TKarteiTable(teilnDB.DatabaseName(), TeilnSt::Table)),
       chips_(TKarteiTable(teilnDB.DatabaseName(), Chip::Table)) {}
 
-// Reads the handover inside the transaction, since the card readout may be storing it at this
-// moment. Checks the card of a runner who has finished with his new start. If the caller has
-// already begun a transaction, the caller has to check the cards.
+// Reads the handover inside the transaction, since a card readout may be storing it now. If the
+// runner has finished, checks his card with the new start. Within a transaction of the caller, the
+// caller has to check the cards.
 void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
     const bool isNested = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});

@@ -5,7 +5,7 @@
 #include "data/rules/times/RaceDay.h"
 #include "framework/basics/Wertung.h"
 
-static constexpr int GesamtBehindAll = 360000101; // ranks a team without a total behind all others
+static constexpr int GesamtBehindAll = 360000101; // ranks teams without a total last
 
 static bool HasPassed(int zeit, const QDateTime& now) {
     const QDateTime moment = TRaceDay(*AktWK()).MomentAt(zeit);
@@ -57,8 +57,8 @@ std::vector<TChangedStart> FindChangedStarts(const TRestartTeams& teams, const T
     for (const TRestartTeam& team : teams) {
         const int neu = ComputeRestartStart(team, kat.RestartZ[lNr], kat.RestartL[lNr], leader);
         if (!team.HasStart() || neu == Zeit::Keine) continue;
-        // Zeit::Notstart is greater than every time and than Zeit::Keine, which means "no mass
-        // start". So std::min() gives the start that counts.
+        // Zeit::Notstart is greater than every time and than Zeit::Keine ("no mass start"), so that
+        // std::min() gives the start that counts.
         const TChangedStart start{team.IdNr, std::min(team.Start, kat.Notstart[lNr]),
                                   std::min(neu, kat.Notstart[lNr])};
         if (start.Start != start.NewStart) starts.push_back(start);

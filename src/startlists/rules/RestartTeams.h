@@ -1,9 +1,8 @@
-// Computes the starts of a restarted leg from plain values. The teams start in the order of their
-// totals so far, with the same gaps. Teams without a total or with too large a gap start in the
-// leg's mass start.
+// Computes the starts of a restarted leg. The teams start with the gaps between their totals so
+// far. Teams without a total or with too large a gap start in the leg's mass start.
 //
-// Runners start by the printed list. So once the restart is under way, their starts change only if
-// the time of the restart changes.
+// Runners start by the printed list. So once the restart is under way, starts only change if its
+// time changes.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -25,32 +24,31 @@ struct TRestartTeam {
     bool HasStart() const {
         return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasHandoverStart());
     }
-    // Returns whether the runner finished the leg before the restart. He doesn't start again.
+    // Returns whether the runner finished the leg before the restart, and so doesn't start again.
     bool HasRunBefore(int restartZ) const {
         return HasHandoverStart() && Start < Ziel && Ziel <= restartZ;
     }
 };
 using TRestartTeams = std::vector<TRestartTeam>;
 
-// Returns whether the time of the restart has passed or a runner has finished. Runners who have
-// started keep their start.
+// Returns whether the restart's time has passed or a runner has finished.
 bool IsRestartUnderWay(const TRestartTeams& teams, int restartZ,
                        const QDateTime& now = QDateTime::currentDateTime());
 
-// Returns the best total, from which the gaps count. Teams out of competition count too. Returns a
-// value above all times if no team has a total.
+// Returns the best total, from which the gaps count, also of teams out of competition. Returns a
+// value above all times if there is none.
 int LeaderGesamt(const TRestartTeams& teams);
-// Returns the leader's total by which most teams have their start on the printed list. Returns
+// Returns the leader's total on which most starts of the printed list are based. Returns
 // LeaderGesamt() if no team has a start.
 int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ);
 
-// Returns the start with the gap to the leader, but at least restartZ. Returns Zeit::Keine if a
-// parameter isn't a time.
+// Returns the start with the gap to the leader, but at least restartZ. Zeit::Keine if a parameter
+// isn't a time.
 int RestartZeit(int restartZ, int gesamt, int leader);
-// Returns a time or Zeit::Notstart. Returns Zeit::Keine if the team's first runner didn't start.
+// Returns a time, Zeit::Notstart, or Zeit::Keine if the team's first runner didn't start.
 int ComputeRestartStart(const TRestartTeam& team, int restartZ, int restartL, int leader);
 
-// A team to which a new calculation would give another start. Teams without a start don't count.
+// A team that has a start, but would get another one by a new calculation.
 struct TChangedStart {
     int IdNr;
     int Start, NewStart; // Zeit::Keine in a mass start without a time

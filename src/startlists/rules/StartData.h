@@ -1,5 +1,5 @@
-// The classes and their teams with the data for start times and start numbers. A copy of the
-// tables, each read in one pass.
+// A copy of the classes and teams with the data for start times and numbers, each table read in one
+// pass.
 #pragma once
 
 #include "data/schema/OLTables.h"
@@ -53,12 +53,12 @@ struct TStartData {
     std::set<int> StartNrsOfOtherKats(int katNr) const;
 };
 
-// The current records of both tables stay as they are.
+// Doesn't change the current records.
 TStartData ReadStartData(TDataSet& katDB, TDataSet& teilnDB);
 std::vector<TStartKat> ReadStartKats(TDataSet& katDB); // without teams
 std::vector<TStartTeam> ReadStartTeams(TDataSet& teilnDB);
 
-// Sorts by start number, stably. Teams without a number come first.
+// Sorts stably. Teams without a number come first.
 void SortByStartNr(std::vector<TStartTeam>& teams);
 
 QVariant ToValue(std::optional<int> number); // null for std::nullopt

@@ -21,22 +21,22 @@ namespace {
 
 constexpr int NoRange = 999999999; // sorts after every first number
 
-// The numbers that the teams of a class have. They may differ from the planned range of the class.
+// The numbers that a class's teams have, maybe outside its planned range.
 struct TRange {
     int KatNr;
     QString KatLang;
     int First; // the lowest number; without numbers, the planned first one or NoRange
     std::set<int> StartNrs;
     int NumberedTeamCount = 0; // teams with a number
-    // How far the class has to move, so that it shares no number with the classes before it.
+    // How far the class has to move to share no number with the classes before it.
     int Offset = 0;
-    std::vector<TNewStartNr> Doubles = {}; // teams whose number another team of the class has too
+    std::vector<TNewStartNr> Doubles = {}; // teams whose number is taken in their class
 
     int NextNr() const { return (StartNrs.empty() ? First : *StartNrs.rbegin()) + Offset + 1; }
 };
 
-// Gives each team with a double number the lowest free number between the first number of its class
-// and the next class. If there is none, gives it a number after all others.
+// Gives each team with a double number the lowest free one between the first number of its class
+// and the next class, otherwise one after all others.
 void ComputeNewNrsOfDoubles(std::vector<TRange>& ranges, std::set<int>& usedNrs) {
     for (TRange& range : ranges) {
         int startNr = range.First + range.Offset;
@@ -113,7 +113,6 @@ TTableTransaction TStartNrDraw::BeginTransaction() {
                               &staffeln_.FinishLog});
 }
 
-// All commands that change start numbers run through this function.
 void TStartNrDraw::RunRenumbering(const std::function<void()>& change) {
     if (isRenumbering_) return change();
     const QScopedValueRollback renumbering(isRenumbering_, true);
@@ -441,8 +440,7 @@ void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB) {
     std::optional<TTableTransaction> transaction; // usually there is nothing to write
     for (const TStartKat& kat : ReadStartData(katDB, teilnDB).Kats) {
         std::optional<int> lowest;
-        // Whether a team has the class's first number. A team from another class may have a lower
-        // one.
+        // Whether a team has the class's first number.
         bool isHeld = false;
         for (const TStartTeam& team : kat.Teams) {
             if (!team.StartNr) continue;

@@ -4,9 +4,8 @@
 //     draw.DrawAllKats(101);
 //     for (const TVakantChange& change : draw.VakantChanges) …
 //
-// Each command runs in one transaction. If it fails, for example because a user edits a team, all
-// classes keep their numbers and vacant places. Printed maps stay with the start numbers
-// (StartNrKombis.h). Errors are thrown, and no function asks the user or shows a message.
+// Each command runs in one transaction: if it throws, all numbers and vacant places stay. Printed
+// maps stay with the start numbers (StartNrKombis.h). No function shows messages.
 #pragma once
 
 #include "base/Errors.h"
@@ -14,14 +13,14 @@
 #include "data/rules/Verluste.h"
 #include "startlists/rules/LosList.h"
 
-// The club of the vacant places is missing and can't be created. The text is native.
+// The club of the vacant places can't be created. The text is native.
 class EVakantClubError : public EError {
 public:
     using EError::EError;
 };
 
-// A change in the number of vacant places that the organiser has to check. Places that a class gets
-// for the first time aren't reported.
+// A changed number of vacant places, which the organiser has to check. Places that a class gets for
+// the first time aren't reported.
 struct TVakantChange {
     QString KatLang;
     int Diff; // below 0 if places were deleted
@@ -42,45 +41,40 @@ public:
     std::function<void(int done, int count, const QString& name)> OnProgress;
     std::vector<TVakantChange> VakantChanges; // stored changes only
 
-    // Counts what a draw of these classes would overwrite: start numbers of teams, and vacant
-    // places that would be deleted although runners are entered there.
+    // Counts what a draw of these classes would overwrite: start numbers, and surplus vacant places
+    // with runners.
     TVerluste CountDrawVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                                 bool withVakant);
-    // Does the same for VerschiebenKategorie(). Also counts teams from other classes with a number
-    // below the class's range.
+    // Counts what VerschiebenKategorie() would overwrite. Includes teams of other classes with a
+    // number below the class's range.
     TVerluste CountShiftVerluste(int katNr, int firstNr);
     TVerluste CountConflictVerluste(); // for ResolveConflicts(); counts the numbers that change
-    // Counts the start numbers that would get another map, since their class or combination
-    // changes. Runs the command and rolls it back.
+    // Counts the start numbers that would get another map. Runs the command and rolls it back.
     int CountChangedMaps(const std::function<void(TStartNrDraw& draw)>& command);
 
     // --- All classes ---
 
-    // DrawAllKats() and NumberByClub() also store the way of numbering in the competition's
-    // settings.
+    // DrawAllKats() and NumberByClub() also store the way of numbering in the settings.
     void DrawAllKats(int firstNr); // class by class, including the reserve
-    // Numbers the teams club by club; vacant places come last. withVakant: first creates or deletes
-    // vacant places as planned.
+    // Vacant places come last. withVakant: first creates or deletes them as planned.
     void NumberByClub(int firstNr, bool withVakant);
     // Removes numbers that occur twice. A class that shares numbers with earlier classes moves
-    // behind them. Classes without numbers are drawn, and come last. Only numbers that teams have
-    // count as taken. Gaps stay, unless a team needs a number because another team of its class has
-    // the same one.
+    // behind them. Classes without numbers are drawn and come last. Gaps stay, unless a team needs
+    // a number because another team of its class has the same one.
     void ResolveConflicts();
 
     // --- One class. The functions do nothing if it doesn't exist ---
 
-    // Creates or deletes vacant places until there are as many as planned. Deletes places without
-    // runners first. Returns the change in their number.
+    // Creates or deletes vacant places as planned. Deletes places without runners first. Returns
+    // the change in their number.
     int AnpassenVakant(int katNr);
-    // Adjusts the vacant places and draws the class from nextNr on. Sets nextNr to the number after
+    // Adjusts the vacant places and draws the class from nextNr on. Then nextNr is the number after
     // the last one.
     void LosKategorie(int katNr, int& nextNr);
-    // Moves the range of the class to firstNr. Teams that would get a number below 1 lose theirs.
+    // Moves the class's range to firstNr. Teams that would get a number below 1 lose theirs.
     void VerschiebenKategorie(int katNr, int firstNr);
-    // Stores all changes or none. Returns false if a team doesn't have its former number any more
-    // or has finished a leg. A vacant place that loses its number is deleted, and no longer
-    // planned.
+    // Returns false and changes nothing if a team has finished a leg or no longer has its former
+    // number. Deletes vacant places that lose their number, also from the plan.
     bool RenumberTeams(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 
@@ -105,7 +99,7 @@ private:
     };
     TAdjusted AdjustVakant();
     void AddVakant(int count);
-    // Returns the places to delete: those without runners first.
+    // Returns the places to delete: first those without runners.
     std::vector<TStartTeam> SurplusVakant(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);
     void DeleteVakant(int idNr);
@@ -122,6 +116,5 @@ private:
     bool isRenumbering_ = false; // a command may call another one
 };
 
-// If no team of a class has the class's first number any more, sets that to the lowest number of
-// its teams.
+// If no team has the class's first number any more, sets it to the lowest number of the teams.
 void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB);

@@ -1,4 +1,4 @@
-// The plan of the start: when each class starts its first leg, and how many vacant places it has.
+// The plan of the start: the start time and the vacant places of each class.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -8,22 +8,22 @@
 
 enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 
-// Returns the number of vacant places for a class without a plan. `teams` is the number of entered
-// teams. A half is rounded to the even number, and any share above 0 gives at least one place.
+// Returns the number of vacant places for a class without a plan. A half is rounded to the even
+// number, and any share above 0 gives at least one place.
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restarts
-// Returns the time that a newly typed one replaces, in Notstart or RestartZ. It determines the day
-// of the new time. If the leg has no time yet, returns the last start of the class up to this leg.
+// Returns the time that a typed one replaces and whose day it gets. If the leg has no time yet,
+// that is the last start of the class up to this leg.
 int ReplacedStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 
 // Whether later starts keep their distance if the first start of a class changes.
 enum class TFollowingStarts { Stay, Move };
 
-// Sets the start of the current class. Changes the vacant places only if `vakant` is given.
+// Sets the start of the current class, and its vacant places if `vakant` is given.
 void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {},
                 TFollowingStarts followingStarts = TFollowingStarts::Stay);
 
-// Moves all classes that start at `from` to the start `to`. Changes the current record.
+// Moves all classes that start at `from`. Changes the current record.
 void MoveStartZ1(TKarteiTable& katDB, int from, int to,
                  TFollowingStarts followingStarts = TFollowingStarts::Stay);

@@ -17,12 +17,12 @@ struct TStlStart {
     const TRaceLeg& Strecke() const { return Staffel->Leg(Laeufer->Leg()); }
     int PreviousZiel() const;      // finish of the previous leg, or Zeit::NichtAngetreten
     bool IsTeamNotStarted() const; // no earlier runner of the team has started or will start
-    // Returns whether the runner starts in the mass start, or will do so unless his handover comes
-    // first. Only for legs with a mass start.
+    // Returns whether the runner starts in the mass start unless his handover comes first. Only for
+    // legs with a mass start.
     bool IsImNotstart() const { return Strecke().Start == Strecke().NotstartZeit; }
     bool IsWaiting() const { return Strecke().Start == Zeit::Keine && !IsTeamNotStarted(); }
-    // Returns whether a runner of a restarted leg has no start yet although he can start. Always
-    // false for vacant places.
+    // Returns whether a runner of a restarted leg could start, but has no start yet. False for
+    // vacant places.
     bool LacksStart() const { return IsWaiting() && !Staffel->IsVakantWithoutZiel(); }
 };
 
@@ -30,7 +30,7 @@ QString AKPrefix(const TRaceTeam& staffel); // "AK " for a team outside the comp
 
 class TStartliste {
 public:
-    // The tables must not be filtered. With onlyKatNr, reads only the teams of that class.
+    // The tables must not be filtered. With onlyKatNr, reads only that class's teams.
     TStartliste(const TQVExportDBs& dbs, int nameLayout, std::optional<int> onlyKatNr = {});
 
     // Returns nullptr if there is none.
@@ -42,14 +42,14 @@ public:
     // Returns the teams in the order of their table, without the reserve class.
     using TStaffeln = std::vector<const TRaceTeam*>;
     TStaffeln Staffeln(const std::function<bool(const TRaceTeam&)>& isWanted = {}) const;
-    // Returns the runners of all restarted legs, or of leg onlyLNr, in the order of the teams.
+    // Returns the runners of all restarted legs, or only of leg onlyLNr.
     static std::vector<TStlStart> RestartLaeufer(const TStaffeln& staffeln, int onlyLNr = 0);
-    // Returns the runners to whom a new calculation of the restart would give another start,
-    // because results or the largest gap have changed. Empty once the restart is under way.
+    // Returns the runners who would get another start by a new calculation of the restart. Empty
+    // once it is under way.
     std::vector<TChangedStart> FindChangedStarts(const TRaceKat& kat, int lNr) const;
     // Returns the runners of all legs with a mass start at this time, sorted by start number and
-    // leg. Includes runners who started before it at their handover. Leaves out vacant places
-    // without any finish.
+    // leg. Includes runners who started at an earlier handover. Leaves out vacant places without
+    // any finish.
     std::vector<TStlStart> NotstartLaeufer(int zeit) const;
 
 private:
