@@ -1,5 +1,5 @@
-// Times, reading from a driver's card, and texts. ChipSatzDB.cpp and ChipSatzCheck.cpp have the
-// other functions.
+// Times, texts, and reading from a driver's card. ChipSatzDB.cpp and ChipSatzCheck.cpp have the
+// rest.
 #include "chips/card/ChipSatz.h"
 
 #include "data/competition/QVWKDaten.h"
@@ -78,8 +78,8 @@ TStempelRec TChipSatz::ToWKZeit(TStempelRec punch) const {
     return punch;
 }
 
-// Keeps the day stored on the card if it gives the same time. A day computed from the time would
-// depend on the zero day, which may still be corrected.
+// Keeps the card's day if it gives the same time. A day computed from the time would depend on the
+// zero day, which may still be corrected.
 TStempelRec TChipSatz::ToStored(TStempelRec punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);
@@ -116,8 +116,8 @@ int TChipSatz::GetZeitWithDay(const TStempelRec& punch) const {
         GetAbsStempelZeitsc6(record.CodeZeit, tag, zeit);
         return record.CodeTag * Zeit::Tag + zeit;
     };
-    // Assumes that the punch was up to a week before the last one. Allows it to be half a day
-    // later, for clocks that are ahead.
+    // The punch was up to a week before the last one, or up to half a day later if a clock is
+    // ahead.
     constexpr int Woche = TageDerWoche * Zeit::Tag, HalbTag = Zeit::Tag / 2;
     const int earlier = (inWeek(*last) + HalbTag - inWeek(punch) + Woche) % Woche - HalbTag;
     return last->CodeZeit - earlier;
@@ -153,8 +153,7 @@ void TChipSatz::ReadFromSIKarte(const TBaseControlCard& card) {
     for (const TStempelRec& punch : card.Stempel) Stempel.push_back({ToWKZeit(punch)});
 }
 
-// A Daze card has no separate finish punch. The punch at the finish code is copied, and also stays
-// in the list.
+// A Daze card has no separate finish punch: the punch at the finish code is copied.
 void TChipSatz::ReadFromECard(const TBaseControlCard& card) {
     ReadFromSIKarte(card);
     ChipVersion = ChipTyp::Daze;
@@ -221,7 +220,7 @@ QString TChipSatz::StempelZeitStr(int zeit) const {
     return text.RptText();
 }
 
-// If the runner has no start time, the times on the card already count from the start.
+// Without a start time, the times on the card already count from the start.
 QString TChipSatz::LoadExportXMLV3() const {
     TXMLWriter xml;
     for (const TTeilnStempel& punch : Stempel) {

@@ -6,12 +6,11 @@
 //     chip.Check({BerechneQVSollPosten(bahnNr, kombi, simpleTbNr, bahnTeilDB), start, ziel});
 //     if (chip.IsFehlstempel) …
 //
-// Always use Check() to find out whether a card is correct, so that all windows and tables show the
-// same result.
+// Only Check() decides whether a card is correct, so that all windows and tables show the same
+// result.
 //
 // All times here are competition times. Cards and tables store weekday and time of day, so that a
 // stored card stays correct if the zero time changes.
-// card stays right when the zero time changes.
 #pragma once
 
 #include "chips/card/ControlCard.h"
@@ -25,11 +24,10 @@ class TDataSet;
 class TKarteiTable;
 class TQVWKDaten;
 
-// A punch on the card. CodeZeit is Zeit::Keine in the placeholder of a missing control, or one of
-// the special values in ControlCard.h. CodeTag is the day stored on the card, and isn't updated if
-// the time is edited.
+// A punch on the card. CodeZeit is Zeit::Keine in the placeholder of a missing control, or a
+// special value of ControlCard.h. CodeTag is the day on the card, even if the time was edited.
 struct TTeilnStempel : TStempelRec {
-    int PNr = 0; // position of its control in the course, from 1; 0 if it belongs to none
+    int PNr = 0; // position of its control in the course, from 1; 0 if there is none
     bool IsFromEarlierRun = false; // such punches belong to no control, see CardRun.h
 
     bool IsPlaceholder() const { return CodeZeit == Zeit::Keine; }
@@ -46,9 +44,9 @@ public:
     void Delete(int index) { erase(begin() + index); }
 };
 
-// A runner's course, start and finish as the competition has them.
+// A runner's course, start and finish in the competition.
 struct TCardTask {
-    QList<int> Sollposten; // codes of the course; empty if he has none
+    QList<int> Sollposten; // codes of the course
     int Start = Zeit::Keine;
     int Ziel = Zeit::Keine;
 };
@@ -59,26 +57,26 @@ public:
     TChipSatz(int idNr, TWKZeitFormat rptZeitFormat, TWKZeitFormat calcZeitFormat, QDate nzDatum,
               int nullzeit, bool absolut, const TChipOptions& chipOptions,
               bool hiddenCodeMode = false, int maxTeamStempelDiff = 0);
-    // Uses the current settings of the competition.
+    // Uses the competition's current settings.
     explicit TChipSatz(const TQVWKDaten& wk, int idNr = -1, TWKZeitFormat rptZeitFormat = SSMMSS,
                        bool absolut = false);
 
-    // Clears card, course, start and finish. Keeps IdNr and the chip options.
+    // Keeps only IdNr and the chip options.
     void Clear();
     void Clear(TWKZeitFormat rptZeitFormat, TWKZeitFormat calcZeitFormat, QDate nzDatum,
                int nullzeit, bool absolut, bool hiddenCodeMode = false, int maxTeamStempelDiff = 0);
     void Clone(const TChipSatz& source) { *this = source; }
 
-    int IdNr; // IdNr of the runner; for reading from a log, the RecordIdNr
+    int IdNr; // of the runner; for reading from a log, the RecordIdNr
     int ChipNr = 0;
     int ChipVersion = 0;   // see ChipTyp
     QDateTime LeseZeit;    // when the card was read
-    QDateTime ManuellZeit; // when the card was edited by hand; invalid if never
+    QDateTime ManuellZeit; // of the last edit by hand; invalid if there is none
     int DazeProdWeek = 0, DazeProdYear = 0;
     TStempelRec ClearStempel, CheckStempel, StartStempel, ZielStempel;
     TTeilnStempelList Stempel; // in the order of the card
 
-    QList<int> Sollposten; // the codes of the course
+    QList<int> Sollposten; // codes of the course
     TReservePostenListe ReservePosten;
     int Start = Zeit::Keine, Ziel = Zeit::Keine; // see SetStartZiel
     bool IsFehlstempel = false;                  // see CheckCode
@@ -90,57 +88,55 @@ public:
 
     // --- Times. Special values such as Zeit::Credited stay unchanged ---
 
-    // Converts weekday and time of day into a competition time. The result is at most one day from
-    // the zero time, unless the competition lasts longer than a day.
+    // Converts weekday and time of day into a competition time: at most one day from the zero time,
+    // unless the competition lasts longer than a day.
     int GetWKZeitsc6(int absTag, int absZeit) const;
     int CalcWKZeitsc6(int nullTag, int nullzeit, int absTag, int absZeit) const;
     // Converts a competition time into day and time of day. Days after Saturday are 7, 8 and so on;
     // -1 for a special value.
     void GetAbsStempelZeitsc6(int relZeit, int& absTag, int& absZeit) const;
 
-    // Sets start and finish as the team has them. If the chip options say so, the finish of the
-    // card replaces the team's finish, even if the card has none or an old one.
+    // Sets the team's start and finish. The chip options may require the card's finish instead,
+    // even if the card has none or an old one.
     void SetStartZiel(int start, int ziel);
     void GetIstStartZiel(int& start, int& ziel) const; // the result of SetStartZiel()
     // Returns whether the card has a finish punch of this run, or one typed by hand.
     bool HasZielStempel() const;
-    // Returns the time of one of the card's punches, taking its weekday into account. Punches of
-    // yesterday have times below zero. Assumes that the last punch belongs to the race.
+    // Returns the time of a punch with its real day: below zero if it was yesterday. Assumes that
+    // the last punch belongs to the race.
     int GetZeitWithDay(const TStempelRec& punch) const;
-    // Returns date and time of the punch, as far as they can be derived from the card. Invalid if
-    // the punch has no day or time.
+    // Invalid if the punch has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;
-    // Moves the time of a check punch to the half day or day of the start.
+    // Moves a check punch to the half day or day of the start.
     int adjustCheckPunch(int codeZeit) const;
 
     // --- Reading from a driver's card. Course, start and finish stay ---
 
     void ReadFromSIKarte(const TBaseControlCard& card);
     void ReadFromECard(const TBaseControlCard& card);
-    // Uses the last punch at one of the competition's Daze finish codes as the finish punch, unless
-    // the finish punch has such a code already. Returns whether it changed.
+    // Copies the last punch at a Daze finish code to the finish punch, unless that has such a code.
+    // Returns whether it changed.
     bool CheckDazeZielStempel();
 
     // --- The table Chip and the chip logs. A filter must not hide records of the card. Afterwards
     // the card's first record is the current one ---
 
-    bool ReadFromDB(TDataSet& chipDB); // returns false and clears the card if IdNr has none
-    // Reads the card from the current record, which must be the first one of IdNr's card. Faster
-    // for loops over the whole table.
+    bool ReadFromDB(TDataSet& chipDB); // clears the card if IdNr has none
+    // Faster for loops over the whole table. The first record of IdNr's card must be the current
+    // one.
     void ReadFromRecord(TDataSet& chipDB);
-    // Writes all records of the card in one transaction, or in that of the caller. In a log it adds
-    // a new entry. Placeholders aren't stored.
+    // Writes the card in one transaction, or in that of the caller. In a log it adds a new entry.
+    // Placeholders aren't stored.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;
 
-    // Returns whether both are the same card with the same punches. Ignores credited punches and
-    // placeholders.
+    // Compares card and punches, but not credited punches and placeholders.
     bool IsEqual(const TChipSatz& other) const;
 
     // --- The course: see BahnPosten.h ---
 
     void BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                               TDataSet& bahnTeilDB);
-    void AddReservePosten(TDataSet& posReservDB); // replaces the former ones by those of the table
+    void AddReservePosten(TDataSet& posReservDB); // replaces the former ones
     static void ReadQVBahnPostenFromDB(const TDataSet& bahnTeilDB, QList<int>& posten);
     static void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 
@@ -148,24 +144,22 @@ public:
 
     void Check(const TCardTask& task); // calls SetStartZiel() and CheckCode()
 
-    // Matches the punches of this run to the controls of the course, and sets their PNr. Matches as
-    // many as possible in the order of the card; if there are several ways, takes the earliest
-    // punches. Returns whether no control is missing. If the list has placeholders, creates them
-    // again.
+    // Matches the punches of this run to the controls of the course, and sets their PNr. Finds the
+    // longest match in the order of the card, with the earliest punches. Returns whether no control
+    // is missing. Updates placeholders if there are any.
     bool CheckCode();
 
     // Call CheckCode() before these functions.
     TTeilnStempelList GetMissingPosten() const; // as placeholders
-    // Returns the punches of this run at controls that aren't part of the course.
+    // Returns the punches of this run at controls outside the course.
     TTeilnStempelList GetExtraStempel() const;
     void InsertFehlendeCodes(); // adds a placeholder for each missing control
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }
     void RemoveFehlendeCodes();
     // Changes Stempel to one entry for each control of the course, and FehlendeStempel to the
-    // additional punches. Only for lists: afterwards the object no longer has the original punches.
+    // additional punches. Only for lists, since the original punches are lost.
     void CalcErgStempel();
-    // Removes times at which the runner wasn't running, so that split times ignore controls with a
-    // wrong clock.
+    // Removes times at which the runner wasn't running. They come from wrong clocks.
     void ClearWrongTimes();
     int GetCodeNrZeit(int codeNr) const; // of the first punch that counts, or Zeit::Keine
 
@@ -175,7 +169,7 @@ public:
     QString Merge(const TChipSatz& other);
 
     // Collects the controls with a low battery in Stempel99. On a Daze card, such a control adds a
-    // punch with the code 99. doDelete removes these punches.
+    // punch with the code 99, which doDelete removes.
     void CheckDaze99(bool doDelete);
     int GetCodeNrCount(int codeNr) const;
 
@@ -187,7 +181,7 @@ public:
     QString FehlCodeNrStr(int index) const;
     QString FehlZeitStr(int index) const;
     QString StempelZeitStr(int zeit) const;
-    QString LoadExportXMLV3() const; // IOF XML 3.0: a SplitTime for each entry of Stempel
+    QString LoadExportXMLV3() const; // a SplitTime for each entry of Stempel
 
 private:
     void ClearCard();
@@ -206,6 +200,6 @@ private:
     bool absolut_;
 };
 
-// Returns whether the runner has a read card. Its first record becomes the current one.
+// Makes the card's first record the current one.
 bool IsChipRead(int idNr, TDataSet& chipDB);
-void DeleteChip(int idNr, TDataSet& chipDB); // deletes all records of the runner's card
+void DeleteChip(int idNr, TDataSet& chipDB); // all records of the card

@@ -1,4 +1,3 @@
-// Checks a card against the runner's course.
 #include "chips/card/ChipSatz.h"
 #include "framework/basics/ZNML.h"
 
@@ -36,8 +35,8 @@ TCardRun TChipSatz::FindRun() const {
          .Read = GetZeitWithDay(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
 }
 
-// Returns whether the finish punch is of today and all controls are of former days. If the controls
-// only have a wrong date, their times of day are shortly before the finish; then returns false.
+// Returns whether the finish punch is of today and all controls are of former days. A control
+// shortly before the finish by its time of day only has a wrong date.
 static bool IsOnlyZielOfToday(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
     const auto hasDay = [](const TStempelRec& punch) {
@@ -45,8 +44,8 @@ static bool IsOnlyZielOfToday(const TChipSatz& card) {
     };
     const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), hasDay);
     if (last == card.Stempel.rend() || !hasDay(card.ZielStempel)) return false;
-    // Compares the times of day first, which is nearly always enough. Comparing dates took half of
-    // the time of split-time lists.
+    // Compares the times of day first, since comparing dates took half of the time of split-time
+    // lists.
     const int way = std::abs(card.ZielStempel.CodeZeit - last->CodeZeit) % Zeit::Tag;
     if (way <= Way || way >= Zeit::Tag - Way) return false;
     const QDateTime ziel = card.GetMoment(card.ZielStempel);
@@ -54,9 +53,8 @@ static bool IsOnlyZielOfToday(const TChipSatz& card) {
 }
 
 // A runner who forgets to punch the finish may still have last week's finish on his card. If that
-// was later in the day than the readout, it seems to be in the future. Then a control from last
-// week, which is listed before his last one, is in the future too. A single punch in the future
-// comes from a clock that is ahead.
+// seems to be in the future, so does a control from last week, listed before his last one. A single
+// punch in the future comes from a clock that is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();
@@ -83,8 +81,8 @@ void TChipSatz::Check(const TCardTask& task) {
     CheckCode();
 }
 
-// Finds the longest match in the order of the course. Matching each control to its first punch
-// would be wrong: if a runner punched the last control on his way out, all others would be missing.
+// Finds the longest match. With the first punch of each control, a runner who punches the last
+// control on his way out would miss all others.
 bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
@@ -94,15 +92,15 @@ bool TChipSatz::CheckCode() {
         Stempel[ist].IsFromEarlierRun = ist < begin && Stempel[ist].CodeZeit != Zeit::Credited;
     }
 
-    // Credited punches count for their controls regardless of their position on the card.
+    // Credited punches count regardless of their position on the card.
     std::vector<int> credited;
     for (const int codeNr : Sollposten) {
         credited.push_back(std::ranges::any_of(Stempel, [&](const TTeilnStempel& punch) {
             return punch.CodeZeit == Zeit::Credited && IsPunchOf(punch, codeNr);
         }));
     }
-    // best(ist, soll) is the largest number of controls from index soll on that punches from index
-    // ist on can match.
+    // best(ist, soll) is the largest number of matches between punches from index ist on and
+    // controls from index soll on.
     std::vector<int> table((anzIst + 1) * (anzSoll + 1));
     const auto best = [&](int ist, int soll) -> int& { return table[ist * (anzSoll + 1) + soll]; };
     const auto withMatch = [&](int ist, int soll) {
@@ -134,8 +132,8 @@ bool TChipSatz::CheckCode() {
     return !IsFehlstempel;
 }
 
-// A credited punch is stored at the position that was right for the runner's former course. If that
-// is wrong for the present course, moves the punch to the missing control.
+// A credited punch is stored where it was right for the runner's former course. Moves it to the
+// missing control if that place is wrong now.
 void TChipSatz::MoveCreditedPunches() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {
@@ -174,7 +172,7 @@ static bool IsBatteryMark(const TTeilnStempel& before, const TTeilnStempel& punc
            abstand >= 0 && abstand <= MaxBatteryMarkDelay;
 }
 
-// Ignores a repeated punch at the same control: the runner only wanted to be sure.
+// Ignores a repeated punch at the same control.
 TTeilnStempelList TChipSatz::GetExtraStempel() const {
     TTeilnStempelList additional;
     const TTeilnStempel* before = nullptr;
@@ -188,8 +186,8 @@ TTeilnStempelList TChipSatz::GetExtraStempel() const {
     return additional;
 }
 
-// Inserts a placeholder before the next control that was punched. The last placeholders go before
-// the finish punch of a Daze card.
+// Inserts a placeholder before the next control that was punched, or before the finish punch of a
+// Daze card.
 void TChipSatz::InsertFehlendeCodes() {
     std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     for (const TTeilnStempel& missing : GetMissingPosten()) {

@@ -1,5 +1,5 @@
-// A card as a driver has read it, with weekdays and times of day. TChipSatz converts them into the
-// times of a competition.
+// A card as read by a driver, with weekdays and times of day. TChipSatz converts them into
+// competition times.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -11,7 +11,7 @@ constexpr int Credited = AlsNull;        // a punch that the organiser has credi
 constexpr int NotRecorded = AlsNull + 1; // punched, but the card has no time for it
 } // namespace Zeit
 
-// Values of ChipVersion, the kind of a card. They are stored in tables.
+// Values of ChipVersion, as stored in tables.
 namespace ChipTyp {
 constexpr int Daze = 1;
 constexpr int SI5 = 5;
@@ -24,7 +24,7 @@ constexpr int SIAC = 12;
 constexpr int PCard = 13;
 } // namespace ChipTyp
 
-// Special codes on Daze cards, and the highest code that a unit can have.
+// Special codes on Daze cards.
 namespace DazeCode {
 constexpr int LowBattery = 99; // the battery of the previous control is low
 constexpr int Ziel = 248;
@@ -41,7 +41,7 @@ struct TStempelRec {
 };
 
 struct TBaseControlCard {
-    bool IsValid = true; // false only for damaged cards from backup memories; these have no data
+    bool IsValid = true; // false for damaged cards from backup memories, which have no data
     int ChipNr = 0;
     int ChipVersion = 0;
     QDateTime LeseZeit;

@@ -22,7 +22,7 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
     field.SetValue(text.left(field.Size()));
 }
 
-// The runner must be the current record. If he already had a read second card, keeps its number.
+// The runner must be the current record. If he already had a second card, keeps its number.
 void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
                    const QString& mergeText) {
     chip.WriteToDB(db.Chip, false);
@@ -38,7 +38,7 @@ void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
     db.TeilnSt.Post();
 }
 
-// The runner of the team for additional cards must be the current record.
+// The runner who holds additional cards must be the current record.
 void AssignParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
     db.TeilnSt.Edit();
     if (mergedIntoChipNr > 0) {
@@ -66,7 +66,7 @@ void UnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     }
 }
 
-// Ignores errors, since a missing club name must not prevent the merge.
+// A missing club name must not prevent the merge.
 void TryEnsureBckClub(const TQVWKDaten& wk) {
     TKarteiTable clubDB = wk.CreateWKTable(Club::Table);
     TryChanges(clubDB, [&] {

@@ -1,17 +1,17 @@
-// Merges the two cards of a runner: the punches of the second card fill the gaps of the first one.
+// Merges the two cards of a runner: punches of the second card fill the gaps of the first one.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
 
 // chip1 is the runner's card, with his IdNr, course and replacement controls. chip2 has the IdNr of
-// the runner under whom it is stored, if any. mergedStIdNr is the team that holds additional cards
+// the runner under whom it is stored, if any. mergedStIdNr is the team for additional cards
 // (CheckMergeChipTeam).
 //
 // Stores chip1; the caller has to update the runner's result. Moves chip2 to the team for
-// additional cards. If a reserve team held chip2, that team is deleted; any other runner loses the
-// card number. Returns whether punches were copied. If none were, stores changes only with doSave.
+// additional cards, and takes it from its former runner. Deletes a reserve team that held it.
+// Returns whether punches were copied. If none were, stores changes only with doSave.
 //
-// Everything runs in one transaction: if it throws, tables and cards are unchanged. Refresh
-// datasets that show these records afterwards.
+// Runs in one transaction: if it throws, tables and cards are unchanged. Refresh the datasets
+// afterwards.
 bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz& chip1,
                   TChipSatz& chip2);

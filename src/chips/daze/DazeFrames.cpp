@@ -1,6 +1,6 @@
-// A line consists of "$", fields separated by commas, "*", a check sum and a line feed. The check
-// sum is the sum of the bytes between "$" and "*", as two hexadecimal digits. The first field is
-// the kind. Times of day are in 1/100 s.
+// A line is "$", the kind and further fields with commas, "*", a check sum and a line feed. The
+// check sum is the sum of the bytes between "$" and "*", as two hexadecimal digits. Times of day
+// are in 1/100 s.
 //
 //     to the unit                from the unit
 //     STATUS                     STATUS,type,id,code,ISO time,battery,oldest,recent
@@ -32,8 +32,8 @@ QByteArray EncodeLine(const QStringList& fields) {
     return '$' + body + '*' + CheckSum(body) + '\n';
 }
 
-// Returns an empty list for a damaged line, and std::nullopt if the line isn't complete. Skips
-// everything before a "$".
+// Skips everything before a "$". Returns std::nullopt for an incomplete line, an empty list for a
+// damaged one.
 std::optional<QStringList> DecodeNextLine(QByteArray& input) {
     const qsizetype begin = input.indexOf('$');
     input.remove(0, begin < 0 ? input.size() : begin);

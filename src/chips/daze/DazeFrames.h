@@ -1,7 +1,7 @@
 // Encodes and decodes the messages to and from a Daze unit.
 //
-// The maker's formats aren't published. DazeFrames.cpp has a line format of our own instead, which
-// only the simulated unit understands. To support real units, replace that file.
+// The maker's formats aren't published. DazeFrames.cpp has a line format of our own, which only the
+// simulated unit understands. To support real units, replace that file.
 #pragma once
 
 #include "chips/card/ControlCard.h"
@@ -19,18 +19,18 @@ struct TDazeStatus {
     int OldestPackage = 1, RecentPackage = 0; // numbers of the stored messages
 };
 
-struct TDazeCommand { // A command to the unit. Only some kinds use the other fields.
+struct TDazeCommand {
     enum TKind { Status, SetTime, SetCode, Erase, Backup, Signal, Times } Kind = Status;
     QDateTime Time; // for SetTime
     int CodeNr = 0; // for SetCode
 };
 
-struct TDazeMessage { // A message from the unit. UnitStatus belongs to Status, CardData to Card.
+struct TDazeMessage { // UnitStatus belongs to Status, CardData to Card.
     enum TKind {
         Broken,
         Status,  // answer to the command Status
         Done,    // answer to a successful change, and the end of a backup
-        Refused, // answer to a change that the unit refuses
+        Refused, // answer to a refused change
         Card,
         Punch, // ChipNr is 0 for an impulse without a card
         Time,  // from a timing device
@@ -41,12 +41,11 @@ struct TDazeMessage { // A message from the unit. UnitStatus belongs to Status, 
     int ChipNr = 0, CodeNr = 0;  // for Punch
     int Zeit = Zeit::Keine;      // time of day, for Punch and Time
     int StartNr = -1, LNr = -1;  // for Time
-    bool IsContactClosed = true; // for Time; an ETS also reports when its contact opens
+    bool IsContactClosed = true; // false if an ETS reports that its contact opens
 };
 
 QByteArray EncodeDazeCommand(const TDazeCommand& command);
-// Removes the first message from the input and returns it. Returns std::nullopt if the message
-// isn't complete yet.
+// Removes the first message from the input. Returns std::nullopt if it isn't complete yet.
 std::optional<TDazeMessage> DecodeNextDazeMessage(QByteArray& input);
 
 // For the simulated unit.

@@ -1,8 +1,7 @@
 // Dialogs that show the status of a Daze unit, set its clock and erase its memory. They send the
 // result to their owner as TStationResultMsg.
 //
-// The OK button reads the status again. Dialogs that read the unit's backup memory derive from
-// these classes and override btn_OKClick().
+// The OK button reads the status again. Derived dialogs read the unit's backup memory instead.
 #pragma once
 
 #include "chips/daze/DazeTreiber.h"
@@ -25,15 +24,14 @@ public:
 protected:
     TDazeSetDlgBaseForm(QWidget* owner, const char* name, int dazeTyp);
 
-    bool IsReading = false; // a backup is being read; errors are sent to the owner
+    bool IsReading = false; // a backup is being read; the owner gets the errors
     // A command is running. The dialog can't be closed then or during a backup.
     bool IsComputing = false;
     virtual void EnableControls();
     void WriteStatus(const QString& text); // `text` is native
     bool IsDeviceChosen();                 // beeps if no device is selected
 
-    // Opens the selected device, calls `work` and closes the device. Throws EAbort if the device
-    // fails.
+    // Opens the selected device for `work`. Throws EAbort if the device fails.
     void RunWithDevice(const QString& status, const std::function<void()>& work);
     void ReadStatus();
     virtual void ShowStatus(const TDazeStatus& status);

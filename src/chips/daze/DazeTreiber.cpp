@@ -5,7 +5,7 @@
 #include <QScopeGuard>
 
 static constexpr int AnswerTime = 700;     // ms
-static constexpr int BackupSilence = 3000; // ms, without a message until a backup counts as failed
+static constexpr int BackupSilence = 3000; // ms; a backup fails after this time without a message
 static constexpr int Tries = 2;
 
 TDazeTreiber::TDazeTreiber(const TChipTreiberOptions& options)
@@ -163,7 +163,7 @@ void TDazeTreiber::ProcessMessage(const TDazeMessage& message) {
         } else if (!WantsPunches()) {
             DeliverCard(card);
         } else {
-            // The reader serves as a control: the runner is punching at this moment.
+            // The reader serves as a control, which the runner is punching now.
             ProcessPunch({.Kind = TDazeMessage::Punch,
                           .ChipNr = card.ChipNr,
                           .CodeNr = DazeCode::Reader,

@@ -1,9 +1,8 @@
-// The driver for Daze readers, controls and timing devices. DazeFrames.h has the format of their
-// messages.
+// The driver for Daze readers, controls and timing devices. DazeFrames.h has the message format.
 //
-// Cards are added to ControlcardListe, repeatedly if a card stays on the reader. With
-// ReceivingPunches or IsRadioControl, punches are added to PunchListe as TDazeOnlineStempel. With
-// IsZeitnahme, the times of a timing device are added there as TTimeOnlineStempel.
+// Cards are added to ControlcardListe, repeatedly if a card stays on the reader. PunchListe gets
+// punches as TDazeOnlineStempel with ReceivingPunches or IsRadioControl, and times as
+// TTimeOnlineStempel with IsZeitnahme.
 #pragma once
 
 #include "chips/daze/DazeFrames.h"
@@ -11,7 +10,7 @@
 
 #include <QTimer>
 
-// Values of dazeTyp, the kind of device.
+// Values of dazeTyp.
 namespace DazeTyp {
 constexpr int Leser250 = 0; // or a control on RS232
 constexpr int MTR = 1;
@@ -27,11 +26,11 @@ public:
 
     int dazeTyp;
     bool IsRadioControl = false;
-    // A timing ETS gives the time when the contact closes (true) or opens (false).
+    // Which event of a timing ETS gives the time: its contact closes (true) or opens (false).
     bool UseETSTime1 = true;
-    int ETRTimerInterval = 0; // ms, between two requests for the times of an ETR or RTR; 0 for none
+    int ETRTimerInterval = 0; // ms between two requests for the times of an ETR or RTR; 0 for none
     bool IsReadingDazetagBackup = false;
-    TDazeStatus MTR4Status; // last status received from the unit
+    TDazeStatus MTR4Status; // as last received
 
     void SetLeseGeraet(int typ); // closes the port
     void SetSignal(bool on) override;
@@ -41,15 +40,15 @@ public:
     // ChipFehler::ReadError ---
 
     void ReadStatus();
-    // Returns false if a unit of DazeTyp::Dazetag is the wrong one: for cards although punches are
-    // wanted, or the reverse.
+    // Returns false if a DazeTyp::Dazetag unit is for cards although punches are wanted, or the
+    // reverse.
     bool DazetagCheckDeviceTyp();
     void SetTime(); // to the PC's time
     void EraseBackup();
     bool SetCodeNr(int codeNr); // false if the unit refuses the code
 
     // These functions return when the whole memory is read. Cards are added to ControlcardListe
-    // without TChipReadMsg. Punches are delivered like live ones.
+    // without TChipReadMsg, punches are delivered like live ones.
     void ReadMTR4Backup();
     void ReadDazetagBackup();
 
@@ -70,6 +69,6 @@ private:
 
     QByteArray input_;
     std::optional<TDazeMessage> answer_;
-    int backupSteps_ = -1; // messages received of the current backup; -1 if none is being read
+    int backupSteps_ = -1; // messages of the current backup; -1 if none is being read
     QTimer etrTimer_;
 };

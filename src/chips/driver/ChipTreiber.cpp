@@ -59,7 +59,7 @@ void TBaseChipTreiber::ReadIni() {
         isProven_ = ini.ReadBool(IniSection(), "PortProven", false);
         aktDeviceBR = ini.ReadInteger(IniSection(), "Baudrate", -1);
     } catch (const EFileError&) {
-        // Ignores the error, since the user can still choose the device.
+        // The user can still choose the device.
     }
 }
 
@@ -69,9 +69,8 @@ void TBaseChipTreiber::SaveProvenDevice() {
     (void)RunUnattended({}, [this] { WriteToIni(); });
 }
 
-// Doesn't store a device that was only used because no other one was there. Otherwise it would be
-// preferred to the right one next time. Former versions stored such devices, but without
-// "PortProven".
+// Doesn't store a device that was only used because there was no other one: next time it would be
+// preferred to the right one. Former versions did so, but without "PortProven".
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);
@@ -127,8 +126,7 @@ void TBaseChipTreiber::UpdateaktDevice(const QComboBox& combo) {
     SaveProvenDevice();
 }
 
-// Tries the ports in order of likelihood, since opening one can take seconds, for example if a
-// Bluetooth device is out of reach.
+// Tries likely ports first, since opening a port can take seconds.
 int TBaseChipTreiber::FindFreeDevice(const QStringList& items, int index) {
     QStringList order{items.value(index)};
     for (const TSerialDevice& device : SerialDevices()) {
@@ -191,8 +189,7 @@ QString TBaseChipTreiber::BlockingWindowTitle() const {
     return found == all_.end() ? QString() : (*found)->owner_->window()->windowTitle();
 }
 
-// A window with KeepQuiet already knows that the plug was pulled, and mustn't be blocked by a
-// message box.
+// With KeepQuiet, a message box about a pulled plug would only block the window.
 void TBaseChipTreiber::OpenPort() {
     if (TryOpenPort()) return ShowLED(ChipLSReady);
     LastErrorCode = ChipFehler::NichtBereit;
@@ -219,7 +216,7 @@ void TBaseChipTreiber::StartLeseStation() {
 }
 
 void TBaseChipTreiber::ClosePort() {
-    ProcessReceivedData(); // delivers a punch that has just been received
+    ProcessReceivedData(); // a punch may have just been received
     idle_ = false;
     ++closeCount_;
     ComPort.Close();
@@ -261,8 +258,8 @@ bool TBaseChipTreiber::ProcessReceivedData() {
     return !bytes.isEmpty();
 }
 
-// Checks the deadline before it processes events. So an answer that arrives while an event handler
-// is busy still counts.
+// Checks the deadline before it processes events, so that an answer during a long event handler
+// counts.
 bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int milliseconds) {
     const QPointer<TBaseChipTreiber> self = this;
     const int closings = closeCount_;
@@ -332,7 +329,7 @@ QString TBaseChipTreiber::GetChipFehlerText(ChipFehler code, const QString& comm
            (other.isEmpty() ? QString() : ", " + MLText("offen im Fenster \"%1\"").arg(other));
 }
 
-// Shows the message box later and only one at a time, so that cards are read while it is open.
+// Shows one message box at a time, and later, so that cards are read while it is open.
 void TBaseChipTreiber::ReportError(ChipFehler code, int chipNr) {
     LastErrorCode = code;
     LastErrorChipNr = chipNr;

@@ -1,23 +1,15 @@
-// The base of the drivers for devices on a serial port: TSITreiber and TDazeTreiber. Windows mostly
-// use this interface.
+// Base of the drivers for devices on a serial port, TSITreiber and TDazeTreiber. Windows mostly use
+// this interface.
 //
-//     ChipTreiber = std::make_unique<TSITreiber>(TChipTreiberOptions{this, GetFormIniName(),
-//     CSLed}); ChipTreiber->UpdateDeviceList(*fld_CSDevice, false);
+//     ChipTreiber = std::make_unique<TSITreiber>(
+//         TChipTreiberOptions{this, GetFormIniName(), CSLed});
+//     ChipTreiber->UpdateDeviceList(*fld_CSDevice, false);
 //     ChipTreiber->StartLeseStation();
 //     … HandleMessage: if (message.As<TChipReadMsg>()) take ControlcardListe or PunchListe
 //
-// Cards and punches are received without a request while the port is open and the driver is idle.
-// Commands wait for their answer. Timers and messages are processed meanwhile, user input only
-// afterwards. A command that fails reports the error and throws EAbort.
-//
-//     ChipTreiber = std::make_unique<TSITreiber>(TChipTreiberOptions{this, GetFormIniName(),
-//     CSLed}); ChipTreiber->UpdateDeviceList(*fld_CSDevice, false);
-//     ChipTreiber->StartLeseStation();
-//     … HandleMessage: if (message.As<TChipReadMsg>()) take ControlcardListe or PunchListe
-//
-// Cards and punches come by themselves while the port is open and the driver idle. Commands wait
-// for their answer; timers and messages go on meanwhile, what the user presses is dealt with
-// afterwards. A command that fails tells so and ends in EAbort.
+// While the port is open and no command runs, cards and punches are received without a request. A
+// command waits for its answer, and delays user input until then. If it fails, it reports the error
+// and throws EAbort.
 #pragma once
 
 #include "chips/card/ControlCard.h"
@@ -38,7 +30,7 @@ struct TChipErrorMsg : TZNMessageOf<0x460> {};
 // Sent for each card of a backup memory if ShowProgress is set.
 struct TChipProgressMsg : TZNMessageOf<0x461> {};
 
-// Posted when a card or punch has been added to its list.
+// Posted when a card or punch was added to its list.
 struct TChipReadMsg : TZNMessageOf<0x462> {
     explicit TChipReadMsg(bool isZeitnahme = false) : IsZeitnahme(isZeitnahme) {}
     bool IsZeitnahme; // from a timing device
@@ -52,7 +44,7 @@ struct TChipTreiberOptions {
     QWidget* Owner = nullptr;
     QString IniDateiName; // stores device and baud rate; empty if they aren't to be stored
     TZNCSLed* Led = nullptr;
-    bool IsZeitnahme = false; // a timing device that the window has in addition to its chip device
+    bool IsZeitnahme = false; // a timing device beside the window's chip device
     int dazeTyp = 0;          // see DazeTyp
 };
 
@@ -64,28 +56,26 @@ public:
     QString aktDeviceName;
     int aktDeviceBR = -1; // chosen by the user; -1 if automatic
     ChipFehler LastErrorCode = ChipFehler::NoError;
-    // The card that couldn't be read, if the device has reported its number.
+    // 0 if the device hasn't reported its number
     int LastErrorChipNr = 0;
     bool KeepQuiet = false;        // sends TChipErrorMsg instead of showing errors
-    bool ReceivingPunches = false; // the window wants punches instead of cards
+    bool ReceivingPunches = false; // wants punches instead of cards
     bool ShowProgress = false;
 
-    std::vector<TBaseControlCard> ControlcardListe; // oldest first; the window removes the cards
+    std::vector<TBaseControlCard> ControlcardListe; // oldest first; the window removes them
     TSIOnlineStempelList PunchListe;
 
     // A serial device was plugged in or pulled out. A new device may be listed before it can be
-    // opened. So if the new device, or the driver's own lost device, can't be started,
-    // OnDeviceArrival is repeated a few times.
+    // opened. So if it can't be started, OnDeviceArrival is repeated a few times.
     TEvent<const QString&> OnDeviceArrival, OnDeviceRemoved;
 
     // --- Choosing the device. The lists contain device names ---
 
     // Fills the list and chooses the current device: the former one if it exists, otherwise the
-    // first known station, otherwise the first entry. Returns its index, or -1 if the list is
-    // empty. A combo box selects the entry.
+    // first known station or the first entry. Returns its index, or -1 if the list is empty.
     int UpdateDeviceList(QStringList& items, bool onlySIUsb);
     int UpdateDeviceList(QComboBox& combo, bool onlySIUsb);
-    // Makes an entry the current device. Closes the port if that is another device.
+    // Makes an entry the current device. Closes the port of another device.
     void UpdateaktDevice(const QStringList& items, int index);
     void UpdateaktDevice(const QComboBox& combo); // for a choice by the user
     // Returns the index of the entry if its port can be opened. Otherwise returns the first entry
@@ -93,9 +83,8 @@ public:
     int FindFreeDevice(const QStringList& items, int index);
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();
-    // Stores the current device as the right one. Call it if the user has chosen the device, the
-    // window knows its mode, or it has delivered a card or punch. Writes to disk at once, so that
-    // the device is also found after a crash.
+    // Stores the current device as the right one. Call it if the user has chosen the device, its
+    // mode is known, or it has delivered a card or punch. Writes at once, in case of a crash.
     void SaveProvenDevice();
     // Writes into the section "<owner>_ChipSystem", or "<owner>_Zeitnahme" for a timing device.
     void WriteToIni();
@@ -106,19 +95,18 @@ public:
     void InitComPort(const QString& deviceName);
     void PresetComPort(); // sets the usual baud rate of such devices
     // Only opens the port, for devices that never answer. If another program uses the port, shows a
-    // message box even with KeepQuiet, since windows open the port as a reaction to TChipErrorMsg.
+    // message box even with KeepQuiet, since windows call this function after a TChipErrorMsg.
     void OpenPort();
     // Opens the port, checks that the device answers, and sets the driver idle.
     void StartLeseStation();
     void ClosePort();
     bool IsPortOpen() const { return ComPort.IsOpen(); }
-    // Returns the title of another window of this program that has the device open; empty if there
-    // is none.
+    // Returns the title of another window of this program that uses the device, or an empty text.
     QString BlockingWindowTitle() const;
     void SetIsIdle(bool idle); // while the driver isn't idle, received data waits
     bool IsIdle() const { return idle_; }
 
-    // Makes the reader confirm the last card that was read, if it is still in the reader.
+    // Makes the reader confirm the last card read, if it is still in the reader.
     virtual void SetSignal(bool on) = 0;
 
     void SetStatusbarLED(TZNCSLed* led);
@@ -129,15 +117,15 @@ protected:
     explicit TBaseChipTreiber(const TChipTreiberOptions& options);
 
     virtual int DefaultBaudRate() const = 0;
-    // Recognises a station by its USB number. Devices that aren't recognised may be stations too.
+    // Recognises a station by its USB number. Other devices may be stations too.
     virtual bool IsStation(const TSerialDevice&) const { return false; }
-    virtual bool ProbeDevice() = 0; // called with the port open; returns false if nothing answers
+    virtual bool ProbeDevice() = 0; // with the port open; returns false if nothing answers
     virtual void Receive(const QByteArray& bytes) = 0;
     virtual void HandlePortClosed() = 0; // discards unfinished operations
     virtual void HandlePlugPulled() {}   // called before HandlePortClosed()
 
-    // Returns false if `done` isn't true in time. Throws EAbort if the port is closed or the driver
-    // deleted meanwhile.
+    // Returns false on a timeout. Throws EAbort if the port is closed or the driver deleted
+    // meanwhile.
     bool WaitFor(const std::function<bool()>& done, int milliseconds);
     bool IsWaiting() const { return waitDepth_ > 0; }
     bool ProcessReceivedData(); // passes received data to Receive(); false if there is none
@@ -163,8 +151,8 @@ private:
 
     QPointer<QWidget> owner_;
     QString iniDateiName_;
-    QString provenDeviceName_; // the device that is stored as the right one
-    bool isProven_ = true; // whether the device read from the settings was stored as the right one
+    QString provenDeviceName_; // the device stored as the right one
+    bool isProven_ = true;     // whether the settings call the device the right one
     QPointer<QWidget> led_;
     TChipLEDSTatus ledStatus_ = ChipLSClosed;
     TSerialWatcher watcher_;
@@ -174,9 +162,9 @@ private:
     int closeCount_ = 0;
     int arrivalsLeft_ = 0; // how often to repeat the arrival event
     QString repeatedArrival_;
-    QString errorDevice_; // device of the last error; the current one may be another
+    QString errorDevice_; // of the last error; may differ from the current device
 };
 
-// Creates the driver for the competition's chip system.
+// For the competition's chip system.
 std::unique_ptr<TBaseChipTreiber> CreateChipTreiber(TChipSystem chipSystem,
                                                     const TChipTreiberOptions& options);

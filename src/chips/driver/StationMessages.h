@@ -5,8 +5,7 @@
 
 // Sent when a command has finished.
 struct TStationResultMsg : TZNMessageOf<0x40B> {
-    // A negative value is one of the commands below. Otherwise a backup has been stored, and this
-    // is the number of its rejected cards.
+    // Values of CodeOrRejectedCount. After a stored backup, it is the number of rejected cards.
     static constexpr int Erased = -1;
     static constexpr int ClockChecked = -3; // Value: 1 if the clock is right
     static constexpr int ClockSet = -4;     // Value: 1 if the clock is right
@@ -18,13 +17,12 @@ struct TStationResultMsg : TZNMessageOf<0x40B> {
     int Value; // after a backup, the number of stored cards
 };
 
-// Sent when a dialog begins to read a backup. TStationResultMsg or TChipErrorMsg follows at the
-// end.
+// Sent when a dialog begins to read a backup. TStationResultMsg or TChipErrorMsg ends it.
 struct TStationReadBeginsMsg : TZNMessageOf<0x40C> {};
 
 // Sent when the cards of a backup have been read, before they are stored.
 struct TStationCardsMsg : TZNMessageOf<0x40D> {
     TStationCardsMsg(int unusable, int cards) : Unusable(unusable), Cards(cards) {}
-    int Unusable; // entries of the memory that contain no card
+    int Unusable; // entries without a card
     int Cards;
 };

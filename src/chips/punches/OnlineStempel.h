@@ -13,13 +13,13 @@ struct TOnlineStempelRec;
 
 QString GetOpTypName(int opTyp); // translated
 
-// The base of all items of a punch list.
+// Base of all items of a punch list.
 struct TOnlineItem {
-    QDateTime Lesezeit = QDateTime::currentDateTime(); // when the item was received
+    QDateTime Lesezeit = QDateTime::currentDateTime(); // when it was received
 
     virtual ~TOnlineItem() = default;
 
-    // Returns the item as this type, or nullptr if it has another one.
+    // Returns the item as this type; nullptr if it has another one.
     template <class Kind>
     Kind* As() {
         return dynamic_cast<Kind*>(this);
@@ -33,7 +33,7 @@ struct TBaseOnlineStempel : TOnlineItem {
     int CodeTag = -1;           // day of the week, 0 is Sunday; -1 if there is none
     int CodeZeit = Zeit::Keine; // time of day
 
-    virtual void CopyToRec(TOnlineStempelRec& rec) const; // sets all fields but ClientName
+    virtual void CopyToRec(TOnlineStempelRec& rec) const; // all fields but ClientName
 };
 
 struct TSIOnlineStempel : TBaseOnlineStempel {};
@@ -50,8 +50,8 @@ struct TTimeOnlineStempel : TOnlineItem {
     int CodeZeit = Zeit::Keine; // time of day for an ETS; since the device's start for ETR and RTR
 };
 
-// A thread-safe list, oldest item first. A window processes the items and removes only those that
-// it has stored, since more may have arrived meanwhile:
+// A thread-safe list, oldest item first. A window removes only the items that it has stored, since
+// more may have arrived meanwhile:
 //
 //     for (const auto& item : list.Items()) {
 //         if (auto* punch = item->As<TBaseOnlineStempel>()) Store(*punch);

@@ -103,7 +103,7 @@ TBlowfishState CreateKeyState() {
     return state;
 }
 
-// Encrypts or decrypts a single block, as a chain of one block with an initial vector of zeros.
+// Encrypts or decrypts a single block, as a chain with an initial vector of zeros.
 TBlock CipherBlock(TBlock block, bool encrypt) {
     thread_local TBlowfishState state = CreateKeyState();
     (encrypt ? BlowfishEncrypt : BlowfishDecrypt)(state, block.data(), block.size());

@@ -25,7 +25,7 @@ struct TOnlineStempelRec {
     bool operator==(const TOnlineStempelRec&) const = default;
 };
 
-// A stored punch that is forwarded with its runner. It is never encrypted.
+// A stored punch that is forwarded with its runner, never encrypted.
 struct TOnlineStempelRecExt {
     QString ClientName;
     int opTyp = 0;
@@ -40,6 +40,6 @@ struct TOnlineStempelRecExt {
     bool operator==(const TOnlineStempelRecExt&) const = default;
 };
 
-// Change the record in place. The key is "OnlinePunches" of defaults.ini.
+// Change the record in place.
 void EncryptOnlineStempel(QByteArray& record);
 void DecryptOnlineStempel(QByteArray& record);

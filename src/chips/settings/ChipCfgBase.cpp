@@ -71,7 +71,7 @@ void TChipCfgBaseForm::InitData() {
     shown_ = wk.Settings();
     const TChipOptions& options = wk.ChipOptions;
     fld_nzDatum->SetDate(wk.NzDatum.date());
-    // If the date is missing, the zero time has no meaning and isn't shown.
+    // Without a date, the zero time has no meaning.
     fld_Nullzeit->SetWert(wk.NzDatum.isValid() ? wk.NullZeit : Zeit::Keine);
     fld_WKDauer->setCurrentIndex(options.WKDauerSI == WKDauerUeber24h ? 1 : 0);
     fld_Genauigkeit->setCurrentIndex(PrecisionIndex(options.WKCalcZeitFormat));
@@ -104,8 +104,8 @@ void TChipCfgBaseForm::CopyOptionsTo(TChipOptions& options) const {
     options.ChipOptionsOK = true;
 }
 
-// Reads the settings again first, since other PCs may have stored some meanwhile. If storing fails,
-// restores the former settings. Otherwise this PC would evaluate cards differently from the others.
+// Reads the settings again first, since other PCs may have stored some. If storing fails, restores
+// the former settings. Otherwise this PC would evaluate cards differently from the others.
 void TChipCfgBaseForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();

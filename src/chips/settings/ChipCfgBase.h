@@ -1,7 +1,7 @@
-// The common base of the settings dialogs for both chip systems: zero time, precision of times and
-// source of the finish times. TQVWKDaten::EditChipOptions opens them.
+// Base of the settings dialogs for both chip systems: zero time, precision of times and source of
+// the finish times. TQVWKDaten::EditChipOptions opens them.
 //
-// OK confirms and stores the settings, and adapts the stored times to them.
+// OK stores the settings, and adapts the stored times to them.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"

@@ -1,6 +1,5 @@
 // Connects the chip system's settings to the open competition.
 #pragma once
 
-// Sets TQVWKDaten::OnEditChipOptions and OnCheckStempelZeiten. Call it once when the program
-// starts.
+// Sets TQVWKDaten::OnEditChipOptions and OnCheckStempelZeiten. Call it once at the program's start.
 void RegisterChipCallbacks();

@@ -26,12 +26,12 @@ constexpr int BeaconStart = 51;
 constexpr int BeaconZiel = 52;
 } // namespace SIMode
 
-int GetSIModeOpTyp(int mode); // the kind of punches that such a station records, see OpTyp
+int GetSIModeOpTyp(int mode); // the kind of punches in this mode, see OpTyp
 
 // Which station executes a command.
 namespace SIAccess {
 constexpr char Direct = 'M'; // the station connected by cable
-constexpr char Master = 'S'; // the station that lies on the connected one
+constexpr char Master = 'S'; // the station lying on the connected one
 } // namespace SIAccess
 
 struct TPostenPeriod {
@@ -43,12 +43,12 @@ struct TPostenPeriod {
     bool CPCAutoSend = false;
     bool CPCExtendedProtocol = false;
     QDateTime Weckzeit; // when the station was programmed
-    QDateTime EndeZeit; // when the station goes to sleep
+    QDateTime EndeZeit; // when it goes to sleep
 };
 
 struct TPostenDaten {
     TPostenPeriod wPeriod;
-    bool IsBS7Posten = false; // series 7 or later; other series can't be read
+    bool IsBS7Posten = false; // series 7 or later; others can't be read
     bool CfgValid = false;
     int Boardnumber = 0;     // serial number
     int Model = 0;           // see TSITreiber::GetHWName
@@ -59,10 +59,10 @@ struct TPostenDaten {
     QDateTime BattDatum;
     int BMS = 0;            // memory in KB
     int BackupPointer = -1; // the first free address
-    bool IsBackupOverflow = false; // the memory was full, and old entries are overwritten
+    bool IsBackupOverflow = false; // the memory was full, old entries are overwritten
     bool Is192ExtMode = false;     // cards of type 6 store 192 punches
 
-    // It isn't known where stations store these values. They stay empty.
+    // Always empty, since nobody knows where stations store these values.
     int MCnumber = 0, StationStatus = 0, SCA = 0, Cfg0 = 0, Cfg1 = 0, HWCfg = 0;
     bool ActiveOn = false, RSPower = false, ExtTimer = false, RFModule = false, RTClock = false;
 };

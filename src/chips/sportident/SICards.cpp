@@ -4,8 +4,7 @@
 
 namespace {
 
-// A station's clock may be ahead of the PC's clock, even by an hour if it wasn't set to summer
-// time.
+// A station's clock may be ahead, even by an hour if it wasn't set to summer time.
 constexpr int ClockTolerance = 3600; // s
 
 TStempelRec LatestPunchBefore(const QDateTime& latest, int codeNr, int zeit) {
@@ -17,8 +16,8 @@ TStempelRec LatestPunchBefore(const QDateTime& latest, int codeNr, int zeit) {
     return {codeNr, WochenTag(latest.date().addDays(-1)), placed + Zeit::Tag};
 }
 
-// The punches are stored in six rows of 16 bytes. A row has the code of one of the last six
-// punches, which have no time, and then five punches with time.
+// The punches are in six rows of 16 bytes. A row has the code of one of the last six punches, which
+// have no time, and then five punches with time.
 TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit) {
     constexpr int WithTime = 30, Capacity = 36, FirstRow = 32;
     const auto timeAt = [&](int offset, int codeNr = 0) {
@@ -62,9 +61,9 @@ struct TLayout {
     THeadLayout Head;
     int Capacity;
     int BlockCount;
-    std::array<int, AllBlocks> Blocks; // in the order in which they are filled with punches
+    std::array<int, AllBlocks> Blocks; // in the order in which punches fill them
     int FirstPunch;                    // offset in these blocks
-    int MinBlockCount; // blocks that programs always read, so that a reader's backup has them
+    int MinBlockCount; // blocks that every program reads and a reader's backup therefore has
 };
 constexpr TLayout Card6{-1, ChipTyp::SI6, Card6Head, 192, 7, {0, 6, 7, 2, 3, 4, 5}, 128, 3};
 constexpr TLayout NewerCards[] = {
@@ -74,7 +73,6 @@ constexpr TLayout NewerCards[] = {
     {15, ChipTyp::SI10, NewerHead, 128, 5, {0, 4, 5, 6, 7}, 128, 1},
 };
 
-// Checks that no layout exceeds the blocks of its card.
 constexpr bool FitsIntoBlocks(const TLayout& layout) {
     const int end = layout.FirstPunch + RecordSize * layout.Capacity;
     return end <= SIBlockSize * layout.BlockCount && layout.MinBlockCount <= layout.BlockCount &&
@@ -114,7 +112,7 @@ TStempelRec DecodePunchRecord(const QByteArray& bytes, int at) {
     return punch;
 }
 
-// Records of start and finish may contain 1/256 s instead of the code.
+// Start and finish may have 1/256 s instead of a code.
 TStempelRec DecodeSubsecondRecord(const QByteArray& bytes, int at) {
     const int dayByte = SINumber(bytes, at);
     if (!(dayByte & 0x80)) return DecodePunchRecord(bytes, at);
@@ -175,8 +173,8 @@ std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICard
 
 namespace {
 
-// The marker of a card 5 is only two bytes long, and could also be a time in another card's
-// punches. So the block must also begin like a card 5, or contain the card number twice.
+// The mark of a card 5 has only two bytes, and could also be a time in another card's punches. So
+// the block must also begin like a card 5, or contain the card number twice.
 std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     const QByteArray mark = block.mid(4, 4);
     if (mark == "\xED\xED\xED\xED") return TSICardFamily::Card6;
@@ -186,8 +184,8 @@ std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     return std::nullopt;
 }
 
-// The blocks in a backup are stored without their numbers. Their count shows which ones were read:
-// all blocks, those with punches, or the minimum. With any other count only block 0 is certain.
+// A backup stores blocks without their numbers. Their count shows which ones were read: all blocks,
+// those with punches, or the minimum. With any other count only block 0 is certain.
 TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);

@@ -15,16 +15,15 @@ using TSICardBlocks = std::map<int, QByteArray>; // by block number
 // Returns the block to read next; std::nullopt if the card is complete or its kind is unknown.
 std::optional<int> NextSIBlock(TSICardFamily family, const TSICardBlocks& blocks);
 
-// Returns std::nullopt if blocks are missing or the kind is unknown. A card 5 stores only times of
-// a 12-hour clock without days, so its punches get the last such times before leseZeit.
+// Returns std::nullopt if blocks are missing or the kind is unknown. A card 5 only stores times of
+// a 12-hour clock, so its punches get the last such times before leseZeit.
 std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICardBlocks& blocks,
                                              const QDateTime& leseZeit);
 
-// Decodes the backup memory of a reader, which contains the blocks of the cards. Incomplete cards
-// have IsValid false.
+// Decodes the card blocks in a reader's backup memory. Incomplete cards have IsValid false.
 std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memory,
                                                   const QDateTime& leseZeit);
 
-// Moves the times of a card 5 to the last possible ones before `latest`. A backup memory may be
-// read long after the cards.
+// Moves the times of a card 5 to the last possible ones before `latest`, since a backup memory may
+// be read long after the cards.
 void SetSICard5Dates(TBaseControlCard& card, const QDateTime& latest);

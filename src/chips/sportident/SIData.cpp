@@ -7,7 +7,7 @@ constexpr int FirstErrorSeconds = 0xF000;
 constexpr int LastError = 14;
 constexpr int UnknownDay = 7;
 constexpr int FirstYear = 2000;
-constexpr int RadioBit = 0x8000; // bit of the station code, set in punches by radio
+constexpr int RadioBit = 0x8000; // of the station code, set in punches by radio
 
 // Offsets in a station's settings.
 enum TSystemAddress {
@@ -67,7 +67,7 @@ TSIPunch BuildPunch(int codeNr, int cardBytes, TStempelRec time) {
     return {{codeNr, time.CodeTag, time.CodeZeit}, SICardNumber(cardBytes)};
 }
 
-// The record consists of card (3 bytes), date and half day (2), seconds (2) and 1/256 s (1).
+// The record has card (3 bytes), date and half day (2), seconds (2) and 1/256 s (1).
 TSIPunch DecodeExtendedRecord(const QByteArray& record, int codeNr) {
     const int bits = SINumber(record, 3, 2);
     const QDate date(FirstYear + (bits >> 10), bits >> 6 & 15, bits >> 1 & 31);
@@ -76,8 +76,7 @@ TSIPunch DecodeExtendedRecord(const QByteArray& record, int codeNr) {
                       DecodeSITime(dayByte, SINumber(record, 5, 2), SINumber(record, 7)));
 }
 
-// The record consists of the card's low bytes (2), seconds (2), day byte (1) and the card's high
-// byte (1).
+// The record has the card's low bytes (2), seconds (2), day byte (1) and the card's high byte (1).
 TSIPunch DecodeShortRecord(const QByteArray& record, int codeNr) {
     return BuildPunch(codeNr, SINumber(record, 5) << 16 | SINumber(record, 0, 2),
                       DecodeSITime(SINumber(record, 4), SINumber(record, 2, 2)));
@@ -136,8 +135,7 @@ QByteArray EncodeSIClock(const QDateTime& time) {
            SIBytes(time.time().msec() * 256 / 1000);
 }
 
-// The frame consists of kind and card (4 bytes), day byte (1), seconds (2), 1/256 s (1) and address
-// (3).
+// The frame has kind and card (4 bytes), day byte (1), seconds (2), 1/256 s (1) and address (3).
 std::optional<TSIPunch> DecodeSIPunch(const TSIFrame& frame) {
     const QByteArray data = frame.Payload();
     if (data.size() < 11) return std::nullopt;

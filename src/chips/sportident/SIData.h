@@ -5,24 +5,24 @@
 #include "chips/sportident/PostenDaten.h"
 #include "chips/sportident/SIFrames.h"
 
-// The size of card blocks and settings, and the maximum data of a frame.
+// Size of card blocks and settings, and the maximum data of a frame.
 constexpr int SIBlockSize = 128;
 
-// Returns the card number for the three bytes that stations and cards of type 5 store.
+// `bytes` are the three bytes that stations and cards of type 5 store.
 int SICardNumber(int bytes);
 
-// Converts a day byte, the seconds since midnight or noon, and 1/256 seconds. An error code of the
-// station becomes a special value; other invalid times become Zeit::Keine.
+// Converts a day byte, the seconds since midnight or noon, and 1/256 s. A station's error code
+// becomes a special value, another invalid time Zeit::Keine.
 TStempelRec DecodeSITime(int dayByte, int seconds, int fraction = 0);
 
 TPostenDaten DecodeSISystemData(const QByteArray& data);
 
-QDateTime DecodeSIClock(const QByteArray& clock); // invalid if the bytes contain no time
+QDateTime DecodeSIClock(const QByteArray& clock); // invalid if there is no time
 QByteArray EncodeSIClock(const QDateTime& time);
 
 struct TSIPunch : TStempelRec {
     int ChipNr = 0;         // 0 for an impulse without a card
-    int BackupAddress = -1; // -1 if a SIAC has sent the punch by radio
+    int BackupAddress = -1; // -1 for a SIAC's punch by radio
 };
 
 std::optional<TSIPunch> DecodeSIPunch(const TSIFrame& frame);
@@ -30,5 +30,5 @@ std::optional<TSIPunch> DecodeSIPunch(const TSIFrame& frame);
 constexpr int SIBackupRecordSize(bool extended) {
     return extended ? 8 : 6;
 }
-// Returns the punches in a part of a station's memory. Skips erased records.
+// Decodes a part of a station's memory. Skips erased records.
 std::vector<TSIPunch> DecodeSIBackupPunches(const QByteArray& bytes, bool extended, int codeNr);

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int Wake = 0xFF, Begin = 0x02, End = 0x03;
-constexpr int Overhead = 6; // bytes of a frame in addition to its data
+constexpr int Overhead = 6; // bytes of a frame besides its data
 constexpr unsigned Polynomial = 0x8005;
 
 constexpr int Commands[] = {
@@ -14,7 +14,7 @@ constexpr int Commands[] = {
     SICmd::Access,     SICmd::ReadNewCard, SICmd::EraseBackup, SICmd::SetClock,  SICmd::GetClock,
     SICmd::TurnOff,    SICmd::Beep,        SICmd::SetRate,
 };
-// Commands that older stations send without a request: card 5, punch, card 6.
+// Events of older stations: card 5, punch, card 6.
 constexpr int OldEvents[] = {0x46, 0x53, 0x66};
 
 // The input must begin with 02 and a command.
@@ -23,8 +23,8 @@ std::optional<TSIFrame> DecodeFrameAtStart(QByteArray& input, bool isStale) {
     const int size = length + Overhead;
     if (input.size() < size && !isStale) return std::nullopt;
     if (input.size() < size || SINumber(input, size - 1) != End) {
-        // Skips only the beginning, since the length may be wrong and the next frame may begin
-        // within these bytes.
+        // Skips only the beginning: the length may be wrong, and the next frame may begin within
+        // these bytes.
         input.remove(0, 2);
         return TSIFrame{};
     }

@@ -1,5 +1,4 @@
-// Encodes and decodes SportIdent frames. A frame consists of 02, command, length, data, check sum
-// and 03.
+// Encodes and decodes SportIdent frames: 02, command, length, data, check sum, 03.
 #pragma once
 
 #include <QByteArray>
@@ -26,11 +25,10 @@ constexpr int TurnOff = 0xF8;
 constexpr int Beep = 0xF9;
 constexpr int SetRate = 0xFE;
 
-// Single bytes that are sent instead of frames.
+// Single bytes instead of frames.
 constexpr int Confirm = 0x06;
 constexpr int Refuse = 0x15;
-// Stands for received bytes that can't be decoded: they are damaged or in the protocol of older
-// stations.
+// Stands for received bytes that are damaged or in the protocol of older stations.
 constexpr int Broken = -1;
 } // namespace SICmd
 
@@ -48,10 +46,9 @@ struct TSIFrame {
 };
 
 int SICheckSum(const QByteArray& commandLengthData);
-// The result begins with the byte that wakes up a station.
+// Begins with the byte that wakes up a station.
 QByteArray EncodeSIFrame(int command, const QByteArray& data);
 
-// Removes the first frame and any noise before it from the input, and returns it. Returns
-// std::nullopt if the frame isn't complete yet. isStale: no more bytes will follow, so an
-// incomplete frame counts as broken.
+// Removes the first frame and any noise before it from the input. Returns std::nullopt if the frame
+// isn't complete yet. isStale: no more bytes will follow, so an incomplete frame is broken.
 std::optional<TSIFrame> DecodeNextSIFrame(QByteArray& input, bool isStale = false);

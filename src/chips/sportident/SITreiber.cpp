@@ -17,7 +17,7 @@ constexpr int AnswerTime = 900;
 constexpr int StaleTime = 300; // silence after which an incomplete frame is broken
 // Multiplied by the number of refusals, so that the retries don't follow the station's rhythm.
 constexpr int RefusalPause = 40;
-constexpr int CardTime = 4000; // how long a command waits while a card is being read
+constexpr int CardTime = 4000; // how long a command waits for the end of a card's readout
 
 constexpr int Tries = 3;
 // A station that lies on the connected one needs some retries to wake up.
@@ -35,7 +35,7 @@ struct TCardRead {
 // A command that waits for its answer.
 struct TQuestion {
     int Command;
-    QByteArray Echo; // part of the command that its answer repeats at the beginning
+    QByteArray Echo; // part of the command that its answer repeats
     std::optional<QByteArray> Answer;
     bool IsRefused = false;
 };
@@ -46,7 +46,7 @@ int CardReadCommand(TSICardFamily family) {
                                             : SICmd::ReadNewCard;
 }
 
-// Returns the part of the command that the answer repeats. It distinguishes a late answer to an
+// Returns the part of the command that its answer repeats. It distinguishes a late answer to an
 // earlier command.
 QByteArray ExpectedEcho(int command, const QByteArray& data) {
     return data.left(command == SICmd::ReadBackup ? 3 : command == SICmd::ReadSystem ? 1 : 0);
@@ -64,21 +64,21 @@ struct TSITreiber::TState {
     QByteArray Input;
     QTimer StaleTimer;
     std::shared_ptr<TQuestion> Question;
-    bool WasRefused = false; // applies to the last command
+    bool WasRefused = false; // of the last command
     char Access = 0;         // 0 if unknown
     TPostenDaten Station;    // as last read
 
     std::optional<TCardRead> Card;
     QTimer CardTimer;
-    bool IsCardRead = false; // whether the card in the reader has been read
+    bool IsCardRead = false; // refers to the card in the reader
 
     std::deque<std::tuple<int, int, int>> Delivered; // code, card and time of the last punches
     int Followed = 0;                                // serial number of the connected station
-    // An address in the backup memory. Punches before it are older than this session.
+    // Punches before this backup address are older than the session.
     int FirstAddress = -1;
-    int LastAddress = -1;          // address of the last punch of the connected station
-    bool MayHaveLostPunch = false; // damaged data has been received since the last punch
-    int LostAddress = -1;          // first address of the requested lost punches
+    int LastAddress = -1;          // of the connected station's last punch
+    bool MayHaveLostPunch = false; // damaged data was received since the last punch
+    int LostAddress = -1;          // of the first lost punch that was requested
 };
 
 TSITreiber::TSITreiber(const TChipTreiberOptions& options)
@@ -105,9 +105,8 @@ bool TSITreiber::IsStation(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
-// After a read error or a pulled plug, windows restart the device, and punches from the meantime
-// are read from its memory. After any other pause they aren't, since they may come from a test of
-// the light beam.
+// Windows restart the device after a read error or a pulled plug, and then get the missed punches
+// from its memory. Punches from other pauses may come from a test of the light beam.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();
@@ -206,7 +205,7 @@ void TSITreiber::CheckAutosend() {
                     "verwendet werden.");
 }
 
-// Gives up after 3 seconds, since a busy PC may miss the interval repeatedly.
+// A busy PC may miss the interval repeatedly.
 void TSITreiber::WaitForMillisecond(int from, int to) {
     constexpr int Patience = 3000;
     WaitFor([=] { return IsInRange(QTime::currentTime().msec(), from, to); }, Patience);
@@ -217,7 +216,7 @@ void TSITreiber::Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMod
     WaitForMillisecond(101, 179);
     const QByteArray clock = RunCommand(SICmd::GetClock);
     pcZeit = QDateTime::currentDateTime();
-    // The station's date is ignored, since a station that was never set has none.
+    // Ignores the station's date, since a station that was never set has none.
     const int zeit = DecodeSITime(SINumber(clock, 3), SINumber(clock, 4, 2)).CodeZeit;
     if (clock.size() < 6 || zeit >= Zeit::Keine) Fail(ChipFehler::ReadError);
     stationZeit = QDateTime(pcZeit.date(), QTime::fromMSecsSinceStartOfDay(zeit * 10));
@@ -311,8 +310,8 @@ bool TSITreiber::ReadBDataPunchesExt(int& address, int endAddress, bool extended
     return address + size > end;
 }
 
-// Reads the memory backwards from the newest punch. If the station stops answering, delivers the
-// punches read so far.
+// Reads backwards from the newest punch. If the station stops answering, delivers the punches read
+// so far.
 void TSITreiber::ReadNewestPunches(const std::function<bool(const TStempelRec& punch)>& isWanted) {
     const TPostenDaten& station = state_->Station;
     std::vector<TSIPunch> punches;
@@ -342,7 +341,7 @@ void TSITreiber::Receive(const QByteArray& bytes) {
     ProcessFrames(false);
 }
 
-// Reports only one error for a damaged frame, which may be decoded as several broken pieces.
+// Reports a damaged frame once, even if it is decoded as several broken pieces.
 void TSITreiber::ProcessFrames(bool isStale) {
     bool wasBroken = false;
     while (const std::optional<TSIFrame> frame = DecodeNextSIFrame(state_->Input, isStale)) {
@@ -355,7 +354,7 @@ void TSITreiber::ProcessFrames(bool isStale) {
     state_->Input.isEmpty() ? state_->StaleTimer.stop() : state_->StaleTimer.start(StaleTime);
 }
 
-// Does nothing while a command waits, since the command repeats its request itself.
+// Does nothing while a command waits, since that repeats its request itself.
 void TSITreiber::HandleBrokenFrame() {
     state_->MayHaveLostPunch = true;
     if (state_->Card) {
@@ -445,8 +444,8 @@ void TSITreiber::HandleCardFailure() {
     ReportError(ChipFehler::ReadError, chipNr);
 }
 
-// Confirms only a card that has been read. While the window was busy, the next runner may have
-// inserted his card. The signal would make him leave before it is read.
+// Confirms only a card that was read. The next runner may have inserted his card meanwhile, and
+// would leave too early.
 void TSITreiber::SetSignal(bool on) {
     ProcessReceivedData();
     if (on && state_->IsCardRead) ComPort.Write(SIBytes(SICmd::Confirm));
@@ -468,8 +467,7 @@ void TSITreiber::ProcessPunch(const TSIFrame& frame) {
     DeliverOnce(*punch);
 }
 
-// Punches that the station has stored before are ignored, unless some of them were lost on the
-// line.
+// Ignores punches that the station has stored before, unless some were lost on the line.
 void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     const int pointer = station.BackupPointer;
     const bool isSame = std::exchange(state_->Followed, station.Boardnumber) == station.Boardnumber;
@@ -482,9 +480,8 @@ void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// A gap between the addresses of two punches shows that punches were lost. An address may be that
-// of the punch or of the next one. In both cases the memory between the two contains all lost
-// punches and one that was received.
+// A gap between the addresses of two punches means lost punches. An address may be that of the
+// punch or of the next one, so the gap also contains one received punch.
 void TSITreiber::RequestLostPunches(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);
@@ -505,8 +502,7 @@ void TSITreiber::ProcessLostPunches(const TSIFrame& frame) {
     }
 }
 
-// Ignores repeated punches, since radio stations send a punch again if they aren't sure that it was
-// received.
+// Radio stations repeat a punch if they aren't sure that it was received.
 void TSITreiber::DeliverOnce(const TSIPunch& punch) {
     auto& delivered = state_->Delivered;
     const std::tuple key(punch.CodeNr, punch.ChipNr, punch.CodeZeit);

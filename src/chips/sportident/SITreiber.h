@@ -1,10 +1,10 @@
 // The driver for SportIdent stations of series 7 and later with the extended protocol. Older
 // stations cause ChipFehler::ReadError.
 //
-// An inserted card is read into ControlcardListe. The station confirms it at SetSignal(). With
+// An inserted card is read into ControlcardListe, and confirmed by SetSignal(). With
 // ReceivingPunches, the punches of a station in autosend mode are added to PunchListe as
-// OpTyp::Control or OpTyp::Impuls, each one only once. After ReadPostenDaten(), a few punches that
-// get lost on the line are read from the station's memory.
+// OpTyp::Control or OpTyp::Impuls. After ReadPostenDaten(), a few punches lost on the line are read
+// from the station's memory.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -12,8 +12,8 @@
 
 #include <optional>
 
-// The backup memory is a ring buffer between these addresses. Addresses for reading may continue
-// after its end.
+// The backup memory is a ring buffer between these addresses. Read addresses may continue after its
+// end.
 constexpr int SIBackupStart = 0x100;
 constexpr int SIBackupEnd = 0x20000;
 
@@ -27,24 +27,23 @@ public:
     explicit TSITreiber(const TChipTreiberOptions& options);
     ~TSITreiber() override;
 
-    bool ReadSIACMsPunches = true; // false: rounds radio punches of a SIAC down to whole seconds
+    bool ReadSIACMsPunches = true; // false: rounds a SIAC's radio punches down to seconds
 
     void SetSignal(bool on) override;
 
     // --- Commands. Call StartLeseStation() first. If the station doesn't answer, they fail with
     // ChipFehler::ReadError ---
 
-    void WriteMSMode(char mode); // see SIAccess; applies to all following commands
+    void WriteMSMode(char mode); // see SIAccess; for all following commands
     void ReadPostenDaten(TPostenDaten& daten);
-    // Shows a message box and closes the port if the station is in autosend mode, since it can't
-    // read out cards then.
+    // If the station is in autosend mode and so can't read out cards, shows a message box and
+    // closes the port.
     void CheckAutosend();
 
-    // Reads the station's clock in whole seconds with today's date, and the PC's clock right
-    // afterwards. Reads both early in a second, so that they show the same second if the station's
-    // clock is right.
+    // Reads the station's clock in whole seconds, with today's date, and then the PC's clock. Does
+    // so early in a second, so that both are equal if the station's clock is right.
     void Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMode, bool isBS7);
-    // Sets the station to this time, or to the PC's time if `zeit` is invalid.
+    // Sets the PC's time if `zeit` is invalid.
     void SetTime(const QDateTime& zeit, char msMode, bool isBS7);
     void PostenEraseBackup(bool isBS7);
     void PostenTurnOff();
