@@ -1,9 +1,8 @@
 // Detects controls whose clocks are wrong by whole hours, because summer time was forgotten or a
-// device sends UTC. Only reports them and changes no times, since this PC's clock may be the wrong
-// one.
+// device sends UTC. Only reports them, since this PC's clock may be the wrong one.
 //
-// A single punch proves nothing, since it may have been delayed. A clock counts as wrong if all
-// punches from the control are off by the same hours for some minutes.
+// A single punch may have been delayed. So a clock counts as wrong if all punches from the control
+// are off by the same hours for some minutes.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -14,8 +13,8 @@
 
 class TControlHours {
 public:
-    // Call it for each live punch. Returns how many hours the control's clock is ahead (below zero:
-    // behind) if that has changed, otherwise 0.
+    // Call it for each live punch. Returns how many hours the control's clock is ahead if that has
+    // changed, otherwise 0.
     int FindNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now);
 
     static inline std::chrono::minutes ObservationTime{5}; // how long all punches must be off

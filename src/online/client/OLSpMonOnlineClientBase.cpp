@@ -88,11 +88,11 @@ void TOLSpMonOnlineClientBaseForm::DoRefresh() {
 
 void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
-    // Starts the source first, so that a message box of the connection test doesn't delay punches.
+    // Starts the source first, since a message box of the connection test would delay punches.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
-    // Shows no message box here. After a crash the program opens the windows again by itself, and a
-    // box would keep it from opening the next ones.
+    // Shows no message box here. After a crash the program opens its windows again, and a box would
+    // keep the next ones closed.
     if (hasServer) {
         Guarded([this] { gb_Transfer->TestConnection(false); });
     } else if (StartsSource) {
@@ -140,7 +140,7 @@ bool TOLSpMonOnlineClientBaseForm::StorePunches(std::span<const TOnlineStempelRe
     return outcome.Ok;
 }
 
-// Returns the time since this time of day; below 0 if the control's clock is ahead.
+// Returns a value below 0 if the control's clock is ahead.
 static int TimeSince(int uhrzeit, const QDateTime& now) {
     const int ago = TagesZeit(now.time()) - uhrzeit % Zeit::Tag + ClockFault;
     return (ago + Zeit::Tag) % Zeit::Tag - ClockFault;

@@ -1,11 +1,11 @@
-// The base of the clients of the online monitor. A client receives punches from its source. This
-// base stores each punch in the log of this PC, sends it to the server and displays it. If the
-// server can't be reached, it retries every few seconds.
+// Base of the clients of the online monitor. A client receives punches from its source. This base
+// stores them in the log of this PC, sends them to the server, and displays them. If the server
+// can't be reached, it retries every few seconds.
 //
 // A client keeps its punches until they are stored:
 //
 //     void ProcessPunches() override {
-// called again automatically
+//         if (DoNotReceive || !StorePunches(waiting_)) return; // will be called again
 //         waiting_.clear();
 //     }
 #pragma once
@@ -28,32 +28,31 @@ protected:
 
     // --- What a client provides ---
 
-    virtual void InitClient() = 0;     // starts the source; called when the window is visible
+    virtual void InitClient() = 0;     // starts the source when the window is visible
     virtual void ProcessPunches() = 0; // stores the waiting punches
     virtual int WaitingCount() const = 0;
 
     // --- Functions for the client. None of them throws, shows a message box or processes events
     // ---
 
-    // Stores the punches in one transaction, without those that have an error value instead of a
-    // time. Returns false if nothing could be stored. Then the log shows the error, and
-    // ProcessPunches() is called again later.
+    // Stores the punches in one transaction, except those with an error value as their time.
+    // Returns false if that fails. Then the log shows the error, and ProcessPunches() is called
+    // again later.
     bool StorePunches(std::span<const TOnlineStempelRec> punches);
 
-    // Sets the day of a live punch to the day on which it must have been punched, whatever the date
-    // of the control's clock. Reports each control with a wrong date once. Punches from a station's
-    // memory keep their day.
+    // Sets the day on which a live punch must have been punched, whatever the control's date.
+    // Reports each control with a wrong date once. Punches from a station's memory keep their day.
     void SetPunchDay(TOnlineStempelRec& punch);
     void LogWrongDate(int codeNr, const QString& date); // once for each control
     static bool IsRecent(int uhrzeit);                  // within the accuracy of the clocks
 
     QSet<int> StoredTimes(int codeNr) { return log_.TimesAtControl(codeNr); } // throws
 
-    // Returns the type of the radio control with this code, or OpTyp::Control if none is defined.
+    // Returns OpTyp::Control if no radio control is defined for the code.
     int DefinedOpTyp(int codeNr);
-    int DefinedOrDazeOpTyp(int codeNr); // also recognises the competition's Daze finish codes
+    int DefinedOrDazeOpTyp(int codeNr); // also knows the competition's Daze finish codes
 
-    // Appends the source to the window's title, wherever that is shown.
+    // Appends the source to the window's title.
     void ShowSourceInTitle(const QString& source);
 
     // These texts are native.
@@ -61,10 +60,10 @@ protected:
     void WriteMsgLogLine(const QString& message);
     virtual void ShowStatusMsg(const QString& message);
 
-    bool DoNotReceive = false; // set it to interrupt storing; call ProcessPunches() afterwards
+    bool DoNotReceive = false; // set it to interrupt storing, then call ProcessPunches()
     bool IsDaze = false;
-    // Whether InitClient() starts the source. Then a missing server is reported at once, otherwise
-    // when the user starts the source.
+    // Whether InitClient() starts the source. Otherwise the user does, and a missing server is only
+    // reported then.
     bool StartsSource = true;
 
     // --- Hooks of the base ---
@@ -89,10 +88,10 @@ private:
     void miPunchLogDBClearClick();
 
     TPunchLog log_;
-    std::unique_ptr<TPunchLog> extLog_; // log of another PC, while it is being sent
+    std::unique_ptr<TPunchLog> extLog_; // another PC's log, while it is being sent
     QString aktExtLogDateiname;
     std::vector<TOpTypRow> opTypen_;
-    QSet<int> wrongDates_; // codes of the controls that were reported
+    QSet<int> wrongDates_; // codes of the reported controls
     TControlHours hours_;
     QDeadlineTimer opTypenRead_;   // until then opTypen_ is up to date
     bool isServerMissing_ = false; // result of the last test

@@ -74,8 +74,8 @@ QSet<int> TPunchLog::TimesAtControl(int codeNr) {
     return times;
 }
 
-// Replaces a value that doesn't fit into its 16-bit field. Otherwise this punch and all later ones
-// couldn't be stored.
+// Replaces a value that doesn't fit into 16 bits. Otherwise this punch and all later ones couldn't
+// be stored.
 static int Int16ValueOr(int value, int fallback) {
     return value >= SHRT_MIN && value <= SHRT_MAX ? value : fallback;
 }
@@ -153,7 +153,7 @@ void TPunchLog::HandleFailed(const QByteArray& record, const std::set<int>& idNr
     OnCounted();
 }
 
-// Remaining punches were sent by another window or weren't selected. Counts them again.
+// The remaining punches were sent by another window or weren't selected.
 void TPunchLog::HandleDone() {
     isResending_ = false;
     unreportedPunches_.clear();

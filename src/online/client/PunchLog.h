@@ -1,8 +1,8 @@
 // A client's table of punches, and their transfer to the server.
 //
-// A punch is stored as not transferred before it is sent, and marked as transferred afterwards. So
-// a crash in between can only cause it to be sent twice. Punches are sent in the order in which
-// they were stored. Several windows of a PC may share the table.
+// A punch is stored as not transferred before it is sent, so that a crash can only cause it to be
+// sent twice. Punches are sent in the order in which they were stored. Several windows of a PC may
+// share the table.
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"
@@ -26,9 +26,9 @@ public:
     TEvent<> OnCounted;
 
     int AnzPunches() const { return anzPunches_; }
-    int AnzNotTransferred() const; // without those that are being sent for the first time
+    int AnzNotTransferred() const; // without those being sent for the first time
     bool IsIdle() const { return queue_.IsIdle(); }
-    bool IsRetryDue() { return queue_.IsRetryDue(); } // whether it is time to retry
+    bool IsRetryDue() { return queue_.IsRetryDue(); }
     // Returns whether all sent punches are marked in the table.
     bool IsDone() const { return queue_.IsDone(); }
     bool IsFailing() const { return isFailing_; } // whether the last transfer failed
@@ -40,7 +40,7 @@ public:
     void Resend(const TResendChoice& choice, int nullZeit);
 
     void SendUnsent();
-    void ResendFailed() { queue_.ResendFailed(); } // only those that it has already tried to send
+    void ResendFailed() { queue_.ResendFailed(); } // only those that it has tried to send
     void CloseUntilNeeded() noexcept;
     void Close() noexcept;
 
@@ -54,8 +54,7 @@ private:
     TTransferQueue queue_;
     int anzPunches_ = 0;
     std::set<int> unsent_; // IdNrs of punches that aren't transferred
-    std::map<int, TOnlineStempelRec>
-        unreportedPunches_; // those of unsent_ that OnPunch hasn't reported yet
+    std::map<int, TOnlineStempelRec> unreportedPunches_; // those that OnPunch hasn't reported yet
     bool isFailing_ = false;
     bool isResending_ = false;
 };

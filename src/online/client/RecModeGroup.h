@@ -1,5 +1,5 @@
-// The group box in which users set the type of the stations with codes below 31. It applies to
-// punches that don't contain their type.
+// The group box in which users set the type of the stations with codes below 31, for punches that
+// don't contain their type.
 #pragma once
 
 #include "framework/controls/AddControls.h"

@@ -1,13 +1,11 @@
-// The radio controls of a competition, which are stored in the table SpKat. The table has two kinds
-// of rows:
+// The radio controls of a competition, stored in the table SpKat. It has two kinds of rows:
 //
 // - Rows with a class and leg: a control whose punches are sent to the finish. PNr is its position
 //   among these controls.
-// - Rows without a class (KatNr is 0 or less): the code of a start, clear, check or finish station.
-//   PNr is its operation type.
+// - Rows whose KatNr is 0 or less: the code of a start, clear, check or finish station. PNr is its
+//   operation type.
 //
-// Only KatNr distinguishes them: a ninth control also has the PNr 9. Errors are thrown, and no
-// message box is shown.
+// Errors are thrown, and no message box is shown.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -15,7 +13,7 @@
 #include <map>
 #include <optional>
 
-// Returns whether the punch at a finish with radio is the official finish time.
+// Returns whether the punch at a radio finish is the official finish time.
 inline bool IsRadioFinishOfficial(const TChipOptions& options) {
     return options.PunchZielzeit && options.ZielpostenTyp == 1;
 }
@@ -29,24 +27,23 @@ std::vector<TOpTypRow> ReadOpTypRows(TDataSet& spKatDB); // in the table's order
 
 class TFunkposten {
 public:
-    explicit TFunkposten(const TQVWKDaten& wk); // keeps the tables open during its lifetime
+    explicit TFunkposten(const TQVWKDaten& wk); // keeps the tables open
 
-    bool HasPosten(int codeNr); // whether the competition has this control
+    bool HasPosten(int codeNr);
 
-    // Replaces all rows of the code by new ones, one for each class and leg whose course has the
-    // control. Keeps the texts, and also the positions where the course gives none.
+    // Replaces the code's rows by new ones for each class and leg whose course has the control.
+    // Keeps the texts, and the positions that the course doesn't give.
     void RecreateControlRows(int codeNr);
     void DeleteCodeNr(int codeNr);
 
     struct TNewRow {
         int IdNr;
-        bool IsDuplicate; // all codes for this type are in use; the user has to enter another one
+        bool IsDuplicate; // all codes for this type are in use, the user has to enter another one
     };
     TNewRow CreateStation(int opTyp);
 
     bool HasEmptyPNr();
-    std::array<int, 3>
-    FinishStationCodes(); // codes of the first finish stations, -1 for missing ones
+    std::array<int, 3> FinishStationCodes(); // -1 for missing ones
 
     struct TFault {
         enum TColumn { InKat, InBahn, InCodeNr } Column;

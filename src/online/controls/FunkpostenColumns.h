@@ -1,6 +1,5 @@
-// The columns of a grid on SpKat. The window of the radio controls and the selection of their list
-// share them. The names of classes and courses are read in advance, so that painting the grid
-// doesn't read tables.
+// The columns of a grid on SpKat, for the window of the radio controls and the selection of their
+// list. Names of classes and courses are read in advance, so that painting doesn't read tables.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -11,8 +10,8 @@ public:
     static constexpr char Kurz[] = "Kurz", Lang[] = "Lang", Bahn[] = "Bahn"; // calculated columns
 
     static std::vector<TGridColumnDef> Definitions();
-    // Connects the columns to the view that has them. The view must not outlive this object. Sorts
-    // by class, leg and position.
+    // Connects the columns to their view, which must not outlive this object. Sorts by class, leg
+    // and position.
     void Attach(TZNGridView& view);
     void ReadNames(const TQVWKDaten& wk); // throws
 

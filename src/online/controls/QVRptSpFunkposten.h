@@ -1,5 +1,5 @@
-// The list of the radio controls. Each line has the IdNr of its record in SpKat. The forms that
-// upload radio controls derive from it.
+// The list of the radio controls, also the base of the forms that upload them. Each line has the
+// IdNr of its record in SpKat.
 #pragma once
 
 #include "online/controls/FunkpostenColumns.h"
@@ -16,7 +16,7 @@ protected:
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& PosbesDB = AddTable(PosBes::Table);
 
-    virtual void WriteLine(TReportFelder& zeile); // writes the current record of SpKatDB
+    virtual void WriteLine(TReportFelder& zeile); // for the current record of SpKatDB
 
     void FillAuswahl() override;
     void SetListTitel() override;

@@ -189,8 +189,7 @@ void TQVSpFunkpostenForm::CheckPNrFilled() {
                 "festzulegen!");
 }
 
-// Stores the codes of the finish stations in the competition's settings. The card check recognises
-// Daze finish punches only by them.
+// Stores the codes of the finish stations, by which the card check recognises Daze finish punches.
 void TQVSpFunkpostenForm::StoreDazeZielCodes() {
     TQVWKDaten& wk = *AktWK();
     if (wk.ChipSystem == TChipSystem::SportIdent || !IsRadioFinishOfficial(wk.ChipOptions)) return;

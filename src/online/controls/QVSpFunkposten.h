@@ -1,6 +1,6 @@
-// The window "Funkposten": defines which controls send their punches to the finish, and the codes
-// of the start, clear, check and finish stations. Rows can only be created for a code or a station
-// type, not by typing.
+// The window "Funkposten": the controls that send their punches to the finish, and the codes of the
+// start, clear, check and finish stations. Rows are created for a code or a station type, not by
+// typing.
 #pragma once
 
 #include "framework/controls/edits/ZNNumberEdit.h"

@@ -26,9 +26,9 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
     return zeit.IsNull() ? Zeit::Keine : zeit.AsInteger();
 }
 
-// Filters the table by the runner's punches at this control or, for a station, at all stations of
-// this type. There may be several, for example if he has tried his card. Includes punches with his
-// card number from before he got the card: they have StIdNr 0.
+// Filters the table by the runner's punches at this control or at all stations of this type. There
+// may be several, for example if he has tried his card. Punches from before he got the card have
+// his card number and the StIdNr 0.
 static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
     const bool isControl = punch.opTyp == OpTyp::Control;
     QStringList conditions{
@@ -43,7 +43,7 @@ static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, 
     spPunchDB.First();
 }
 
-// Adds a new row for a corrected time, so that the server also forwards it.
+// Adds a new row for a corrected time, so that the server forwards it too.
 static std::optional<int> ReplacePunchRow(TKarteiTable& spPunchDB, TSpPunch punch, bool byChip) {
     const TFilterGuard filter(spPunchDB);
     FilterFormerPunches(spPunchDB, punch, byChip);
@@ -54,7 +54,7 @@ static std::optional<int> ReplacePunchRow(TKarteiTable& spPunchDB, TSpPunch punc
     } else if (punch.WKZeit == Zeit::Keine) {
         return {};
     }
-    while (!spPunchDB.IsEmpty()) spPunchDB.Delete(); // the typed time replaces all of them
+    while (!spPunchDB.IsEmpty()) spPunchDB.Delete(); // the typed time replaces them
     if (punch.WKZeit != Zeit::Keine) {
         AppendSpPunch(spPunchDB, punch);
         PostWithNewIdNr(spPunchDB);

@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// Returns the type of the station with this code, or OpTyp::Control for a radio control of the
-// class. Returns std::nullopt if the code is neither.
+// Returns the type of the station with this code, OpTyp::Control for a radio control of the class,
+// or std::nullopt.
 std::optional<int> FunkpostenOpTyp(TDataSet& spKatDB, int katNr, int codeNr);
 
 struct TManualPunch {
@@ -16,9 +16,8 @@ struct TManualPunch {
 };
 
 // Stores the punch for teilnStDB's current runner. His team and class must be the current records
-// of teilnDB and katDB. Replaces the runner's former punch at this control or, for a station, the
-// punch at any station of this type. If the competition says so, a finish punch also replaces the
-// official finish.
+// of teilnDB and katDB. Replaces the runner's former punch at this control or at any station of
+// this type. If the competition says so, a finish punch also replaces the official finish.
 //
 // Returns the replaced time, which may be Zeit::Keine; std::nullopt if there was nothing to delete.
 // If it throws, nothing has changed.

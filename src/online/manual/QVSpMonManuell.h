@@ -1,6 +1,6 @@
 // The window "Zwischenzeiten manuell eingeben": an official types the code, start number, leg and
-// time of a radio punch. The entry replaces the runner's punch at that control. The time "-"
-// deletes it.
+// time of a radio punch, which replaces the runner's punch at that control. The time "-" deletes
+// it.
 #pragma once
 
 #include "finish/manual/RunnerEntryForm.h"

@@ -1,4 +1,4 @@
-// An edit for the interval of a timer in minutes and seconds. 0:00 counts as empty.
+// An edit for a timer's interval in minutes and seconds. 0:00 counts as empty.
 #pragma once
 
 #include "framework/controls/edits/ZNWKZeitEdit.h"
@@ -14,7 +14,7 @@ public:
     }
 
     bool IsNull() const override { return TZNWKZeitEdit::IsNull() || Wert() < Zeit::Sekunde; }
-    // Returns the interval, at most a day.
+    // At most a day.
     std::chrono::milliseconds Interval() const {
         return std::chrono::milliseconds(std::min(Wert(), Zeit::Tag) * 10);
     }

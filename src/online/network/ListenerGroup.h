@@ -1,5 +1,4 @@
 // The group box in which users set the port for incoming punches, and start and stop the listener.
-// It also shows the state of the listener.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -30,7 +29,7 @@ public:
     void ReadSettings(const IniFile& ini);
     void WriteSettings(IniFile& ini) const;
 
-    int Port() const; // the typed port
+    int Port() const; // as typed
     void Start();     // shows an error to the user
     void Stop();
 

@@ -1,5 +1,5 @@
 // The dialog "Stempel neu senden": selects punches to send again, either all that weren't
-// transferred or those that match some values.
+// transferred or those with some values.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -16,8 +16,8 @@ struct TResendChoice {
     int CodeNr = -1, ChipNr = -1;
     int StartNr = -1, LNr = -1; // only set by the server's dialog
 
-    // uhrzeit counts from the midnight before the zero time. A limit before the zero time means a
-    // time of the next day.
+    // uhrzeit counts from the midnight before the zero time. Limits before the zero time are times
+    // of the next day.
     bool Matches(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const;
 };
 

@@ -1,5 +1,5 @@
-// The common base of the server and the clients of the online monitor. It has a log of punches, the
-// connection to a receiver, two counters, and the question before closing.
+// Base of the server and the clients of the online monitor. It has a log of punches, the connection
+// to a receiver, two counters, and the question before closing.
 //
 // These windows run unattended. Code that handles punches must not show message boxes or process
 // events.
@@ -31,7 +31,7 @@ protected:
     void AddListener(const TListenerGroup::TKind& kind);
 
     virtual void Tick() = 0; // called twice a second, for retries
-    // Stores as many waiting punches as possible, and returns how many are left.
+    // Stores as many waiting punches as possible.
     virtual int StoreAndCountRemaining() = 0;
     virtual void ReportReceiveError(const QString& text) = 0; // translated
     virtual void LogSilentPeer(const QString& text) = 0;      // translated

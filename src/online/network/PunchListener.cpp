@@ -11,12 +11,12 @@
 
 namespace {
 
-constexpr int Silence = 5000; // ms, within a record, since a slow connection may split it
-constexpr int LastTime = 100; // ms, for senders that don't stop when the listener does
+constexpr int Silence = 5000; // ms within a record, which a slow connection may split
+constexpr int LastTime = 100; // ms for senders that don't stop when the listener does
 constexpr int MostBrokenInARow = 3;
 constexpr int MaxConnections = 64;
 constexpr std::size_t MostWaiting = 5000; // punches of one sender
-constexpr int HoldTime = 100;             // ms, between two checks whether they are stored
+constexpr int HoldTime = 100;             // ms between two checks whether they are stored
 constexpr int LastMark = Zeit::GeraeteFehler + 14;
 constexpr int LastDay = 60;
 constexpr int NameLength = 20;
@@ -35,24 +35,21 @@ bool IsDay(int tag) {
     return tag >= -1 && tag <= LastDay;
 }
 
-// Returns whether the record contains a start number and leg. Forwarded records have these instead
-// of the day.
+// Forwarded records have a start number and leg instead of the day.
 bool HasRunner(const QByteArray& bytes) {
     const auto punch = TOnlineStempelRecExt::FromBytes(bytes);
     const int leg = SplitLNr(punch.LNr).Leg;
     return punch.StartNr > 0 && leg >= 1 && leg <= MaxLegs;
 }
 
-// Checks all fields together. A wrongly decrypted record may have one valid field by chance, but
-// not all.
+// Checks all fields, since a wrongly decrypted record may have a valid one by chance.
 bool AreAllFieldsPossible(const QByteArray& bytes) {
     const TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(bytes);
     return static_cast<quint8>(bytes[0]) <= NameLength && IsOpTyp(punch.opTyp) &&
            (IsDay(punch.CodeTag) || HasRunner(bytes)) && IsPossible(punch);
 }
 
-// Also accepts plain records: the time taking and other servers send them, and all use the same
-// port by default.
+// Also accepts plain records, which the time taking and other servers send to the same port.
 TOnlineStempelRec DecodePunch(const QByteArray& plain) {
     QByteArray bytes = plain;
     DecryptOnlineStempel(bytes);
@@ -91,15 +88,14 @@ public:
         Connect(&hold_, &QTimer::timeout, this, [this] { Read(); });
         Connect(&socket, &QTcpSocket::readyRead, this, [this] { Read(); });
         Connect(&socket, &QTcpSocket::disconnected, this, [this] { HandleDisconnect(); });
-        // Checks once more for data, since this thread may have been busy when the rest of the
-        // record arrived.
+        // The rest of the record may have arrived while this thread was busy.
         Connect(&silence_, &QTimer::timeout, this, [this] {
             if (!socket_.waitForReadyRead(0)) Close();
         });
     }
     ~TConnection() override { socket_.disconnect(this); }
 
-    // Connections that never sent a punch are closed first, then those that have been silent for
+    // First closes connections that never sent a punch, then those that have been silent for
     // longest.
     bool ClosesBefore(const TConnection& other) const {
         return std::tie(isSender_, lastHeard_) < std::tie(other.isSender_, other.lastHeard_);
@@ -131,7 +127,7 @@ private:
         if (!isClosed_ && socket_.bytesAvailable() > 0) silence_.start(Silence);
     }
 
-    // UnstoredCount() includes punches of other senders, so it is only an upper limit for this one.
+    // UnstoredCount() includes punches of other senders, so it is only an upper limit.
     bool HasTooManyUnstored() {
         waiting_ = std::min(waiting_, listener_.UnstoredCount());
         return waiting_ >= MostWaiting && !readsEverything_;
@@ -180,7 +176,7 @@ private:
     int broken_ = 0; // invalid records in a row
     bool hasSent_ = false;
     bool isSender_ = false;        // has sent a valid punch
-    bool readsEverything_ = false; // processes all received data, regardless of the limit
+    bool readsEverything_ = false; // processes all received data, whatever the limit
     bool isClosed_ = false;
 };
 
@@ -209,8 +205,7 @@ void TPunchListener::CloseConnectionIfFull() {
                                                    return a->ClosesBefore(*b);
                                                });
     };
-    // Reads pending data before it closes a connection, since that may contain the first punch of a
-    // sender.
+    // Reads pending data before it closes a connection, since that may be the sender's first punch.
     TConnection* previous = nullptr;
     for (int triesLeft = MaxConnections; TConnection* const connection = findNext();
          previous = connection) {

@@ -4,8 +4,8 @@
 // connection replaces the one that has been silent for longest, first among those that never sent a
 // punch. A sender connects again with its next punch.
 //
-// Senders count a record as delivered once they have written it. So all received data is processed,
-// also when the listener stops. An error in one connection doesn't affect the others.
+// Senders count a written record as delivered. So all received data is processed, even when the
+// listener stops.
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"
@@ -13,22 +13,22 @@
 
 class TPunchListener : public TServerPort {
 public:
-    // isEnciphered: accepts encrypted records as well as plain ones.
+    // isEnciphered: accepts encrypted and plain records.
     explicit TPunchListener(bool isEnciphered);
     ~TPunchListener() override;
 
     void Stop() override;
 
-    // Event handlers must not process events.
-    // Time and code are valid. An invalid day is replaced by -1.
+    // Event handlers must not process events. Time and code are valid, an invalid day is -1.
     TEvent<const TOnlineStempelRec&> OnPunch;
-    // Returns how many punches the window hasn't stored yet. If a sender has thousands of them, the
-    // listener reads no more from this sender until they are stored.
+    // Returns how many punches the window hasn't stored yet. The listener reads no more from a
+    // sender with thousands of them.
     std::function<std::size_t()> UnstoredCount = [] { return 0; };
-    // Reports invalid or incomplete records. After an incomplete record or several invalid ones in
-    // a row, the connection is closed, since the beginning of the next record is unknown.
+    // Reports invalid or incomplete records. Closes the connection after an incomplete or several
+    // invalid ones, since the beginning of the next record is unknown.
     TEvent<const QString& /*text for people*/> OnError;
-    // Called if a connection is closed without sending a byte, for example by a test or port scan.
+    // Called if a connection is closed without sending a byte, for example after a test or port
+    // scan.
     TEvent<const QString& /*address*/> OnSilentPeer;
 
 private:

@@ -6,7 +6,7 @@
 #include "framework/controls/forms/Unattended.h"
 
 static constexpr int RetryTime = 1000; // ms, if the table can't be used
-static constexpr int MarkTime = 1000;  // ms, to collect more arrived rows
+static constexpr int MarkTime = 1000;  // ms to collect further arrived rows
 static constexpr int SendAgainTime = 2000;
 static constexpr std::size_t BatchSize = 50;
 
@@ -41,7 +41,7 @@ void TTransferQueue::Close() {
     MarkArrived();
 }
 
-// Keeps an earlier step if one is already scheduled.
+// Keeps an earlier step that is already scheduled.
 void TTransferQueue::ScheduleStep(int milliseconds) {
     if (!step_.isActive() || step_.remainingTime() > milliseconds) step_.start(milliseconds);
 }
@@ -57,8 +57,8 @@ bool TTransferQueue::RunWithTable(const std::function<void()>& work) {
 
 // --- Claims ---
 
-// Returns the rows that all queues of the program have sent but not marked yet. Windows may share
-// the log of their PC.
+// Returns the rows that all queues of the program have sent but not marked yet. Windows may share a
+// log.
 std::vector<TTransferQueue::TClaim>& TTransferQueue::AllClaims() {
     static std::vector<TClaim> claims;
     return claims;
@@ -94,7 +94,7 @@ void TTransferQueue::RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs) 
 
 // --- Sending ---
 
-// Sends only one batch at a time, so that no later row arrives after an earlier one has failed.
+// Sends one batch at a time, so that no later row arrives after an earlier one has failed.
 void TTransferQueue::Step() {
     if (isClosed_) return;
     if (!failed_.empty()) ReportFailed();

@@ -1,11 +1,10 @@
 // Sends rows of a punch table to another PC. The table needs the primary key IdNr and the field
-// TransOK, which is set when a row has arrived, unless the row has changed meanwhile. Until then
-// the queue keeps a claim on the row, which counts as sent. After a restart of the program such a
-// row is sent again.
+// TransOK, which is set when a row has arrived and hasn't changed meanwhile. Until then the queue
+// keeps a claim on the row, which counts as sent. After a restart of the program the row is sent
+// again.
 //
-// Rows are sent in the order of their IdNr, with their content at that moment. If one fails, all
-// waiting rows have failed. The owner retries them when IsRetryDue() returns true. No function
-// blocks or shows a message box.
+// Rows are sent in the order of their IdNr. If one fails, all waiting rows have failed, and the
+// owner retries them when IsRetryDue() returns true. No function blocks or shows a message box.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
@@ -20,18 +19,17 @@ public:
     using TSend =
         std::function<void(const QByteArray& record, TRecordSender::TStateHandler report)>;
 
-    // The table must outlive the queue. The queue changes its current record, opens it if
-    // necessary, and closes it after a failure.
+    // The table must outlive the queue, which changes its current record, and opens and closes it.
     TTransferQueue(TKarteiTable& table, TEncodeRow recordOf, TSend send);
     ~TTransferQueue() override;
 
-    // Adds a row. Ignores rows that are already transferred or being sent by another queue of this
-    // program, unless `again` is set.
+    // Ignores rows that are already transferred or being sent by another queue of this program,
+    // unless `again` is set.
     void Add(int idNr, bool again = false);
     void ResendFailed(); // except rows that were already transferred before
     void DiscardFailed() { unsent_.clear(); }
     bool IsIdle() const { return wanted_.empty() && inFlight_ == 0 && failed_.empty(); }
-    bool IsRetryDue(); // the queue is idle, and the last retry was two seconds ago
+    bool IsRetryDue(); // two seconds after the last retry, if the queue is idle
     // Returns whether all rows are marked as transferred.
     bool IsDone() const { return IsIdle() && claims_.empty() && unsent_.empty(); }
     void Close(); // marks the arrived rows; sends and reports nothing more

@@ -6,8 +6,8 @@
 #include "platform/system/System.h"
 #include "tables/dataset/RecordReader.h"
 
-// Closes the table after an error, since files that were open when the network failed can't be used
-// again.
+// Closes the table after an error, since files that were open during a network failure can't be
+// used again.
 static void OpenOrRefresh(TKarteiTable& table) {
     try {
         table.Active() ? table.Refresh() : table.Open();

@@ -24,8 +24,8 @@
 namespace {
 
 constexpr int Repeated = Zeit::Sekunde; // punches closer together than this are one
-// A punch may be this much earlier than the start: runners clear and try their cards, and clocks
-// are slow.
+// How much earlier than the start a punch may be: runners clear and try their cards, and clocks are
+// slow.
 constexpr int Preparation = 6 * Zeit::Stunde;
 constexpr int NoTeam = 0; // StIdNr of a punch whose card has no runner yet
 
@@ -43,8 +43,8 @@ qint64 TimeDifference(int a, int b) {
 
 } // namespace
 
-// Returns what to add to the time of a punch so that it falls on its day: 0, or a day more or less.
-// `begin` is the start of the punch's leg or, if unknown, the last known one of the legs before.
+// Returns what to add to a punch's time so that it falls on its day: 0, or a day more or less.
+// `begin` is the start of the punch's leg or, if unknown, the last known one before.
 static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
                          const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;
@@ -60,7 +60,7 @@ struct TPunchIntake::TPunch : TOnlineStempelRec {
     int TeamStart = Zeit::Keine;
     int WKZeit = Zeit::Keine;
     int Ziel = Zeit::Keine; // WKZeit as a finish time
-    int RowIdNr = -1;       // row of this punch; -1 if there is none yet
+    int RowIdNr = -1;       // -1 if this punch has no row yet
 
     TSpPunch RowFor(const TDataSet& teilnDB, int leg) const {
         return {Number(teilnDB, Teiln::IdNr), leg, opTyp, CodeNr, ChipNr, WKZeit};
@@ -129,8 +129,8 @@ std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec>
     return results;
 }
 
-// Returns false and changes nothing if the settings have changed before the transaction has locked
-// them. The settings determine which tables are needed.
+// The settings determine which tables are needed. If they have changed before they were locked,
+// returns false and changes nothing.
 bool TPunchIntake::TryInTransaction(const std::function<bool()>& changesTeams,
                                     const std::function<void()>& change) {
     try {
@@ -138,7 +138,7 @@ bool TPunchIntake::TryInTransaction(const std::function<bool()>& changesTeams,
         if (!spPunchDB_.Active()) Open();
         wk_.ReadWKCfgOrThrow();
         const int mark = wk_.LastTimeBasisVersion();
-        // Locks the tables of the teams only if a finish is written, so that others can use them.
+        // Locks the teams' tables only if a finish is written.
         std::list<TTableCursor> own;
         std::vector<TTableCursor*> locked{&own.emplace_back(spPunchDB_)};
         if (changesTeams()) {
@@ -167,7 +167,7 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
                                     const std::function<void()>& move) {
     spPunchDB_.Open();
     if (spPunchDB_.IsEmpty()) return move();
-    HasReceiver = true; // only the server knows whether there is a receiver
+    HasReceiver = true; // only the server knows whether there is one
     const auto moveAll = [&] {
         std::vector<TOnlineStempelRec> removedPunches;
         for (const TListedCard& card : cards) RemovePunchesOfCard(card, removedPunches);
@@ -186,12 +186,12 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
 
 // Removes the punches of a card and adds them to removedPunches:
 //
-// - those of the runner who ran with the card, together with the finish that they gave him
+// - those of the runner who ran with the card, and the finish that they gave him
 // - those of runners who were entered with this card but have another one now
 // - those without a runner
 //
 // A runner whose card isn't read yet may have the punches of the card with which he was entered,
-// although a teammate has run with that card.
+// although a teammate has run with it.
 void TPunchIntake::RemovePunchesOfCard(const TListedCard& card,
                                        std::vector<TOnlineStempelRec>& removedPunches) {
     if (!LocateRunner(card.IdNr)) return;
@@ -242,8 +242,8 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     PostWithNewIdNr(spPunchDB_);
 }
 
-// If the runner's row has the punch of another card, unassigns that punch, so that the runner of
-// that card can get it later.
+// If the runner's row has another card's punch, unassigns the punch, so that the card's runner can
+// get it later.
 void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
@@ -265,8 +265,8 @@ TPunchResult TPunchIntake::StorePunch(const TOnlineStempelRec& received,
         return {TPunchResult::OtherRace, LastMomentWith(received.CodeTag, received.CodeZeit, now)};
     }
     const TPunchResult result = StoreForRunner(received, atRunner);
-    // Keeps the punch until the card is read. By then the card may have a runner, or a mistyped
-    // start may be corrected.
+    // Keeps the punch until the card is read. Then the card may have a runner, or a mistyped start
+    // may be corrected.
     const bool waitsForCard =
         result.Outcome == TPunchResult::UnknownChip || result.Outcome == TPunchResult::BeforeStart;
     if (waitsForCard) StoreUnassigned(received);
@@ -299,8 +299,8 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         if (stored == Zeit::Keine) return {};
         if (IsOfficialFinish(punch)) DeleteFinishOfPunch(stored);
     } else if (IsOfficialFinish(punch) && punch.Ziel < Zeit::Keine && ziel.Wert == punch.Ziel) {
-        // The same punch was sent again after a failure. The finish may have the result code "N
-        // Ang" by now.
+        // The punch was sent again after a failure. The finish may have the result code "N Ang" by
+        // now.
         return {};
     } else if (punch.opTyp == OpTyp::Finish && IsBeforeStart(punch.WKZeit)) {
         result.Outcome = TPunchResult::BeforeStart;
@@ -329,7 +329,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
     return result;
 }
 
-// Finds the runner with this card. If there are several, takes the one who was entered first.
+// If several runners have this card, finds the one who was entered first.
 bool TPunchIntake::LocateRunnerByChip(int& chipNr) {
     if (chipNr <= 0) return false;
     chipNr = mainChips_->value(chipNr, chipNr);
@@ -356,7 +356,7 @@ void TPunchIntake::AddRunnerState(TPunchResult& result) {
 
 // --- Finding the leg if a team uses a card more than once ---
 
-// Returns the start of the leg or, if that isn't known, the last known start of an earlier leg.
+// If the leg's start isn't known, returns the last known start of an earlier leg.
 int TPunchIntake::LastKnownStart(int leg) {
     int begin = LegStart(leg);
     while (begin >= Zeit::Keine && leg > 1) begin = LegStart(--leg);
@@ -397,8 +397,7 @@ TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
     return run;
 }
 
-// Finds the row of the same punch or, if there is none, the row with the punch that counts. Returns
-// its time.
+// Finds the row of the same punch or, if there is none, of the punch that counts. Returns its time.
 int TPunchIntake::FindRowAndTime(TPunch& punch) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     const bool byChip = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
@@ -454,7 +453,6 @@ int TPunchIntake::LegStart(int leg) {
     return ReadLegs(teilnDB_, katDB_)[leg].Start;
 }
 
-// If the start of the runner's leg isn't known, the last known one of the legs before counts.
 bool TPunchIntake::IsBeforeStart(int ziel) {
     const int start = LastKnownStart(GetTeilnStLNr(teilnStDB_));
     return start < Zeit::Keine && ziel <= start;
@@ -484,8 +482,8 @@ void TPunchIntake::DeleteFinishOfPunch(int wkZeit) {
                               {.Ziel = Zeit::Keine, .IsHandover = isHandover});
 }
 
-// A runner who waits for his handover may cross the finish line. Deletes the finish that he got by
-// this, and returns its time.
+// A runner who waits for his handover may cross the finish line. Deletes the finish that this gave
+// him, and returns its time.
 int TPunchIntake::DeleteFinishOfNextRunner() {
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
@@ -525,7 +523,7 @@ TPunchResult::TControl TPunchIntake::CheckControl(const TOnlineStempelRec& punch
     return isStation || isDazeFinish ? TPunchResult::Defined : TPunchResult::NoneInKat;
 }
 
-// If the punch has a row, that must be the current record of spPunchDB_.
+// The punch's row, if any, must be the current record of spPunchDB_.
 void TPunchIntake::WritePunchRow(const TPunch& punch, TPunchResult& result) {
     result.Outcome = TPunchResult::Stored;
     result.Control = CheckControl(punch);

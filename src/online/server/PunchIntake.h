@@ -1,19 +1,18 @@
 // Stores radio punches in SpPunch, each with its team and leg. If the competition says so, finish
-// punches also become the official finish. An existing finish is never overwritten.
+// punches also become the official finish, but never overwrite one.
 //
 //     TPunchIntake intake(*AktWK());
 //     for (const TPunchResult& result : intake.Store(punches)) …
 //
 // A punch counts only if it can belong to this race (RaceDay.h). If a team uses a card on several
-// legs, it belongs to the leg that was being run. So the order and the way in which punches arrive
-// don't matter. At a control, only the first punch of the run counts (FirstPunch.h). A punch that
-// may be the first one gets a row.
+// legs, it belongs to the leg that was being run, in whatever order punches arrive. At a control,
+// only the first punch of the run counts (FirstPunch.h).
 //
 // A punch gets a row without a team if nobody is entered with its card, or if it is a finish before
-// the start, which may be mistyped. The punch is tried again when the card is read or assigned.
+// the start, which may be mistyped. It is tried again when the card is read or assigned.
 //
-// No function shows a message, asks the user or processes events. After a failure the next call
-// opens the tables again.
+// No function shows a message or processes events. After a failure the next call opens the tables
+// again.
 #pragma once
 
 #include "chips/punches/OnlineStempel.h"
@@ -26,7 +25,7 @@
 #include <optional>
 #include <span>
 
-// Returns false for clear and check punches, which a second receiver doesn't need.
+// A second receiver doesn't need clear and check punches.
 inline bool IsForwardedOpTyp(int opTyp) {
     return opTyp != OpTyp::Clear && opTyp != OpTyp::Check;
 }
@@ -46,7 +45,7 @@ struct TPunchResult {
     enum TControl { Defined, NotDefined, NoneInKat };
 
     TOutcome Outcome = Ignored;
-    QDateTime Taken; // when it was punched, if it belongs to another race
+    QDateTime Taken; // when it was punched, for OtherRace
 
     // Valid for HasPunch and later outcomes.
     int WKZeit = Zeit::Keine;
@@ -59,8 +58,7 @@ struct TPunchResult {
 
     // Valid for Stored.
     int IdNr = -1; // of the punch's row
-    // A finish of the next runner that was deleted, since he was still waiting for his handover
-    // then.
+    // The deleted finish of the next runner, who was still waiting for his handover then.
     int NextZiel = Zeit::Keine;
     TControl Control = Defined;
     TXtraStatus Xtra = TXtraStatus::NoXtra; // state after the runner's finish
@@ -71,12 +69,11 @@ class TPunchIntake {
 public:
     explicit TPunchIntake(TQVWKDaten& wk);
 
-    // If there is no second receiver, rows for it are marked as transferred.
+    // Without a second receiver, rows are marked as transferred at once.
     bool HasReceiver = false;
 
-    // Called for each punch whose runner is known, unless the punch is ignored. The runner is the
-    // current record. The call happens within the transaction: only collect data in it, and use
-    // them after Store() has returned.
+    // Called for each punch that isn't ignored and whose runner is known. He is the current record.
+    // Only collect data here, since the transaction isn't finished.
     using TOnRunnerLocated = std::function<void(
         const TOnlineStempelRec& punch, const TPunchResult& result, const TQVExportDBs& runner)>;
     // Stores all punches in one transaction, and returns a result for each. If it throws, none is
@@ -84,11 +81,11 @@ public:
     std::vector<TPunchResult> Store(std::span<const TOnlineStempelRec> punches,
                                     const TOnRunnerLocated& atRunner = {});
 
-    // Runs `move`, which gives cards to other runners, and assigns the cards' punches anew.
-    // Everything is one transaction.
+    // In one transaction, runs `move`, which gives cards to other runners, and assigns the cards'
+    // punches anew.
     void MoveRadioPunches(const std::vector<TListedCard>& cards, const std::function<void()>& move);
 
-    void ReadAdditionalChips(); // needed only after changes, since they are read once automatically
+    void ReadAdditionalChips(); // call it after changes; they are read once automatically
     void Close() noexcept;
 
 private:

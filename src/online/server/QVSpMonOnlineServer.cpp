@@ -12,7 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t BatchSize = 25;   // punches in a transaction
-// The time to collect further punches, since a slow disk needs 60 ms for each transaction.
+// The time to collect punches, since a slow disk needs 60 ms for each transaction.
 constexpr auto GatheringTime = 500ms;
 constexpr auto OneLockWait = 100ms;     // for a single punch, since several may be locked
 constexpr auto LastLockWait = 2000ms;   // for the last attempt before closing
@@ -149,8 +149,8 @@ void TQVSpMonOnlineServerForm::InsertPunches() {
     if (!isFailing_) insert_.start(OnlineStempelListe.empty() ? GatheringTime : 0ms);
 }
 
-// If a punch can't be stored, for example because a user is editing its team, only later punches of
-// the same card have to wait.
+// If a punch can't be stored, for example because a user edits its team, only later punches of the
+// same card have to wait.
 void TQVSpMonOnlineServerForm::InsertOneByOne() {
     const QDeadlineTimer deadline(TimeForFailures + OneLockWait);
     QSet<int> heldChips;
@@ -227,7 +227,7 @@ void TQVSpMonOnlineServerForm::LogSilentPeer(const QString& text) {
 // --- The second receiver ---
 
 void TQVSpMonOnlineServerForm::CountSpPunches() {
-    isCounted_ = true; // even if it fails, so that it isn't repeated before the next punch
+    isCounted_ = true; // even if counting fails, so that the next punch doesn't repeat it
     (void)RunUnattended(LockWait, [this] {
         const auto [punches, notTransferred] = forwarding_.Count(HasReceiver());
         ShowCounts(punches, notTransferred);
@@ -245,7 +245,7 @@ void TQVSpMonOnlineServerForm::miSpPunchDBExtSendClick() {
     isResending_ = !forwarding_.Queue.IsIdle();
 }
 
-// The queue keeps retrying. The log shows the failure only once for each punch.
+// The queue keeps retrying. The log shows each failed punch only once.
 void TQVSpMonOnlineServerForm::HandleForwardingFailure(const std::set<int>& idNrs) {
     isCounted_ = false;
     const bool isKnown = std::ranges::includes(std::exchange(loggedUnforwarded_, idNrs), idNrs);

@@ -1,7 +1,7 @@
 // "Online-Monitor Server": receives punches from the clients on other PCs, stores them for the
 // speaker and the results, and forwards them to a second receiver.
 //
-// A punch stays in the queue until it is stored or rejected because it can't belong to a runner.
+// A punch stays in the queue until it is stored or can't belong to a runner.
 #pragma once
 
 #include "online/network/OnlineMonitorForm.h"
@@ -14,7 +14,7 @@ class TQVSpMonOnlineServerForm : public TOnlineMonitorForm {
 public:
     explicit TQVSpMonOnlineServerForm(QWidget* owner);
 
-    TZNCheckbox* fld_CalcZielzeit; // displays the competition's setting, read-only
+    TZNCheckbox* fld_CalcZielzeit; // shows the competition's setting
     TZNButton* btn_CSCfg;
     TZNMenuItem* miSpPunchDBExtSend;
 
@@ -66,5 +66,5 @@ private:
     bool isCounted_ = false;
     bool isResending_ = false;
     std::set<int> loggedUnforwarded_; // rows whose failure the log already shows
-    std::set<int> stored_;            // own rows since the last search for rows of others
+    std::set<int> stored_;            // own rows since the last call of AddRowsOfOthers()
 };

@@ -1,5 +1,4 @@
-// Functions for the rows of SpPunch. The server, the reconciliation and the manual entry share
-// them.
+// Functions for the rows of SpPunch, for the server, the reconciliation and the manual entry.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -16,7 +15,7 @@ struct TSpPunch {
 };
 
 // Returns the latest stored time of this team, leg, type and code. byChip: only of this card, for
-// legs with several runners. std::nullopt if there is no row.
+// legs with several runners.
 std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip);
 // Appends a row that isn't transferred yet. Post it with PostWithNewIdNr().
 void AppendSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch);

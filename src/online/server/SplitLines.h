@@ -1,4 +1,4 @@
-// Writes the parts of split times that the logs of radio punches share.
+// Writes the parts of split times that several logs of radio punches share.
 #pragma once
 
 #include <QString>
@@ -7,8 +7,8 @@ class TReportFelder;
 class TZNReportWriter;
 struct TListStyle;
 
-// Returns the time that the team has run until the punch. Empty after a restart, since the time of
-// day doesn't show it then.
+// Returns the team's time until the punch. Empty after a restart, since the time of day doesn't
+// show it then.
 QString RunningTimeText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit);
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time

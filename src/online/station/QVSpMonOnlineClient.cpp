@@ -71,7 +71,7 @@ void TQVSpMonOnlineClientForm::CreateObjects() {
     gb_CSDevice->FillDeviceList();
 }
 
-// Searches for a free device, since another window of this kind may use the stored one.
+// Searches for a free device, since another window may use the stored one.
 void TQVSpMonOnlineClientForm::InitClient() {
     Guarded([this] { AktWK()->CheckChipOptions(FormIcon, true); });
     ChipTreiber->FindFreeDevice(*gb_CSDevice->fld_Device);
@@ -124,7 +124,7 @@ bool TQVSpMonOnlineClientForm::PreparePunch(TOnlineStempelRec& punch) {
     return true;
 }
 
-// Also called before the station's mode is cleared, since its punches get their type from that.
+// Call it before the station's mode is cleared, since that determines the type of the punches.
 void TQVSpMonOnlineClientForm::ReadPunchesFromDriver() {
     if (!ChipTreiber || isAskingStation_) return;
     const std::vector<TBaseOnlineStempelList::TItem> items = ChipTreiber->PunchListe.Items();
@@ -201,7 +201,7 @@ bool TQVSpMonOnlineClientForm::OpenPort(TStarter starter) {
     return true;
 }
 
-// Returns an error text if the station is unsuitable. Treats a station that doesn't answer as a
+// Returns an error text if the station is unsuitable. A station that doesn't answer counts as a
 // radio receiver.
 QString TQVSpMonOnlineClientForm::ReadStationMode() {
     auto& treiber = static_cast<TSITreiber&>(*ChipTreiber);
@@ -243,9 +243,8 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
     return fehler;
 }
 
-// Reads the punches that the station has recorded while this PC was off: those after its last punch
-// in the log. Does nothing if the log has no punch of this station, since the memory may contain
-// tests.
+// Reads the punches that the station has recorded since its last punch in the log, while this PC
+// was off. Without such a punch the memory may contain tests.
 void TQVSpMonOnlineClientForm::ReadMissedPunches(const TPostenPeriod& station) {
     const QSet<int> known = StoredTimes(station.CodeNr);
     if (known.isEmpty()) return;
@@ -286,8 +285,8 @@ void TQVSpMonOnlineClientForm::HandleChipTreiberError() {
     }
 }
 
-// Restarts a station, which then delivers lost punches. Doesn't restart a working receiver, since
-// that would miss punches meanwhile.
+// Restarts a station, which then delivers lost punches. With a working receiver, a restart would
+// only lose more punches.
 void TQVSpMonOnlineClientForm::HandleReadError(const QString& text) {
     ReportDeviceError(text);
     const bool isReceiver = fld_FixReceiveMode->isChecked() || (aktModeId < 0 && hasReceived_);
@@ -301,7 +300,7 @@ void TQVSpMonOnlineClientForm::HandleDeviceLoss() {
     ScheduleDeviceSearch(TryInterval);
 }
 
-// Only waits for the lost device. The remaining devices belong to other windows.
+// Only waits for the lost device, since the others belong to other windows.
 void TQVSpMonOnlineClientForm::ComPortDeviceRemoved(const QString& name) {
     if (!IsComPortName(name)) return;
     const bool wasOpen = ChipTreiber->IsPortOpen();

@@ -1,10 +1,9 @@
 // "Online-Monitor Client": sends the punches of a SportIdent station or radio receiver on a serial
 // port to the server. The window for Daze units derives from it.
 //
-// The station's mode determines the type of a punch, if the mode could be read and the user hasn't
-// fixed the receive mode. Otherwise the punch's code determines it. If the plug is pulled, the
-// window waits for the device and starts it again automatically. Message boxes appear only if the
-// user has started the device.
+// The station's mode determines the type of a punch. If the mode is unknown or the user has fixed
+// the receive mode, the punch's code determines it. If the plug is pulled, the window waits for the
+// device and restarts it. Message boxes appear only if the user has started the device.
 #pragma once
 
 #include "finish/timing/window/GeraetGroup.h"
@@ -26,15 +25,14 @@ protected:
     // --- What differs between the chip systems ---
 
     virtual std::unique_ptr<TBaseChipTreiber> CreateTreiber(const TChipTreiberOptions& options);
-    // Sets code, time and type as they are to be stored. Returns false if the punch is to be
-    // ignored.
+    // Sets code, time and type for storing. Returns false if the punch is to be ignored.
     virtual bool PreparePunch(TOnlineStempelRec& punch);
     virtual void ShowReceivingState();                 // for an open port with an unknown device
     virtual void HandleReadError(const QString& text); // `text` contains the time
 
     void SetOffline();
-    // Runs `work` while events are processed. Meanwhile the window can't be closed, and the device
-    // isn't changed.
+    // Runs `work` while events are processed. Meanwhile the window stays open, and the device
+    // doesn't change.
     void RunDeviceWork(const std::function<void()>& work);
     void ReportDeviceError(const QString& text);
 
@@ -71,13 +69,13 @@ private:
     void TryStartDevice();
 
     std::vector<TOnlineStempelRec> waiting_;
-    int aktModeId = -1; // mode of the station; -1 if it doesn't determine the type
+    int aktModeId = -1; // -1 if the station's mode doesn't determine the type
     bool isDeviceWorking_ = false;
     bool isAskingStation_ = false; // punches stay in the driver until their type is known
     bool hasReceived_ = false;     // since the device was started
 
-    QString lastDevice_;         // the last device that was open
-    QStringList arrivedDevices_; // devices plugged in while the port was closed
+    QString lastDevice_;         // that was open
+    QStringList arrivedDevices_; // while the port was closed
     bool hasAnswered_ = false;   // the station has answered since the user started the device
     int triesLeft_ = 0;
     QTimer tryTimer_;

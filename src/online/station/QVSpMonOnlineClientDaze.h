@@ -1,5 +1,5 @@
-// The "Online-Monitor Client" for competitions with Daze cards. It doesn't read the mode of the
-// units, so the type of a punch always comes from its code.
+// The "Online-Monitor Client" for Daze units. Their mode isn't read, so the type of a punch always
+// comes from its code.
 #pragma once
 
 #include "finish/timing/window/DazeGroup.h"

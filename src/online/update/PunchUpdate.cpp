@@ -105,7 +105,7 @@ void TPunchUpdate::ProcessCard() {
         laeufer->Staffel->IsReserve()) {
         return;
     }
-    // A card that was read during the run is left to the next run.
+    // Leaves a card that was read during the run to the next run.
     const std::pair times{chipDB_.FieldByName(Chip::ChipLesezeit).AsDateTime(),
                           chipDB_.FieldByName(Chip::ChipManzeit).AsDateTime()};
     if (times.first != laeufer->LeseZeit) return;
@@ -141,7 +141,7 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // --- The rows ---
 
-// Returns whether the last stored time belongs to this punch and not to a trial before the start.
+// Returns whether the last stored time belongs to this punch, not to a trial before the start.
 static bool IsStored(int last, int wkZeit, int start) {
     return start >= Zeit::Keine || last > start || wkZeit <= start;
 }
@@ -159,8 +159,7 @@ void TPunchUpdate::AddIfMissing(const TZielLaeufer& laeufer, int opTyp, int code
     if (!isStored) missing_.push_back({punch, byChip, laeufer.Start});
 }
 
-// Checks the rows again, since the server may have received some of these punches since the run
-// began.
+// Checks the rows again, since the server may have received some of these punches meanwhile.
 void TPunchUpdate::InsertMissing() {
     if (missing_.empty()) return;
     int inserted = 0;

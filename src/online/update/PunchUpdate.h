@@ -1,16 +1,16 @@
 // One run of the reconciliation: adds radio punches that are on the read cards but missing in
-// SpPunch. It never changes existing rows. Cards that were only tried before the start are ignored.
-// If a radio control has recorded such a trial, the punch of the run still counts as missing.
+// SpPunch. Never changes existing rows. Ignores trials before the start, on the cards and in
+// SpPunch.
 //
 //     TPunchUpdate update(*AktWK(), from, seen);
 //     while (update.Step()) …
 //     seen = update.SeenCards();
 //
-// The clocks of the PCs that read cards differ, and cards are read on several days. So cards that
-// the previous run hasn't seen are checked regardless of their time.
+// Cards that the previous run hasn't seen are checked regardless of their time, since the clocks of
+// the PCs differ, and cards are read on several days.
 //
-// Each table is read in one pass. Between two steps nothing is locked, and all counted punches are
-// stored. Errors are thrown, and end the run.
+// Between two steps nothing is locked, and all counted punches are stored. Errors are thrown, and
+// end the run.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -22,15 +22,14 @@
 #include <map>
 
 struct TPunchUpdateCounts {
-    // Competition times: the beginning of the run's period, and when the last card was read or
-    // edited.
+    // Competition times: the beginning of the run's period, and the last readout or edit of a card.
     int FirstLesezeit = 0, LastLesezeit = 0;
     int AnzChips = 0;
     int AnzStempel = 0; // checked radio controls and stations
     int AnzStempelUpdates = 0;
 };
 
-// By IdNr of the runner: when his card was read and when it was edited.
+// By the runner's IdNr: when his card was read and when it was edited.
 using TSeenCards = QHash<int, std::pair<QDateTime, QDateTime>>;
 
 // Returns the beginning of a run's period. Zeit::Keine means from the first card on.
@@ -38,7 +37,7 @@ int FirstLesezeitOf(const TChipOptions& options, int from);
 
 class TPunchUpdate {
 public:
-    // If there was no previous run, only the time determines which cards are checked.
+    // Without a previous run, only the time determines which cards are checked.
     TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
                  std::optional<TSeenCards> seenBefore = {});
 

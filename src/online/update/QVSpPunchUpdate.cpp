@@ -66,7 +66,7 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 
 // --- Life cycle ---
 
-// "Chips ab" is a time of day. It is only restored for the same competition on the same day.
+// "Chips ab" is a time of day, and only restored for the same competition on the same day.
 static QString CompetitionAndDay() {
     return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' +
            QDate::currentDate().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;

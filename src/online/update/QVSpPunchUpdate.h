@@ -1,9 +1,7 @@
 // "Online-Stempel Abgleich": adds radio punches that never arrived from the read cards, on request
-// or by a timer. A run consists of small steps between which events are processed. It shows no
-// message box.
+// or by a timer. Events are processed between the small steps of a run. It shows no message box.
 //
-// "Chips ab" only advances after a complete run, so that the next run also covers an incomplete
-// one.
+// "Chips ab" only advances after a complete run, so that the next run repeats an incomplete one.
 #pragma once
 
 #include "online/network/IntervalEdit.h"

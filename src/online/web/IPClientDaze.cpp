@@ -30,7 +30,7 @@ QJsonValue FindMember(const QJsonObject& object, const char* name) {
     return {};
 }
 
-// Returns the number as a text, or "0" if it is missing.
+// Returns "0" if the number is missing.
 QString Number(const QJsonObject& object, const char* name) {
     const QJsonValue value = FindMember(object, name);
     return value.isNull() ? "0" : value.toVariant().toString();
@@ -58,7 +58,7 @@ struct TIPDazeStempel {
         if (!IncidentTimeStamp.contains('.')) return {};
         return WebStrToTime(IncidentTimeStamp.section('.', 0, 0));
     }
-    // The unit sends no date. If the time is far ahead of the service's clock, the punch was before
+    // The unit sends no date. If its time is far ahead of the service's clock, the punch was before
     // midnight.
     QDateTime PunchZeit() const {
         const QDateTime received = ServerZeit();
@@ -110,7 +110,7 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // No incident before this time can be missing, since the service's clock was already later.
+    // Earlier incidents can't be missing, since the service's clock was already later.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

@@ -1,6 +1,5 @@
 // The "Daze Online Service" returns the incidents of a unit as JSON. Each unit has its own request,
-// and all requests have the same start time. If one unit delays that time, the service repeats the
-// incidents of the others; these are ignored.
+// but all have the same start time. So the service may repeat incidents, which are ignored.
 //
 // An empty answer means that the unit has nothing new.
 #pragma once
@@ -10,6 +9,6 @@
 extern const TWebService DazeService;
 
 // Call it when all units of a cycle have answered. Moves the start time to the earliest of the
-// units' newest incidents. It stays before any incident that may still be missing, because an
-// answer wasn't read or a unit has received it since.
+// units' newest incidents, but not past an incident that may be missing, because an answer wasn't
+// read or a unit has received it since.
 void DazeAdvanceStart(TWebCfg& cfg);

@@ -13,8 +13,7 @@
 static constexpr int UsualInterval = 100 * Zeit::Sekunde;
 static const QString Section = "QVSpMonOnlineClientIPForm_OnlineWeb";
 
-// Returns the zero time. Returns today's midnight for a rehearsal, or if the competition has a
-// wrong date.
+// Returns the zero time, or today's midnight for a rehearsal or a competition with a wrong date.
 static QDateTime DefaultStart() {
     const TQVWKDaten& wk = *AktWK();
     const QDateTime now = QDateTime::currentDateTime();
@@ -109,7 +108,7 @@ void TQVSpMonOnlineClientIPForm::ShowServiceGroup() {
     ChosenGroup().SetIsOpen(true);
 }
 
-// Aborts a running cycle. Its punches are requested again the next time.
+// The next cycle requests the same punches again.
 void TQVSpMonOnlineClientIPForm::FreeObjects() {
     RefreshAutoTimer.stop();
     request_.reset();
@@ -131,7 +130,7 @@ void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
 
     const TWebCfg cfg = group.Cfg();
     const QString event = QString("/%1/").arg(SICEventPlaceholder);
-    // The request must begin with a slash. Otherwise it would become part of the host name.
+    // Without a slash, the request would become part of the host name.
     if (!cfg.Request.startsWith('/') ||
         (&group == gb_SIC && !cfg.Request.contains(event, Qt::CaseInsensitive))) {
         SetDlgFehler(group.fld_Request, "Abfrage Formatfehler");
@@ -158,7 +157,7 @@ void TQVSpMonOnlineClientIPForm::StartWebClient() {
     ShowWebStatusMsg({}, true);
     ClearDlgFehler();
     CheckWebSettings();
-    // Reports the missing server to the user.
+    // Tells the user that there is no server.
     if (gb_Transfer->Servername().isEmpty()) gb_Transfer->ConnectExt();
     TWebCfg position = ChosenGroup().Cfg();
     const TWebCfg stored = Service().ReadCfg(IniFile(CfgFileName()), {});

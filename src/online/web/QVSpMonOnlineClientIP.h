@@ -1,8 +1,8 @@
 // "Online-Monitor Client Web": requests new radio punches from a web service at an interval.
 //
-// A cycle has one request, or one for each Daze unit. The requests run in the background. The
-// stored position at the service advances only when the punches of an answer are in the punch log.
-// So if a request or storing fails, the next cycle requests the same punches again.
+// A cycle has one request, or one for each Daze unit, in the background. The stored position at the
+// service advances only when the punches of an answer are in the punch log. So after a failure, the
+// next cycle requests the same punches again.
 #pragma once
 
 #include "framework/web/ZNHttpNeu.h"
@@ -21,8 +21,7 @@ public:
     TZNProgressbar* Progressbar;
     TServiceGroup *gb_ROC, *gb_SIC, *gb_Daze;
 
-    // Applies to connecting and to a silent connection. The user can't stop the client during a
-    // cycle.
+    // For connecting and for a silent connection. The user can't stop the client during a cycle.
     std::chrono::milliseconds RequestTimeout = std::chrono::seconds(20);
 
 protected:
@@ -41,8 +40,8 @@ private:
     TServiceGroup& ChosenGroup() const;
     const TWebService& Service() const { return ChosenGroup().Service; }
     static QString CfgFileName();
-    // Resets the position if it belongs to another race or another event of the service. Otherwise
-    // it would hide punches of this race.
+    // Resets the position if it belongs to another race or another event of the service, since it
+    // would hide punches of this race.
     static TWebCfg ResetIfOtherRace(TWebCfg cfg);
     void ApplyPosition(const TWebCfg& cfg);
     void ShowServiceGroup();
@@ -76,12 +75,12 @@ private:
     QSet<QString> loggedUnreadable_;
     std::set<std::tuple<int, int, QDateTime>> seenOtherDays_; // code, card and moment
     std::map<int, bool> loggedOtherDays_;                     // by code
-    bool hasAnswered_ = false; // since a complete cycle was successful
+    bool hasAnswered_ = false;                                // since the last successful cycle
 
     // State of the current cycle.
     bool IsWebReading = false;
     std::unique_ptr<TBackgroundRequest> request_;
     int unitIndex_ = 0;
     int anzPunches_ = 0;
-    QString failure_; // the last error, translated
+    QString failure_; // translated
 };

@@ -1,5 +1,5 @@
-// Runs the cycles of the web client: sends the requests, stores the punches in the log, and stores
-// the position at the service.
+// Runs the cycles of the web client: sends requests, and stores the punches and the position at the
+// service.
 #include "chips/card/ControlCard.h"
 #include "data/rules/times/RaceDay.h"
 #include "framework/basics/AllgemeinText.h"
@@ -19,7 +19,7 @@ constexpr int LongestLine = 120;
 constexpr int HalfDay = 12 * 3600; // s; a clock with the right date is never off by more
 const QString NoPunches = "Keine Stempel eingefuegt";
 
-// Reads the answer even if it contains an invalid character, so that its other lines aren't lost.
+// Reads the answer despite invalid characters, so that its other lines aren't lost.
 QString ReadAndDeleteAnswer(const QString& fileName) {
     const auto remove = qScopeGuard([&] { QFile::remove(fileName); });
     try {
@@ -99,7 +99,7 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     if (resultCode == hrOK) {
         ProcessAnswer(ReadAndDeleteAnswer(fileName));
         if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
-        // An answer of this service without punches is empty, so this one has punches.
+        // The answer contains punches. Without any, this service sends an empty one.
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitText(), true);
@@ -153,8 +153,8 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     anzPunches_ += static_cast<int>(records.size());
 }
 
-// Returns whether the race has continued past midnight. Then the setting for a single day doesn't
-// apply.
+// Returns whether the race has continued past midnight, so that the setting for a single day
+// doesn't apply.
 bool TQVSpMonOnlineClientIPForm::IsPastMidnight(const QDateTime& now) const {
     return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsDuringRace(now);
 }
@@ -168,8 +168,8 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
 }
 
 // Returns the record of a punch from another day if it counts after all. The first answers may
-// contain punches of any day. A new punch in a later answer is live: its control has a slow clock
-// or a wrong date.
+// contain punches of any day. A new punch in a later answer is live, and its control has a slow
+// clock or a wrong date.
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     if (seenOtherDays_.contains(WebPunchKey(punch))) return {};
@@ -191,7 +191,7 @@ TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     return record;
 }
 
-// Logs each line only once, since the service may repeat them in every cycle.
+// Logs each line once, since the service may repeat it in every cycle.
 void TQVSpMonOnlineClientIPForm::LogUnreadable(const QStringList& parts) {
     for (QString part : parts.mid(0, MostUnreadable)) {
         part.truncate(LongestLine);
@@ -228,8 +228,7 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
     }
 }
 
-// Continues if the folder can't be reached. Then some punches would be stored twice after a
-// restart.
+// Ignores an unreachable folder. Then some punches are stored twice after a restart.
 void TQVSpMonOnlineClientIPForm::WriteWebCfg() {
     if (writtenCfg_ == cfg_) return;
     try {

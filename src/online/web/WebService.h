@@ -1,5 +1,5 @@
 // The common interface of the web services for radio punches: their settings in SpClientIP.ini,
-// formats of dates and times, and the answers.
+// dates and times, and the answers.
 //
 // Dates and times are those of the controls' clocks. They are stored as UTC, so that time zones and
 // summer time never change them.
@@ -45,8 +45,8 @@ struct TWebPunch {
 
 struct TWebAnswer {
     std::vector<TWebPunch> Punches;
-    // New punches from outside the requested period, for example from a test or a clock with a
-    // wrong date. Every answer contains them again.
+    // New punches from outside the requested period, for example from a test or a wrong date. Every
+    // answer contains them again.
     std::vector<TWebPunch> OtherDays;
     QStringList Unreadable; // skipped parts, as shown in the log
 };
@@ -54,7 +54,7 @@ struct TWebAnswer {
 struct TWebService {
     const char* Caption; // native
     const char* Name;    // in requests and messages
-    const char* Prefix;  // prefix of control names, answer files and the host's key in defaults.ini
+    const char* Prefix;  // for control names, answer files and the host's key in defaults.ini
     const char* Section;
     const char* UsualRequest;
     const char* IdKey = nullptr; // nullptr if the service has units instead of Id and LastId
@@ -62,14 +62,14 @@ struct TWebService {
 
     // `unit` is the index of the Daze unit, or 0 for other services.
     THttpCall (*GetPunches)(const TWebCfg& cfg, int unit);
-    // Returns the new punches, and advances the position in cfg. Throws if the text isn't an answer
-    // of this service.
+    // Returns the new punches, and advances the position in cfg. Throws if the text isn't this
+    // service's answer.
     TWebAnswer (*ReadPunches)(const QString& text, TWebCfg& cfg, int unit);
 
     bool HasUnits() const { return !IdKey; }
     QString UsualHost() const; // may be empty
 
-    // If no start date or time is stored, uses that of `zero`.
+    // `zero` replaces a missing start date or time.
     TWebCfg ReadCfg(const IniFile& ini, const QDateTime& zero) const;
     void WriteCfg(IniFile& ini, const TWebCfg& cfg) const;
 };
@@ -84,8 +84,8 @@ QString WebTimeToStr(QTime time);
 QDate WebStrToDate(const QString& text);
 QTime WebStrToTime(const QString& text);
 
-// Returns the lines that aren't empty. Throws if the text isn't a list, such as an error message or
-// the login page of a network.
+// Returns the lines that aren't empty. Throws if the text isn't a list, but for example the login
+// page of a network.
 QStringList SplitAnswerLines(const QString& text, QChar delimiter);
 QStringList SplitAnswerFields(const QString& line, QChar delimiter); // trimmed
 // Returns std::nullopt if a number or the time is invalid.
