@@ -88,8 +88,8 @@ public:
 
     // --- Times. Special values such as Zeit::Credited stay unchanged ---
 
-    // Converts weekday and time of day into a competition time: at most one day from the zero time,
-    // unless the competition lasts longer than a day.
+    // Converts weekday and time of day into a competition time, at most one day from the zero time
+    // if the competition isn't longer.
     int GetWKZeitsc6(int absTag, int absZeit) const;
     int CalcWKZeitsc6(int nullTag, int nullzeit, int absTag, int absZeit) const;
     // Converts a competition time into day and time of day. Days after Saturday are 7, 8 and so on;
@@ -157,7 +157,7 @@ public:
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }
     void RemoveFehlendeCodes();
     // Changes Stempel to one entry for each control of the course, and FehlendeStempel to the
-    // additional punches. Only for lists, since the original punches are lost.
+    // additional punches. Only for lists.
     void CalcErgStempel();
     // Removes times at which the runner wasn't running. They come from wrong clocks.
     void ClearWrongTimes();
@@ -168,8 +168,8 @@ public:
     // one.
     QString Merge(const TChipSatz& other);
 
-    // Collects the controls with a low battery in Stempel99. On a Daze card, such a control adds a
-    // punch with the code 99, which doDelete removes.
+    // Collects the controls with a low battery, which add a punch with the code 99 to a Daze card.
+    // doDelete removes these punches.
     void CheckDaze99(bool doDelete);
     int GetCodeNrCount(int codeNr) const;
 

@@ -132,8 +132,8 @@ bool TChipSatz::CheckCode() {
     return !IsFehlstempel;
 }
 
-// A credited punch is stored where it was right for the runner's former course. Moves it to the
-// missing control if that place is wrong now.
+// Moves a credited punch to the missing control if its place was only right for the runner's former
+// course.
 void TChipSatz::MoveCreditedPunches() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {

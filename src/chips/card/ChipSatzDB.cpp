@@ -1,5 +1,5 @@
 // Reads and writes cards in the table Chip and in the chip logs. A card has a record for every 64
-// punches. Each record repeats the card's number and station punches.
+// punches, each with the card's number and station punches.
 #include "chips/card/ChipSatz.h"
 #include "data/race/ReadCard.h"
 #include "data/rules/TableChanges.h"
@@ -43,8 +43,8 @@ private:
     TField &code_, &tag_, &zeit_;
 };
 
-// The fields of the 64 punches. Searching each by name would take a fifth of the time of lists with
-// all punches. So if the fields are adjacent, only the first and the last one are searched.
+// The fields of the 64 punches. Searching each by name would slow down lists with all punches. So
+// if the fields are adjacent, only the first and the last one are searched.
 class TPunchColumns {
 public:
     explicit TPunchColumns(const TDataSet& table) : table_(table) {

@@ -1,7 +1,7 @@
 // Encodes and decodes the messages to and from a Daze unit.
 //
-// The maker's formats aren't published. DazeFrames.cpp has a line format of our own, which only the
-// simulated unit understands. To support real units, replace that file.
+// The maker's formats aren't published. To support real units, replace DazeFrames.cpp, whose line
+// format only the simulated unit understands.
 #pragma once
 
 #include "chips/card/ControlCard.h"

@@ -69,8 +69,8 @@ void TBaseChipTreiber::SaveProvenDevice() {
     (void)RunUnattended({}, [this] { WriteToIni(); });
 }
 
-// Doesn't store a device that was only used because there was no other one: next time it would be
-// preferred to the right one. Former versions did so, but without "PortProven".
+// Doesn't store a device that was only used because there was no other one, since it would be
+// preferred to the right one next time. Former versions stored it without "PortProven".
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);

@@ -78,13 +78,13 @@ public:
     // Makes an entry the current device. Closes the port of another device.
     void UpdateaktDevice(const QStringList& items, int index);
     void UpdateaktDevice(const QComboBox& combo); // for a choice by the user
-    // Returns the index of the entry if its port can be opened. Otherwise returns the first entry
-    // whose port can be opened, known stations first, or -1.
+    // Returns the index if the entry's port can be opened. Otherwise returns the first entry whose
+    // port can be opened, known stations first, or -1.
     int FindFreeDevice(const QStringList& items, int index);
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();
     // Stores the current device as the right one. Call it if the user has chosen the device, its
-    // mode is known, or it has delivered a card or punch. Writes at once, in case of a crash.
+    // mode is known, or it has delivered a card or punch.
     void SaveProvenDevice();
     // Writes into the section "<owner>_ChipSystem", or "<owner>_Zeitnahme" for a timing device.
     void WriteToIni();
@@ -95,7 +95,7 @@ public:
     void InitComPort(const QString& deviceName);
     void PresetComPort(); // sets the usual baud rate of such devices
     // Only opens the port, for devices that never answer. If another program uses the port, shows a
-    // message box even with KeepQuiet, since windows call this function after a TChipErrorMsg.
+    // message box even with KeepQuiet.
     void OpenPort();
     // Opens the port, checks that the device answers, and sets the driver idle.
     void StartLeseStation();

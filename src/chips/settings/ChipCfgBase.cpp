@@ -104,8 +104,8 @@ void TChipCfgBaseForm::CopyOptionsTo(TChipOptions& options) const {
     options.ChipOptionsOK = true;
 }
 
-// Reads the settings again first, since other PCs may have stored some. If storing fails, restores
-// the former settings. Otherwise this PC would evaluate cards differently from the others.
+// Other PCs may have stored settings meanwhile, so reads them again first. If storing fails,
+// restores the former settings, so that all PCs evaluate cards in the same way.
 void TChipCfgBaseForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();

@@ -1,7 +1,5 @@
 // Base of the settings dialogs for both chip systems: zero time, precision of times and source of
-// the finish times. TQVWKDaten::EditChipOptions opens them.
-//
-// OK stores the settings, and adapts the stored times to them.
+// the finish times. OK stores the settings, and adapts the stored times to them.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"

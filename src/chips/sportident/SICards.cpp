@@ -16,8 +16,8 @@ TStempelRec LatestPunchBefore(const QDateTime& latest, int codeNr, int zeit) {
     return {codeNr, WochenTag(latest.date().addDays(-1)), placed + Zeit::Tag};
 }
 
-// The punches are in six rows of 16 bytes. A row has the code of one of the last six punches, which
-// have no time, and then five punches with time.
+// The punches are in six rows of 16 bytes. A row begins with the code of one of the last six
+// punches, which have no time. Five punches with time follow.
 TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit) {
     constexpr int WithTime = 30, Capacity = 36, FirstRow = 32;
     const auto timeAt = [&](int offset, int codeNr = 0) {

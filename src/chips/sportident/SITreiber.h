@@ -40,8 +40,8 @@ public:
     // closes the port.
     void CheckAutosend();
 
-    // Reads the station's clock in whole seconds, with today's date, and then the PC's clock. Does
-    // so early in a second, so that both are equal if the station's clock is right.
+    // Reads the station's clock in whole seconds, then the PC's clock. Does so early in a second,
+    // so that both are equal if the station's clock is right.
     void Checktime(QDateTime& stationZeit, QDateTime& pcZeit, char msMode, bool isBS7);
     // Sets the PC's time if `zeit` is invalid.
     void SetTime(const QDateTime& zeit, char msMode, bool isBS7);

@@ -49,8 +49,8 @@ public:
     // number, so the new course then gets the former numbers, and copies of the variants that it
     // lacks.
     void RestoreVarianteNumbers(const TBahnSnapshot& previous);
-    // Call it after RestoreVarianteNumbers(). If two variants of a course have the same imported
-    // name, the variant that isn't in the file loses it, since distributions find variants by name.
+    // Call it after RestoreVarianteNumbers(). If two variants have the same imported name, the one
+    // that isn't in the file loses it, since distributions find variants by name.
     void ClearDuplicateImportNames();
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";

@@ -67,8 +67,8 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) ComputeTargetBahn(first);
 }
 
-// IOF XML 2.0.3 numbers variants by position, so an inserted variant changes the numbers. Once
-// runners have variants, the stored variants therefore keep their numbers.
+// IOF XML 2.0.3 numbers variants by position, which changes with an inserted variant. So once
+// runners have variants, the stored ones keep their numbers.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||

@@ -37,8 +37,8 @@ QString ShortenName(const QString& name, qsizetype size) {
     return words.join("") + kennung;
 }
 
-// Returns how many controls both lists have in the same order. Returns 0 if that is less than half
-// of the longer list, since then they are different forks.
+// Returns how many controls both lists have in the same order. Less than half of the longer list
+// counts as 0, since then they are different forks.
 int CountCommonPosten(const QList<int>& posten, const QList<int>& former) {
     std::vector<int> best(former.size() + 1);
     for (const int codeNr : posten) {

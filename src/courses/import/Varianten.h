@@ -1,5 +1,5 @@
-// Finds variants of courses in simple mode for imports, and caches them. If you change a variant in
-// the table, change it here too.
+// Finds variants of courses in simple mode for imports. Caches them: if you change a variant in the
+// table, change it here too.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -27,8 +27,8 @@ public:
     QList<int> FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten);
     // Returns the variants with this stored name, ignoring case.
     QList<int> FindByName(int bahnNr, const QString& name);
-    // Returns the name as the field stores it. Long names are shortened and get a hash of the whole
-    // name, so that they stay distinct.
+    // Returns the name as the field stores it. A shortened name has a hash of the whole name, so
+    // that it stays distinct.
     QString StoredName(const QString& name) const;
 
     // Older versions stored only the beginning of a long name. These functions find such names.

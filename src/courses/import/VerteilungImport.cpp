@@ -91,9 +91,9 @@ int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
     return lNrs.value(order - 1);
 }
 
-// If a leg has several runners, entries from IOF XML leave the first runner's place empty. Start
-// lists, and files made from them, then number the runners from 2. Once a card of the leg was read,
-// that place belongs to the runner who counts, and nobody knows who was number 1.
+// If a leg has several runners, entries from IOF XML leave the first runner's place empty, and
+// files made from start lists number the runners from 2. Once a card of the leg was read, that
+// place belongs to the runner who counts, and nobody knows who was number 1.
 QList<int> TVerteilungImport::ComputeLNrOrder(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;

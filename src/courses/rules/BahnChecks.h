@@ -1,5 +1,5 @@
 // Checks courses, controls and classes before they are stored. Each function checks the edited
-// record of its first table. The current records of the other tables don't change.
+// record of its first table. The other tables' current records don't change.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -18,8 +18,8 @@ bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
 // Asks before control lists are deleted because of a new mode or fewer variants or parts.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
-// Returns whether read cards must be checked again: if more than a name, length or climb has
-// changed in the edited course or part.
+// Returns whether read cards must be checked again, since more than a name, length or climb has
+// changed.
 bool NeedsChipRecheck(const TDataSet& table);
 void CheckDeleteBahn(IEingabeCheck& check, int bahnNr, TDataSet& katDB);
 void CheckPosten(IEingabeCheck& check, TKarteiTable& posBesDB, TDataSet& bahnenDB,

@@ -1,5 +1,4 @@
-// Counts teams and runners by course, control and combination, for printing maps and choosing
-// stations.
+// Counts teams and runners by course, control and combination.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"

@@ -20,12 +20,12 @@ TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot
 // Returns the runners whose printed map matches no variant of their course any more. Use it if the
 // combinations are deleted too.
 TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
-// Returns a message with the runners of FindWrongMaps() and those whose course no longer has their
+// Returns a message with the runners of FindWrongMaps() and those whose course has lost their
 // combination. Empty if there are none.
 QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 
-// Returns the runners of parts that are stored, but missing from their course in the imported file.
-// `gelesen` has the file's parts. Leaves out the runners of FindWrongMaps().
+// Returns the runners whose part is still stored, but missing in the imported file. `gelesen` has
+// the file's parts. Leaves out the runners of FindWrongMaps().
 TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
                                    const TBahnTeile& gelesen);
 // Returns the runners whose variant has another number than on their printed map. Variants without

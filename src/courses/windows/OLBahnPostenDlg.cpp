@@ -159,8 +159,8 @@ void TOLBahnPostenForm::SetInsertIndex(int place) {
     tvBahn->ShowMarker(insertIndex_);
 }
 
-// Moves the insert position behind the new control. Rejects a control next to itself, so that
-// pressing Enter twice doesn't add it twice.
+// Moves the insert position behind the new control. Rejects a control next to itself, in case the
+// user presses Enter twice.
 void TOLBahnPostenForm::Insert(int place, int codeNr) {
     const bool isRepeated = posten_.value(place - 1) == codeNr || posten_.value(place) == codeNr;
     if (isRepeated || posten_.size() >= MaxTeilPosten) return SystemBeep(Beep::Warning);

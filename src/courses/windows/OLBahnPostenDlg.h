@@ -1,5 +1,5 @@
-// The dialog "Bahn definieren": shows the controls of a course part in running order, beside all
-// controls of the competition. Fill the list each time before showing the dialog.
+// The dialog "Bahn definieren": a course part's controls in running order, beside all controls of
+// the competition. Fill the list each time before showing the dialog.
 #pragma once
 
 #include "data/schema/FieldNames.h"

@@ -1,5 +1,4 @@
-// The window "Ersatzposten": pairs of a control and its replacement control. A punch at the
-// replacement counts for the control.
+// The window "Ersatzposten": pairs of a control and its replacement control.
 #pragma once
 
 #include "courses/windows/BahnWorkForm.h"

@@ -1,5 +1,5 @@
 // The window "Bahnverteilung": a row for each team with the combination of each leg, and an example
-// below. The rules are in Kombis.h and Verteilung.h.
+// below.
 //
 // The columns of the legs aren't bound to fields. The window fills them from the runners' records,
 // and stores them there with the team's record. Editing a team also locks its runners.

@@ -1,4 +1,4 @@
-// Asks how many teams of a class serve as templates. The other teams copy their combinations.
+// Asks how many teams of a class serve as templates for the others.
 #pragma once
 
 #include "framework/controls/edits/ZNEditControls.h"

@@ -185,8 +185,8 @@ void TOLSpMonOnlineClientBaseForm::ReadOpTypen() {
     opTypen_ = ReadOpTypRows(spKatDB);
 }
 
-// Reads the types only while the server can be reached. Without a network, the competition's folder
-// may be unreachable too, and the window would hang.
+// Reads the types only while the server can be reached. Without a network, the window would hang
+// while it searches the competition's folder.
 int TOLSpMonOnlineClientBaseForm::DefinedOpTyp(int codeNr) {
     if (opTypenRead_.hasExpired() && !log_.IsFailing()) {
         (void)RunUnattended(LockWait, [this] { ReadOpTypen(); });

@@ -41,7 +41,7 @@ protected:
     bool StorePunches(std::span<const TOnlineStempelRec> punches);
 
     // Sets the day on which a live punch must have been punched, whatever the control's date.
-    // Reports each control with a wrong date once. Punches from a station's memory keep their day.
+    // Reports wrong dates. Punches from a station's memory keep their day.
     void SetPunchDay(TOnlineStempelRec& punch);
     void LogWrongDate(int codeNr, const QString& date); // once for each control
     static bool IsRecent(int uhrzeit);                  // within the accuracy of the clocks

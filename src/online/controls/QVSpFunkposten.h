@@ -1,6 +1,5 @@
 // The window "Funkposten": the controls that send their punches to the finish, and the codes of the
-// start, clear, check and finish stations. Rows are created for a code or a station type, not by
-// typing.
+// start, clear, check and finish stations.
 #pragma once
 
 #include "framework/controls/edits/ZNNumberEdit.h"

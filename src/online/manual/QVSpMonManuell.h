@@ -1,6 +1,5 @@
-// The window "Zwischenzeiten manuell eingeben": an official types the code, start number, leg and
-// time of a radio punch, which replaces the runner's punch at that control. The time "-" deletes
-// it.
+// The window "Zwischenzeiten manuell eingeben": an official types a radio punch, which replaces the
+// runner's punch at that control. The time "-" deletes it.
 #pragma once
 
 #include "finish/manual/RunnerEntryForm.h"

@@ -1,5 +1,5 @@
 // Base of the server and the clients of the online monitor. It has a log of punches, the connection
-// to a receiver, two counters, and the question before closing.
+// to a receiver, and two counters.
 //
 // These windows run unattended. Code that handles punches must not show message boxes or process
 // events.

@@ -1,6 +1,6 @@
 // Receives punch records over TCP on the main thread. It never answers.
 //
-// It keeps at most 64 connections, so that nobody can exhaust the program's file handles. A further
+// It keeps at most 64 connections, so that nobody can exhaust the file handles. A further
 // connection replaces the one that has been silent for longest, first among those that never sent a
 // punch. A sender connects again with its next punch.
 //

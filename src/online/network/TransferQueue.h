@@ -1,6 +1,6 @@
 // Sends rows of a punch table to another PC. The table needs the primary key IdNr and the field
 // TransOK, which is set when a row has arrived and hasn't changed meanwhile. Until then the queue
-// keeps a claim on the row, which counts as sent. After a restart of the program the row is sent
+// keeps a claim on the row, which counts as sent. If the program ends before, the row is sent
 // again.
 //
 // Rows are sent in the order of their IdNr. If one fails, all waiting rows have failed, and the

@@ -1,5 +1,5 @@
 // "Online-Stempel Abgleich": adds radio punches that never arrived from the read cards, on request
-// or by a timer. Events are processed between the small steps of a run. It shows no message box.
+// or by a timer. It shows no message box.
 //
 // "Chips ab" only advances after a complete run, so that the next run repeats an incomplete one.
 #pragma once

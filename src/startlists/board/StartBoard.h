@@ -44,8 +44,8 @@ inline const QColor Unsure{0xFF, 0xDD, 0x80}; // background; errors have Look::E
 
 class TStartBoard {
 public:
-    // The view must have no columns and must outlive the board. Columns are as wide as their texts,
-    // but at least defaultWidth, until the user changes them.
+    // The view must have no columns and must outlive the board. Columns fit their texts, but have
+    // at least defaultWidth, until the user changes them.
     TStartBoard(TZNGridView& view, int defaultWidth);
     TStartBoard(const TStartBoard&) = delete;
 

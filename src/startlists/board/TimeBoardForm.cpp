@@ -325,7 +325,7 @@ void TTimeBoardForm::CheckUnchanged(TBoardKey key) {
 }
 
 // Loads the stored values into all edits that the user hasn't changed. Returns false if another PC
-// has changed an edit that the user has changed too.
+// has changed the others too.
 bool TTimeBoardForm::MergeStoredChanges() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const QStringList displayed = loadedTexts_, typed = TextsOf(edits_);

@@ -1,6 +1,6 @@
 // Base of the windows in which classes or their legs get a time. It has a board, a list of the
-// classes without a time, and a panel for the focused class. It provides dragging, searching, the
-// move mode and saving; a window defines what is shown and stored. See TQVStlOrganisationKatForm.
+// classes without a time, and a panel for the focused class. A window defines what is shown and
+// stored. See TQVStlOrganisationKatForm.
 //
 // Another PC may change the same class meanwhile. Only edits that the user has changed are stored.
 // If both have changed the same edit, or the class is gone, the user has to decide again.
@@ -61,8 +61,8 @@ protected:
     virtual int StoredZeit(TBoardKey key) = 0;
     // Returns the edit for the time, which takes the new time in move mode.
     virtual TZNCustomEdit* TimeEdit() = 0;
-    // These functions count the teams whose results change if the user types a time, drags the cell
-    // to another time, or removes the time.
+    // These functions count the teams whose results change by typing a time, dragging the cell to
+    // another time, or removing the time.
     virtual int CountAffectedByInput();
     virtual int CountAffectedByDrop(const TBoardCell& cell, int zeit) {
         return CountAffectedTeams(cell.Key);

@@ -1,6 +1,5 @@
 // The window "Notstart": sets the mass starts of later legs. Two tabs list the runners of the
-// focused mass start, for one class or for all. On the tab of one class, users assign runners to
-// the mass start (NotstartLaeufer.cpp).
+// focused mass start, and let users assign runners to it (NotstartLaeufer.cpp).
 #pragma once
 
 #include "data/race/RaceKat.h"

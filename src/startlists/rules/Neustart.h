@@ -15,8 +15,8 @@ bool PruefeNeustartFolge(const TRaceKat& kat); // whether each restart is later 
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
 // Returns translated warnings about missing or doubtful times.
 QStringList NeustartWarnings(const TRaceKat& kat, int lNr);
-// Labels of two counts: teams in a mass start without a time, and teams that would get another
-// start if the restart were calculated again.
+// Labels of counts: teams in a mass start without a time, and teams that would get another start by
+// a new calculation.
 inline constexpr char OhneNotstartText[] =
     "Ohne Startzeit, denn die Strecke hat keinen Notstart (Fenster \"Notstart\")";
 inline constexpr char AndereStartzeitText[] =
@@ -64,5 +64,5 @@ struct TNeustartResult {
 };
 // Calculates and stores the starts of a restart. Once it is under way, only teams without a start
 // get one. mayBeIncomplete: teams that are still on the course go into the mass start; otherwise
-// the result is Incomplete. One transaction keeps out new finishes.
+// the result is Incomplete.
 TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool mayBeIncomplete);

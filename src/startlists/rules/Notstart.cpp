@@ -115,8 +115,8 @@ TNotstartFixer::TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& 
       chips_(TKarteiTable(teilnDB.DatabaseName(), Chip::Table)) {}
 
 // Reads the handover inside the transaction, since a card readout may be storing it now. If the
-// runner has finished, checks his card with the new start. Within a transaction of the caller, the
-// caller has to check the cards.
+// runner has finished, checks his card with the new start, unless the caller has begun the
+// transaction.
 void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
     const bool isNested = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});

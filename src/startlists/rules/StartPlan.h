@@ -9,7 +9,7 @@
 enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 
 // Returns the number of vacant places for a class without a plan. A half is rounded to the even
-// number, and any share above 0 gives at least one place.
+// number, a share above 0 to at least one place.
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restarts
