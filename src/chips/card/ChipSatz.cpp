@@ -1,5 +1,4 @@
-// Times, texts, and reading from a driver's card. ChipSatzDB.cpp and ChipSatzCheck.cpp have the
-// rest.
+// ChipSatzDB.cpp and ChipSatzCheck.cpp have the other functions of TChipSatz.
 #include "chips/card/ChipSatz.h"
 
 #include "data/competition/QVWKDaten.h"

@@ -11,7 +11,6 @@
 
 namespace {
 
-// Makes the runner and his team the current records.
 bool LocateRunner(TStaffelTables& db, const QString& fields, const QVariant& values) {
     return db.TeilnSt.Locate(fields, values) &&
            db.Teiln.Locate(Teiln::IdNr, db.TeilnSt.FieldByName(TeilnSt::StIdNr).Value());

@@ -329,7 +329,7 @@ QString TBaseChipTreiber::GetChipFehlerText(ChipFehler code, const QString& comm
            (other.isEmpty() ? QString() : ", " + MLText("offen im Fenster \"%1\"").arg(other));
 }
 
-// Shows one message box at a time, and later, so that cards are read while it is open.
+// Shows the message box later, so that cards are read while it is open. Shows only one at a time.
 void TBaseChipTreiber::ReportError(ChipFehler code, int chipNr) {
     LastErrorCode = code;
     LastErrorChipNr = chipNr;

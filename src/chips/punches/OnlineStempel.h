@@ -19,7 +19,6 @@ struct TOnlineItem {
 
     virtual ~TOnlineItem() = default;
 
-    // Returns the item as this type; nullptr if it has another one.
     template <class Kind>
     Kind* As() {
         return dynamic_cast<Kind*>(this);

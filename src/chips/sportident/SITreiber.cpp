@@ -354,7 +354,7 @@ void TSITreiber::ProcessFrames(bool isStale) {
     state_->Input.isEmpty() ? state_->StaleTimer.stop() : state_->StaleTimer.start(StaleTime);
 }
 
-// Does nothing while a command waits, since that repeats its request itself.
+// Does nothing while a command waits, since the command repeats its request itself.
 void TSITreiber::HandleBrokenFrame() {
     state_->MayHaveLostPunch = true;
     if (state_->Card) {

@@ -9,7 +9,7 @@ protected:
     TBahnListForm(QWidget* owner, const char* name, const QString& title, int reportId);
 
     void DefineBahnAuswahl();
-    // Writes a total on a line of its own. The text is native.
+    // The text is native.
     void WriteTotal(const QString& text, const QString& count);
 };
 

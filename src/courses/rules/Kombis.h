@@ -38,7 +38,7 @@ inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor
 // course on n legs, these legs have the first n variants of each forked part, each variant once.
 int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen);
 
-// Checks a team's combinations before they are stored. Marks errors at KombiField(leg).
+// Marks errors at the fields KombiField(leg).
 void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBahnDef>& bahnen);
 QString KombiField(int leg); // "Var1"
 

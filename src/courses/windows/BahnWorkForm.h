@@ -19,7 +19,7 @@ protected:
     void ChangeTables(const std::function<void()>& change);
     void WarnIfChipsRead(QWidget* owner);
 
-    // Marks the cells of legs that the row's class doesn't have red and read-only. The Tag of a leg
+    // Marks cells red and read-only if the row's class doesn't have the leg. The Tag of a leg
     // column is its leg.
     void MarkMissingLegs(const std::function<int(TGridRecord row)>& anzL);
 

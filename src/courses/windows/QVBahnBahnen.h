@@ -1,5 +1,4 @@
-// The window "Bahnen" for courses, their parts, and controls. The rules are in BahnChecks.h and
-// BahnChanges.h.
+// The window "Bahnen" for courses, their parts, and controls.
 #pragma once
 
 #include "courses/windows/BahnWorkForm.h"

@@ -13,7 +13,6 @@
 #include <map>
 #include <optional>
 
-// Returns whether the punch at a radio finish is the official finish time.
 inline bool IsRadioFinishOfficial(const TChipOptions& options) {
     return options.PunchZielzeit && options.ZielpostenTyp == 1;
 }

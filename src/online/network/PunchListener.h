@@ -2,7 +2,7 @@
 //
 // It keeps at most 64 connections, so that nobody can exhaust the file handles. A further
 // connection replaces the one that has been silent for longest, first among those that never sent a
-// punch. A sender connects again with its next punch.
+// punch.
 //
 // Senders count a written record as delivered. So all received data is processed, even when the
 // listener stops.

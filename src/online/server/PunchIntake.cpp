@@ -472,7 +472,6 @@ bool TPunchIntake::WriteFinish(const TPunch& punch) {
     return true;
 }
 
-// Deletes the finish only if it comes from this punch.
 void TPunchIntake::DeleteFinishOfPunch(int wkZeit) {
     const int ziel = CutZeit(wkZeit, wk_.ChipOptions.WKCalcZeitFormat);
     if (StoredResult(teilnDB_, teilnStDB_).Wert != ziel) return;

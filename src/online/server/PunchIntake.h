@@ -11,8 +11,7 @@
 // A punch gets a row without a team if nobody is entered with its card, or if it is a finish before
 // the start, which may be mistyped. It is tried again when the card is read or assigned.
 //
-// No function shows a message or processes events. After a failure the next call opens the tables
-// again.
+// No function shows a message or processes events.
 #pragma once
 
 #include "chips/punches/OnlineStempel.h"

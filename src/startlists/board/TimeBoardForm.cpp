@@ -324,8 +324,8 @@ void TTimeBoardForm::CheckUnchanged(TBoardKey key) {
     if (loadedTexts_ != displayed || StoredZeit(key) != panelCell_.Zeit) RejectOutdatedChange(key);
 }
 
-// Loads the stored values into all edits that the user hasn't changed. Returns false if another PC
-// has changed the others too.
+// Loads the stored values into all edits that the user hasn't changed. Returns false if the user
+// and another PC have changed the same edit.
 bool TTimeBoardForm::MergeStoredChanges() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const QStringList displayed = loadedTexts_, typed = TextsOf(edits_);

@@ -104,8 +104,8 @@ protected:
     // The cell's key is false if the panel is empty.
     const TBoardCell& PanelCell() const { return panelCell_; }
     bool IsInMoveMode() const { return altMoveStartZ1 != Zeit::Keine; }
-    // Keeps other PCs from writing to the classes. If another PC does so too, the constructor shows
-    // a message and aborts.
+    // Keeps other PCs from writing to the classes. If another PC has locked them, the constructor
+    // shows a message and aborts.
     class TKatLock {
     public:
         explicit TKatLock(TTimeBoardForm& form);
@@ -163,7 +163,7 @@ private:
 
     // Counts from the key's leg on, in move mode for all moved classes.
     int CountAffectedTeams(TBoardKey key) const;
-    // Asks whether later starts move along. Aborts if the user cancels.
+    // Aborts if the user cancels.
     void AskToMoveFollowingStarts(TBoardKey key, int from, int to);
 
     void miMoveStartZ1Click();

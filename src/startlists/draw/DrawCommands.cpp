@@ -1,5 +1,4 @@
-// The commands of the window "Startliste erstellen" that change start numbers. The rules are in
-// StartNrDraw.h.
+// The commands of the window "Startliste erstellen" that change start numbers.
 #include "startlists/draw/QVStlErstellenKat.h"
 
 #include "base/Abort.h"

@@ -1,8 +1,6 @@
 // The window "Startliste erstellen": draws, checks and exchanges start numbers. The board shows the
 // number range of each class, the second tab the teams of a class, the list the status of the
 // classes.
-//
-// QVStlErstellenKat.cpp displays the data, DrawCommands.cpp changes the numbers.
 #pragma once
 
 #include "framework/controls/edits/ZNNumberEdit.h"

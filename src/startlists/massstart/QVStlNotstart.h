@@ -1,5 +1,6 @@
 // The window "Notstart": sets the mass starts of later legs. Two tabs list the runners of the
-// focused mass start, and let users assign runners to it (NotstartLaeufer.cpp).
+// focused mass start. On the tab of one class, users can assign runners to it
+// (NotstartLaeufer.cpp).
 #pragma once
 
 #include "data/race/RaceKat.h"

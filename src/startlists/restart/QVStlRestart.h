@@ -41,7 +41,6 @@ protected:
 
 private:
     TBoardCell CellOf(const TRaceKat& kat, int lNr) const;
-    // Returns the class with the values typed for the leg.
     TRaceKat WithTypedValues(TRaceKat kat) const;
     void PruefeNeustart(); // checks the panel; aborts if it has an error
 

@@ -85,7 +85,6 @@ std::vector<TRange> RangesOf(const TStartData& field) {
     return ranges;
 }
 
-// Filters the table by a value until the end of the scope.
 class TValueFilter : TFilterGuard {
 public:
     TValueFilter(TDataSet& table, const QString& field, int value) : TFilterGuard(table) {
