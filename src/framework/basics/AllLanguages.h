@@ -3,5 +3,5 @@
 
 #include <QStringList>
 
-// Returns the native text and its translations into all languages of the text table.
+// Returns the native text and all its translations.
 QStringList AllTranslations(const QString& text);

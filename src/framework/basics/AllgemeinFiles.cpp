@@ -121,8 +121,7 @@ QString PrefixFileName(const QString& fileName, const QString& prefix) {
 }
 
 bool IsInternetConnected() {
-    // Looks for a running network interface other than loopback. The system can't tell more without
-    // a connection attempt.
+    // Looks only for a running network interface. More would need a connection attempt.
     const auto interfaces = QNetworkInterface::allInterfaces();
     return std::any_of(interfaces.begin(), interfaces.end(), [](const QNetworkInterface& i) {
         const auto flags = i.flags();

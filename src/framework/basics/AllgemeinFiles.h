@@ -1,5 +1,4 @@
-// Functions for files and folders. On failure they throw EFileError unless a comment says
-// otherwise.
+// Functions for files and folders. They throw EFileError unless a comment says otherwise.
 #pragma once
 
 #include "platform/system/System.h"
@@ -10,11 +9,10 @@
 
 bool IsFolder(const QString& path); // ignores the path's letter case; false for an empty path
 bool FileVerzExists(const QString& fileName); // whether the folder of the file exists
-// Returns the native text that says why a path is no usable folder: it doesn't exist or doesn't
-// answer.
+// Returns the native text that the folder doesn't exist, or that it doesn't answer.
 const char* FolderErrorText(const QString& path);
-// Returns the folder or its nearest existing parent, or an empty text if there is none. For an
-// empty path, returns the root of the disk.
+// Returns the folder or its nearest existing parent, or an empty text if there is none. An empty
+// path gives the root of the disk.
 QString GetExistingVerz(const QString& path);
 inline bool IsNetzwerkLaufwerk(const QString& path) {
     return IsNetworkPath(path);
@@ -25,11 +23,11 @@ inline QString GetAppDataVerz() {
 inline QString GetCommonProgramsVerz() {
     return CommonProgramsFolder();
 }
-// Returns the subfolder "Temp" of the folder, and creates it if it is missing. If that fails, shows
-// an error message unless `silent`, and calls Abort().
+// Returns the folder's subfolder "Temp" and creates it if missing. On failure, shows an error
+// unless `silent`, and calls Abort().
 QString GetTempVerz(const QString& verz, bool silent = false);
 
-// Returns whether nobody uses the files of the folder. If the folder has no files, checks its first
+// Returns whether nobody uses the folder's files. If the folder has none, checks its first
 // subfolder. A missing folder is free.
 bool IsVerzFree(const QString& verz);
 
@@ -43,11 +41,9 @@ bool DeleteVerz(const QString& verz);
 
 // --- Files ---
 
-// Returns whether the file can be written. Programs and files of the table engine always count as
-// free.
+// Returns whether the file can be written. Always true for programs and files of the table engine.
 bool IsFileFree(const QString& fileName);
-// Puts the prefix in front of the file name: "lists/result.pdf" with the prefix "20240131" becomes
-// "lists/20240131_result.pdf".
+// "lists/result.pdf" with the prefix "20240131" becomes "lists/20240131_result.pdf".
 QString PrefixFileName(const QString& fileName, const QString& prefix);
 
 bool IsInternetConnected();

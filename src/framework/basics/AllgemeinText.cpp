@@ -46,7 +46,7 @@ QString GetCSVField(const QString& line, int& position, QChar delimiter, QChar q
             }
         }
     }
-    // Reads an unquoted field, or the text that a badly written line has behind the closing quote.
+    // Reads an unquoted field, or the stray text behind a closing quote.
     return field + ReadToDelim(line, position, delimiter);
 }
 
@@ -216,7 +216,7 @@ QString GetDateTimeText() {
     const UserLocale& formats = GetUserLocale();
     const QLocale locale = ProgramLocale();
     const QDateTime now = QDateTime::currentDateTime();
-    // Includes the seconds, so that two lists of the same minute can be told apart.
+    // Adds the seconds, to tell lists of the same minute apart.
     QString time = formats.ShortTimeFormat;
     if (!time.contains("ss")) time.replace("mm", "mm:ss");
     return locale.standaloneDayName(now.date().dayOfWeek(), QLocale::ShortFormat) + ' ' +
@@ -235,7 +235,7 @@ QString GetDateTimeStamp() {
 
 void ReadIniStringList(const IniFile& ini, const QString& section, QStringList& list) {
     list.clear();
-    // The stored count may be damaged, so it is limited to the number of keys.
+    // A damaged file may contain any count.
     const int count = std::min<int>(ini.ReadInteger(section, "Count", 0), ini.Keys(section).size());
     for (int i = 0; i < count; ++i) list += ini.ReadString(section, QString("Item%1").arg(i));
 }

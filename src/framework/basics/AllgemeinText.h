@@ -10,21 +10,20 @@ class IniFile;
 
 // --- Parts of texts ---
 
-// Removes the surrounding quotes, and replaces each doubled quote inside by a single one. Returns a
-// text without surrounding quotes unchanged.
+// Removes surrounding quotes, and replaces each doubled quote inside by a single one. Other texts
+// stay unchanged.
 QString DequoteStr(const QString& text, QChar quote);
 
-// Returns the characters from `position` up to the first delimiter, and moves `position` behind the
-// delimiter.
+// Returns the text up to the next delimiter, and moves `position` behind the delimiter.
 QString ReadToDelim(const QString& text, int& position, const QString& delimiters);
 
-// Returns the next field of a line and moves `position` behind it. Within quotes, a delimiter is
-// text, and a doubled quote is a single one. Behind the last field, all further fields are empty.
+// Returns the next field and moves `position` behind it. Within quotes, a delimiter is text, and a
+// doubled quote is a single one. Behind the last field, returns an empty text.
 QString GetCSVField(const QString& line, int& position, QChar delimiter, QChar quote);
 QString GetCSVFieldTrim(const QString& line, int& position, QChar delimiter, QChar quote);
 
-// Splits the text at delimiters outside quotes, and keeps the quotes. Empty parts count, except an
-// empty last one. Returns the number of parts. Pass QChar() as `quote` if the text has no quotes.
+// Splits the text at delimiters outside quotes, and returns the number of parts. Quotes stay. Empty
+// parts count, except the last. Pass QChar() as `quote` if the text has no quotes.
 int SplitStr(const QString& text, QChar delimiter, QChar quote, QStringList& list);
 
 enum TPadMode { pmLeft = 0, pmCenter = 1, pmRight = 2 };
@@ -34,10 +33,10 @@ QString PadStr(const QString& text, int width, int mode);
 
 QString RepeatAppend(const QString& text, int count);
 QString TabToSemicolon(QString text);
-// Removes spaces and punctuation, so that the name can be a file name.
+// Removes spaces and punctuation, for use as a file name.
 QString StripNameChars(const QString& text);
 QString StripNameChars30(const QString& text); // at most 30 characters
-// Doubles each "&", because a single "&" in a caption marks a keyboard shortcut.
+// Doubles "&", because a single one in a caption marks a keyboard shortcut.
 QString DoubleAmpersand(QString text);
 
 // --- Numbers ---
@@ -65,7 +64,7 @@ bool VarEqual(const QVariant& a, const QVariant& b); // ignores the letter case 
 
 QDate DatumStrToDate(const QString& text); // "31.1.2024"; invalid if the text is no date
 // Expands a two-digit year to one of the last 100 years: in 2026, 25 becomes 2025, and 26 becomes
-// 1926. Returns other numbers unchanged.
+// 1926.
 int ExpandYear2(int year);
 QString GetDateTimeText();  // now, in the system's format, with the day of the week
 QString GetTimeText();      // now

@@ -2,8 +2,8 @@
 
 #include "tables/dataset/Dataset.h"
 
-// If only the first part of the name is known, the text keeps the blank behind it, except in the
-// layout with the comma.
+// If only the first part of the name is known, it keeps the blank behind it, except with
+// nlNameComma.
 QString FormatName(const QString& name, const QString& vorname, int layout) {
     const QString last = name.trimmed(), first = vorname.trimmed();
     const auto join = [](const QString& front, const QString& back) {

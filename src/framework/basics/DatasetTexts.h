@@ -8,8 +8,7 @@ class TDataSet;
 // The order in which people's names are written. Settings files store the numbers.
 enum TNameLayout { nlFirstNameFirst = 0, nlNameFirst = 1, nlNameComma = 2 };
 
-// Returns "Anna Meier", "Meier Anna" or "Meier, Anna". An unknown layout counts as
-// nlFirstNameFirst.
+// Returns "Anna Meier", "Meier Anna" or "Meier, Anna". The first is the default.
 QString FormatName(const QString& name, const QString& vorname, int layout);
-// Formats the name in the fields "Name" and "Vorname". The suffix is added to both field names.
+// Formats the fields "Name" and "Vorname", both with the suffix.
 QString GetNameStr(TDataSet& dataSet, int layout, const QString& suffix = {});

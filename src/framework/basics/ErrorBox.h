@@ -1,5 +1,5 @@
-// Shows errors of code that can't use the controls. The controls set a function that shows a
-// message box. Until then, errors are written to the log.
+// Shows errors of code that can't use the controls: in a message box if SetErrorBox() has set one,
+// otherwise in the log.
 #pragma once
 
 #include <QString>

@@ -8,7 +8,7 @@
 // Colours stored as numbers are blue-green-red: 16513268 is #F4F8FB.
 QColor BGRToColor(int value);
 int ColorToBGR(const QColor& color);
-// Returns a colour as text: "clRed", "clWindowText" or "$00FBF8F4".
+// Returns "clRed", "clWindowText" or "$00FBF8F4".
 QString ColorToText(const QColor& color);
 bool TextToColor(const QString& text, QColor& color); // false: unreadable, `color` is unchanged
 
@@ -30,9 +30,9 @@ struct TZNFont {
 
 TZNFont CreateArialFont(); // the default font of reports
 
-// Returns a font as text: "ARIAL,11,BI,1,clBlack,0".
+// Returns a text such as "ARIAL,11,BI,1,clBlack,0".
 QString FontToStr(const TZNFont& font);
-// Parts that are missing in the text or unreadable keep their old value in the font.
+// Parts that are missing or unreadable keep their old value in the font.
 void StrToFont(const QString& text, TZNFont& font);
 QString FontStyleToStr(const TZNFont& font); // "BIUS"
 void StrToFontStyle(const QString& style, TZNFont& font);

@@ -1,5 +1,5 @@
-// Returns the locale for the names of days and months, which are in the program's language. For the
-// date format and the separators use GetUserLocale().
+// Returns the locale of the program's language, for the names of days and months. For date formats
+// and separators use GetUserLocale().
 #pragma once
 
 #include "framework/basics/ZNML.h"

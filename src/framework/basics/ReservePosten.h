@@ -1,4 +1,4 @@
-// Reserve controls. If a control of the course fails, its reserve control may replace it.
+// Reserve controls, which may replace controls of the course that fail.
 #pragma once
 
 #include <vector>

@@ -54,9 +54,8 @@ bool TTextBlocks::IsUtf8(bool isMarked) {
     return true;
 }
 
-// Returns the next bytes of the file. They end with a byte below "@" (0x40), and the rest is kept
-// for the next call. Neither UTF-8 nor a code page has such a byte inside a character, so no
-// character is split.
+// Ends each block behind a byte below "@" (0x40), which neither UTF-8 nor a code page has inside a
+// character.
 QByteArray TTextBlocks::ReadBytes() {
     const QByteArray block = file_.read(BlockSize);
     if (file_.error() != QFileDevice::NoError) FailToRead(file_);

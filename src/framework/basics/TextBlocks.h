@@ -1,7 +1,7 @@
-// Reads a text file of unknown encoding in blocks, so that the size of the file doesn't matter.
+// Reads a text file of unknown encoding in blocks, so that its size doesn't matter.
 //
 // A file with a byte order mark is Unicode. Without one, it is UTF-8 if most of its non-ASCII
-// characters are valid UTF-8. Any other file is 8-bit text.
+// characters are valid UTF-8, otherwise 8-bit text.
 #pragma once
 
 #include "base/Errors.h"
@@ -11,7 +11,7 @@
 
 #include <functional>
 
-// Thrown if a file is UTF-8 but contains invalid bytes.
+// Thrown if a UTF-8 file contains invalid bytes.
 class EEncodingError : public EError {
 public:
     EEncodingError() : EError("Die Datei enthaelt ungueltige Zeichen") {}
@@ -22,7 +22,7 @@ public:
     // Reads the whole file to find its encoding. Throws EFileError and EEncodingError.
     explicit TTextBlocks(const QString& fileName);
 
-    QByteArray FirstBytes; // up to 200 bytes from the start of the file
+    QByteArray FirstBytes; // up to 200 bytes
     // Decodes 8-bit text. If it isn't set, the program's code page is used.
     std::function<QString(const QByteArray& bytes)> Decode8Bit;
 

@@ -1,5 +1,4 @@
-// Compares texts in the order of the user's language and without regard to case, as grids and lists
-// show them.
+// Compares texts in the order of the user's language, without regard to case.
 #pragma once
 
 #include "tables/dataset/KeyPart.h"

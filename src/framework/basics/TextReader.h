@@ -1,5 +1,4 @@
-// Reads text files of unknown encoding line by line (TextBlocks.h describes how the encoding is
-// found). The file stays open, and only one block of it is in memory.
+// Reads text files of unknown encoding (see TextBlocks.h) line by line. The file stays open.
 #pragma once
 
 #include "framework/basics/TextBlocks.h"

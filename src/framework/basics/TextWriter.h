@@ -1,5 +1,5 @@
-// Writes a text file with CR LF as line ends. The text is collected in memory, and Save() replaces
-// the file in one step. If Save() fails, the old file stays unchanged.
+// Writes a text file with CR LF as line ends. Save() replaces the file in one step. If it fails,
+// the old file stays unchanged.
 #pragma once
 
 #include <QString>
@@ -26,7 +26,5 @@ public:
     void Write(const QString& text) { Text += text; }
     void WriteLine(const QString& text = {});
 
-    // Throws EFileError. Its message says whether the file can't be created or the disk can't be
-    // written.
-    void Save() const;
+    void Save() const; // throws EFileError
 };

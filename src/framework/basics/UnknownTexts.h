@@ -5,6 +5,6 @@
 
 #include <functional>
 
-// Sets a function that gets every text without an entry in the text table. Names and texts that are
-// already translated are among them.
+// The watcher gets every text without an entry in the text table, including names and texts that
+// are already translated.
 void WatchUnknownTexts(std::function<void(const QString& text)> watcher);

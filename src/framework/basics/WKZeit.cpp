@@ -18,7 +18,7 @@ bool HasHours(TWKZeitFormat format) {
     return format % 2 == 1;
 }
 
-// Returns the user's time separator: the first punctuation mark in the system's time format.
+// Returns the first punctuation mark in the system's time format.
 QChar ReadTimeSeparator() {
     const QString format = QLocale::system().timeFormat(QLocale::ShortFormat);
     const auto found = std::find_if(format.begin(), format.end(),
@@ -47,7 +47,7 @@ QString TwoDigits(std::int64_t number) {
     return QString::number(number).rightJustified(2, '0');
 }
 
-// Formats a time without its sign. Digits below the unit of the format are cut off, not rounded.
+// Truncates to the unit of the format.
 QString FormatUnsignedTime(std::int64_t v, TWKZeitFormat format, bool absolute) {
     QString text;
     if (HasHours(format)) {
@@ -65,7 +65,7 @@ QString FormatUnsignedTime(std::int64_t v, TWKZeitFormat format, bool absolute) 
     return text;
 }
 
-// Returns the number if the text consists of digits only and the number is at most `max`.
+// Accepts only digits, and numbers up to `max`.
 std::optional<int> ParseNumber(QStringView text, int max) {
     if (text.isEmpty() || text.size() > 6) return {};
     int number = 0;
@@ -109,8 +109,7 @@ std::optional<int> ParseHours(QStringView text, int maxHours) {
     return *hours * Zeit::Stunde + *minutes * Zeit::Minute + *seconds * Zeit::Sekunde;
 }
 
-// Appends what the format leaves out, so that the text ends with a separator and two digits for the
-// hundredths.
+// Appends the parts that the format leaves out, down to the hundredths.
 QString AppendMissingZeros(QString text, TWKZeitFormat format) {
     if (format == MMM || format == SSMM) text += TimeSeparator() + QStringLiteral("00");
     if (format <= SSMM) return text + ",00";
@@ -121,13 +120,12 @@ qsizetype CountSeparators(const QString& typed) {
     return std::count_if(typed.begin(), typed.end(), IsZeitSeparator);
 }
 
-// Returns whether ParseTime() reads the text as minutes and seconds: "9:30", or "9" in a format
-// without seconds.
+// Returns true for "9:30", and for "9" in a format without seconds.
 bool IsReadAsMinutesSeconds(const QString& typed, TWKZeitFormat format) {
     return CountSeparators(typed) + (format == MMM || format == SSMM ? 1 : 0) == 1;
 }
 
-// A colon is no decimal mark: 1:05:12 is an hour, five minutes and twelve seconds.
+// A colon is no decimal mark: 1:05:12 means hours, minutes and seconds.
 bool IsDecimalMark(QChar c) {
     return c == ',' || c == '.';
 }
@@ -190,7 +188,7 @@ TWKZeit& TWKZeit::Init(const QDateTime& uhrzeit, TWKZeitFormat format, QDate nzD
                        int nullzeit) {
     Init(Zeit::Keine, format, nullzeit, true);
     if (!uhrzeit.isValid() || !nzDatum.isValid()) return *this;
-    // Compares dates and times of day, so that a change to summer time in between doesn't count.
+    // Compares dates and times of day, so that a change to summer time doesn't matter.
     const std::int64_t days = nzDatum.daysTo(uhrzeit.date());
     const std::int64_t wert = days * Zeit::Tag + uhrzeit.time().msecsSinceStartOfDay() / 10 -
                               TruncateToFormat(nullzeit, format);
@@ -277,8 +275,8 @@ bool TWKZeit::StrToZeit(const QString& text) {
 
 bool TWKZeit::CheckFormat(const QString& text) {
     const QScopedValueRollback format(WKZeitFormat);
-    // Also accepts fewer decimals than the format has, or none. In a time of day such as 11,30,47
-    // the third part is the seconds, not a decimal.
+    // Accepts fewer decimals than the format has. In a time of day such as 11,30,47 the third part
+    // is the seconds.
     const bool hasDecimals = !WKZeitAbs || CountSeparators(text) > 2;
     while (HasWKZeitFraction(WKZeitFormat) && !(hasDecimals && StrToZeit(text))) {
         WKZeitFormat = TWKZeitFormat(WKZeitFormat - (WKZeitFormat >= MMMSSHH ? 2 : 4));
@@ -288,8 +286,7 @@ bool TWKZeit::CheckFormat(const QString& text) {
 
     std::int64_t clock = std::int64_t(Wert) + Nullzeit;
     if (clock < Zeit::Stunde && IsReadAsMinutesSeconds(text, WKZeitFormat)) {
-        // The text was parsed as minutes and seconds, but means hours and minutes. Examples are
-        // 09:00 and 00:30.
+        // The text, such as 09:00, was parsed as minutes and seconds, but means hours and minutes.
         if (clock >= 24 * Zeit::Minute) return false;
         clock *= 60;
     }
@@ -354,8 +351,8 @@ int TWKZeitListe::AddObject(int idNr, int wert, int nc) {
 }
 
 void TWKZeitListe::SortList() {
-    // Sorts by rank, result code and time. The code is needed because codes 7 and 10 share a rank,
-    // and times with different codes aren't comparable.
+    // The key contains the result code, because codes 7 and 10 share a rank, but their times aren't
+    // comparable.
     const auto key = [](const TWKZeitItem& item) {
         return std::make_tuple(WKZeitStatusRang(item.ncKen), item.ncKen, item.Wert);
     };

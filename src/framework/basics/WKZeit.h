@@ -1,8 +1,8 @@
 // Competition times and result codes.
 //
-// A time is a signed 32-bit count of hundredths of a second, and tables store it as such. Values
-// from Zeit::Keine upwards are special values, not times. This file uses only QtCore, because the
-// display board's program compiles it too.
+// A time is a signed 32-bit count of 1/100 s, also in tables. Values from Zeit::Keine upwards are
+// special values, not times. This file uses only QtCore, because the display board's program
+// compiles it too.
 #pragma once
 
 #include <QDateTime>
@@ -35,8 +35,7 @@ enum TWKZeitFormat : std::uint8_t {
     SSMMSSHH
 };
 
-// A time value and how to show it. Each Init() resets the fields for which it has no argument to
-// their defaults.
+// A time value and how to show it. Fields for which Init() has no argument get their defaults.
 struct TWKZeit {
     TWKZeitFormat WKZeitFormat = SSMMSS;
     int Nullzeit = 0; // the event's zero time, since midnight
@@ -51,58 +50,52 @@ struct TWKZeit {
     TWKZeit& Init(int wert, TWKZeitFormat format);
     TWKZeit& Init(int wert, int nc, TWKZeitFormat format);
     TWKZeit& Init(int wert, TWKZeitFormat format, int nullzeit, bool absolut);
-    // Sets the first moment after the zero time that has this time of day. For an invalid time of
-    // day, sets Zeit::Keine.
+    // Sets the first moment after the zero time with this time of day. An invalid time of day gives
+    // Zeit::Keine.
     TWKZeit& Init(QTime uhrzeit, TWKZeitFormat format, int nullzeit);
-    // Sets a date and time that may be any number of days away from `nzDatum`, the date of the zero
-    // time.
+    // `nzDatum` is the date of the zero time, and may be any number of days away.
     TWKZeit& Init(const QDateTime& uhrzeit, TWKZeitFormat format, QDate nzDatum, int nullzeit);
 
     bool IsNull() const { return Wert == Zeit::Keine && ncKen == 0; }
     void RoundTime(); // truncates to the unit that the format shows
-    // Returns the time of day. It is invalid for special values, and if the time isn't on the day
-    // of the zero time.
+    // Returns an invalid time for special values, and outside the day of the zero time.
     QTime GetTime() const;
 
     QString RptText() const;        // for lists: the time, or the text of the result code
     QString RptNCText() const;      // the text of the result code
-    QString RptDiffText() const;    // RptText() with "+" in front of positive times
+    QString RptDiffText() const;    // with "+" in front of positive times
     QString RptExcelText() const;   // with hours, as spreadsheets expect: "0:05:03" for "5:03"
     QString RptNcExcelText() const; // RptExcelText(), or the text of the result code
 
-    // Both parse a text into Wert, and return false if it is no time in this format. An empty text
-    // gives Zeit::Keine.
+    // StrToZeit and CheckFormat parse a text into Wert, and return false if it doesn't fit the
+    // format. An empty text gives Zeit::Keine.
     bool StrToZeit(const QString& text); // keeps Wert if it returns false
     // Parses a time that the user has typed. If WKZeitAbs is set, "9:30" means hours and minutes,
-    // and a time before the zero time belongs to the next day. May change Wert even if it returns
-    // false.
+    // and a time before the zero time belongs to the next day. May change Wert even on failure.
     bool CheckFormat(const QString& text);
 
     int GetRptNCSort() const; // see WKZeitStatusRang
-    // Compares the times if the result codes are equal, otherwise the ranks of the codes. Returns
-    // -1, 0 or 1.
+    // Compares the times if the result codes are equal, otherwise the ranks of the codes.
     int CompareTo(const TWKZeit& zeit2) const;
     void Add(const TWKZeit& zeit2);
     void Sub(const TWKZeit& zeit2);
 };
 
-// Adds or subtracts two times. Returns Zeit::Keine if a time is above Zeit::Max or the result is no
-// time.
+// Return Zeit::Keine if an argument is above Zeit::Max or the result is no valid time.
 int AddWKZeit(int a, int b);
 int SubWKZeit(int a, int b);
 
-// Returns the time in seconds for data exchange. Only SSMMSSZ and SSMMSSHH have decimals, after a
-// point. Returns an empty text for special values such as Zeit::Keine.
+// Returns the time in seconds for data exchange, or an empty text for special values. Only SSMMSSZ
+// and SSMMSSHH have decimals.
 QString WKZeitToSekStr(int wert, TWKZeitFormat format);
 
 bool HasWKZeitFraction(TWKZeitFormat format);
 bool IsZeitSeparator(QChar c); // whether it separates the parts of a typed time
 
-// Returns the rank of a result code in result lists. The order of the codes is 0 (OK), 6, 5, 3, 4,
-// 2, 1, then the user's codes.
+// The order of result codes in result lists is 0 (OK), 6, 5, 3, 4, 2, 1, then the user's codes.
 int WKZeitStatusRang(int nc);
 
-// Sets the function that translates the texts of result codes. The program passes MLText.
+// Sets the function that translates result codes. The program passes MLText.
 using TWKZeitTextHook = QString (*)(const QString&);
 void SetWKZeitTextHook(TWKZeitTextHook hook);
 

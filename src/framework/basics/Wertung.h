@@ -1,7 +1,7 @@
 // The result codes, with their numbers, ranks and texts.
 //
-// Tables, files and other PCs store the numbers, and may contain numbers that aren't listed here.
-// So code that reads them keeps them as int.
+// Tables, files and other PCs may contain numbers that aren't listed here, so code that reads them
+// keeps them as int.
 #pragma once
 
 #include <iterator>

@@ -159,7 +159,7 @@ QDateTime XMLStrToDateTime(const QString& text) {
 }
 
 QDate XMLStrToDate(const QString& text) {
-    // Ignores a time zone that may follow the date.
+    // A time zone may follow the date.
     return QDate::fromString(text.trimmed().left(10), Qt::ISODate);
 }
 
@@ -235,8 +235,8 @@ void TXMLImport::Finalize() {
     throw EFileError("Datei konnte nicht gespeichert werden", Tempfilename, writeError_);
 }
 
-// Writes the pending lines. An error is only stored, and Finalize() throws it. An exception within
-// the document would make the scanner refuse the document.
+// Stores an error for Finalize() to throw. An exception within the document would make the scanner
+// refuse the document.
 void TXMLImport::WritePending() {
     QFile file(FindPath(Tempfilename));
     const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;
@@ -330,7 +330,7 @@ QByteArray DeclaredEncoding(const QByteArray& head) {
 void UseDeclaredEncoding(TTextBlocks& file) {
     const QByteArray encoding = DeclaredEncoding(file.FirstBytes);
     // Many programs declare UTF-8 or no encoding, but write in their system's code page.
-    // TTextBlocks detects that itself.
+    // TTextBlocks detects it.
     if (encoding.isEmpty() || encoding == "utf-8") return;
     file.Decode8Bit = [encoding](const QByteArray& bytes) {
         const icu::UnicodeString text(bytes.constData(), int(bytes.size()), encoding.constData());
@@ -346,8 +346,7 @@ public:
         xml_.setNamespaceProcessing(false);
     }
 
-    // Returns false if the document isn't well-formed. Throws Refused if the reader refuses the
-    // document.
+    // Returns false if the document isn't well-formed, and throws Refused if the reader refuses it.
     bool Read(const std::function<void()>& onPercent) {
         for (int percent = 0; !xml_.atEnd();) {
             const auto token = ReadNext();
@@ -375,9 +374,8 @@ private:
         qint64 End;
     };
 
-    // Reads the next token. Always gives Qt more text than it needs, and the whole rest when the
-    // root element ends: there, Qt takes the end of the text that it has for the end of the
-    // document.
+    // Always gives Qt more text than it needs. When the root element ends, gives Qt the whole rest,
+    // because Qt takes the end of its text for the end of the document.
     QXmlStreamReader::TokenType ReadNext() {
         constexpr qint64 Ahead = 32 * 1024;
         while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();

@@ -1,5 +1,4 @@
-// XML in the IOF formats 2.0.3 and 3.0: functions that write XML line by line, the scanner that
-// reads it, and the base class of all readers.
+// Writes and reads XML in the IOF formats 2.0.3 and 3.0.
 #pragma once
 
 #include <QDateTime>
@@ -18,8 +17,8 @@ class TTextBlocks;
 // --- Writing ---
 
 // Escapes a text for use between tags and in attributes. "&&", which captions contain for a single
-// "&", becomes one "&amp;". Characters that XML doesn't allow are left out. All functions below
-// escape their values themselves.
+// "&", becomes "&amp;". Omits characters that XML doesn't allow. All functions below escape their
+// values.
 QString XMLEscape(const QString& text);
 
 using XMLAttr = std::pair<QString, QString>; // name, value
@@ -34,13 +33,13 @@ QString XMLTagAttr3(const QString& name, const XMLAttr& a, const XMLAttr& b, con
 QString XMLTagAttr4(const QString& name, const XMLAttr& a, const XMLAttr& b, const XMLAttr& c,
                     const XMLAttr& d);
 
-// XMLPrologIOF2 and XMLPrologIOF3 return the beginning of a document, up to the start tag of the
-// root element. IOF 3.0 documents name the program and its version as creator.
+// XMLPrologIOF2 and XMLPrologIOF3 return the beginning of a document, including the start tag of
+// the root element.
 QString GetXMLEncoding(bool utf8); // "utf-8", or the name of the 8-bit code page
 QString XMLPrologIOF2(const QString& root, bool utf8);
 QString XMLPrologIOF3(const QString& root, bool utf8, const QString& appVersion);
 
-// Returns the tag with its line end. The value is "other" if IOF doesn't know the nation.
+// Returns the tag with its line end. Its value is "other" if IOF doesn't know the nation.
 QString XMLCountryId(const QString& nation);
 QString NcKenToIOFStatus(int nc);
 QString XMLResultListMode(bool times);
@@ -49,22 +48,21 @@ QString XMLResultListMode(bool times);
 QString DateTimeToXMLStr(const QDateTime& dateTime);
 QString DateToXMLStr(QDate date);
 QString TimeToXMLStr(QTime time);
-// Return an invalid value if the text is unreadable. XMLStrToDateTime converts a time with a time
-// zone to this computer's local time.
+// Return an invalid value if the text is unreadable. XMLStrToDateTime converts to local time.
 QDateTime XMLStrToDateTime(const QString& text);
 QDate XMLStrToDate(const QString& text);
 QTime XMLStrToTime(const QString& text);
-// Returns the number with the decimals of the currency, or an empty text for Null.
+// Returns as many decimals as the currency has. Null gives an empty text.
 QString VarToXMLFloatStr(const QVariant& number);
 
-// Shifts the time in the "<StartTime>" element of a line. If `hours` or `minutes` is negative, both
-// are subtracted, whatever their signs.
+// Shifts the time in the "<StartTime>" element of a line. If `hours` or `minutes` is negative,
+// subtracts both.
 void ShiftXMLStartTime(QString& line, int hours, int minutes);
 
 // --- Reading ---
 
 using XMLAttributes = std::vector<XMLAttr>;
-// Returns the value of an attribute, or an empty text. Ignores the letter case of the name.
+// Returns an empty text if there is no such attribute. Ignores the letter case.
 QString XMLAttrValue(const XMLAttributes& attributes, const QString& name);
 
 struct TXMLAdresse {
@@ -73,9 +71,9 @@ struct TXMLAdresse {
 };
 
 // Base class of the readers. The scanner calls the Do… functions in the order of the document. A
-// reader keeps its position in aktRecTyp and aktFeldTyp, whose values each reader defines itself (0
-// is none). It writes the data that it finds as lines into a temporary file. That file is complete
-// after Finalize(), and the destructor deletes it.
+// reader keeps its position in aktRecTyp and aktFeldTyp, with values that it defines itself (0 is
+// none), and writes its data as lines into a temporary file. Finalize() completes that file, and
+// the destructor deletes it.
 class TXMLImport {
 public:
     explicit TXMLImport(const QString& folder); // the folder of the temporary file
@@ -89,14 +87,13 @@ public:
 
     virtual void DoXmlProlog(const QString& version, const QString& encoding, bool standalone);
     virtual void DoPI(const QString& target, const QString& content) {}
-    // If one of the next three functions throws, the scanner refuses the document.
+    // If one of these functions throws, the scanner refuses the document.
     virtual void DoDtdRead(const QString& root);
     virtual void DoStartTag(const QString& tag, const XMLAttributes& attributes) {}
     virtual void DoEmptyTag(const QString& tag, const XMLAttributes& attributes) {}
     virtual void DoEndTag(const QString& tag) {}
     virtual void DoComment(const QString& text) {}
-    // Gets all text between two tags, with each run of white space as a single blank. Not called
-    // for white space alone.
+    // Gets the text between two tags, with single blanks. Not called for white space alone.
     virtual void DoContent(const QString& text) {}
 
     void BeginRec(int recTyp);
@@ -112,13 +109,12 @@ public:
     static bool IsTagPrefix(const QString& text, const QString& name) {
         return text.startsWith(name);
     }
-    // Stores `content` in the field that ContactType names. Returns false if ContactType is unknown
-    // or the field already has a value.
+    // Stores `content` in the field that ContactType names. Returns false if there is no such field
+    // or it already has a value.
     static bool SetAdresseContact(TXMLAdresse& adresse, const QString& content);
 
-    // Write a line into the temporary file. WriteFields separates the fields by ";" and replaces
-    // line breaks by blanks. It quotes a field if necessary, or if `quoted` contains the field's
-    // index (from 0).
+    // WriteFields separates the fields by ";" and replaces line breaks by blanks. It quotes a field
+    // if necessary, or if its index (from 0) is in `quoted`.
     void WriteLine(const QString& line);
     void WriteFields(const QStringList& fields, const QList<int>& quoted = {});
     int LineCount() const { return lineCount_; }
@@ -147,7 +143,7 @@ private:
     QString writeError_; // why lines couldn't be written, or empty
 };
 
-// Parses an XML file and calls a reader for each part. Only one block of the file is in memory.
+// Parses an XML file for a reader. Only one block of the file is in memory.
 class TZNXmlScanner {
 public:
     void LoadFromFile(const QString& fileName); // throws EFileError and EEncodingError

@@ -37,8 +37,7 @@ std::string_view NextLine(std::string_view& table) {
     return line;
 }
 
-// Returns the text of a column, counted from 1. It is empty if the line has no end mark for the
-// column.
+// Returns the text of a column, counted from 1. A column without an end mark is empty.
 std::string_view Column(std::string_view line, int number) {
     size_t begin = 0;
     for (int column = 1;; column++) {
@@ -55,7 +54,7 @@ QString ToText(std::string_view column) {
 
 // --- The texts of windows ---
 
-// Returns whether an action has a hint of its own. Otherwise Qt makes one from the action's text.
+// Qt makes a hint from the text of an action that has none.
 bool HasOwnHint(const QAction& action) {
     QString text = action.text();
     return action.toolTip() != text.remove('&').remove("...");
@@ -247,7 +246,7 @@ QString TMLTranslator::Translate(const QString& text) const {
 }
 
 QStringList AllTranslations(const QString& text) {
-    // A cache. The text table doesn't change while the program runs.
+    // Caches the texts, because the table doesn't change while the program runs.
     static QHash<QString, QStringList> known;
     QStringList& texts = known[text];
     if (!texts.isEmpty()) return texts;

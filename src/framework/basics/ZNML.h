@@ -1,10 +1,9 @@
-// Translation. MLText translates every text that the user sees, at the place where the text is
-// shown.
+// Translation. The code contains native texts: German ones, and some English keys such as
+// "Club_Text1". MLText translates them where they are shown. The text table beside the program
+// contains the translations, and is built from resources/texts.
 //
-// The code contains native texts: German ones, and some English keys such as "Club_Text1". The text
-// table beside the program contains their translations. It is built from resources/texts. In native
-// texts, a line break is written as two backslashes and "n", which is "\\\\n" in source code.
-// MLText replaces it by "\n".
+// In native texts, a line break is written as two backslashes and "n", which is "\\\\n" in source
+// code. MLText replaces it by "\n".
 #pragma once
 
 #include <QHash>
@@ -19,19 +18,18 @@
 class IniFile;
 class QWidget;
 
-// Translates a text into the user's language. Searches the table for the whole text, without regard
-// to case. A text without an entry is returned trimmed and with its line breaks. Fill in
-// placeholders afterwards: MLText("%1 Teams").arg(count).
+// Translates a text as a whole, without regard to case. A text without an entry is returned trimmed
+// and with its line breaks. Fill in placeholders afterwards: MLText("%1 Teams").arg(count).
 QString MLText(const QString& text);
 // Returns both texts translated, the detail in brackets. An empty detail is left out.
 QString MLTextDetail(const QString& text, const QString& detail);
-// Translates the titles, captions, hints and texts of a window and of all its controls, but not of
-// other windows that it owns. The contents of edits stay, since users typed them. Code that fills
-// lists, tabs and column heads must translate their texts itself.
+// Translates the captions, hints and texts of a window and its controls, but not of other windows
+// that it owns. The contents of edits stay. Code that fills lists, tabs and column heads must
+// translate their texts itself.
 void MLTranslateForm(QWidget* form);
 
-// A control implements this if it paints texts that aren't Qt properties, so that MLTranslateForm
-// can translate them.
+// Implemented by controls that paint texts which aren't Qt properties, so that MLTranslateForm can
+// translate them.
 class IMLTexts {
 public:
     struct Text {
@@ -59,15 +57,14 @@ private:
     std::unique_ptr<IniFile> ini_;
 };
 
-// Translates texts with the text table. The main window owns the only instance. While there is
-// none, all texts stay native.
+// Translates texts with the text table. The main window owns the only instance. Without it, all
+// texts stay native.
 class TMLTranslator {
 public:
     // Languages are numbered by the columns of the table.
     static constexpr int Native = 1;
 
-    // Reads only the names of the languages: texts stay native until SetLanguage(), which also
-    // translates the window `owner`. Without an overrides file there are no overrides.
+    // Texts stay native until SetLanguage(), which also translates the window `owner`.
     explicit TMLTranslator(QWidget* owner, const QString& overridesFile = {},
                            const QString& tableFile = DefaultTableFile());
     ~TMLTranslator();
@@ -91,8 +88,7 @@ public:
     // Saves the owner's native texts. SetLanguage() restores them before it translates.
     void SaveOwnerNative();
     void RestoreOwnerNative();
-    // Returns the native text that SaveOwnerNative() saved. The property is "text", "toolTip",
-    // "windowTitle" or the like.
+    // Returns a text that SaveOwnerNative() saved. The property is "text", "toolTip" or the like.
     QString FindOwnerNative(const QObject* component, const QString& property) const;
 
     QString Translate(const QString& text) const;
