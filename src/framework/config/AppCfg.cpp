@@ -115,8 +115,7 @@ void TAppCfg::Create(bool doReadAppCfg) {
     AppInstallVerz = ProgramFolder();
     const IniFile root(GetAppRootIniDateiname());
     AppSettingsVerz = WithSlash(root.ReadString("Paths", SettingsPathKey(root)));
-    // If the stored settings folder is missing, its drive may be disconnected. So that folder isn't
-    // created again as an empty one.
+    // A missing settings folder may be on a disconnected drive, so it isn't created again.
     VerzRegKeyFound = IsFolder(AppSettingsVerz);
     missingSettingsVerz = VerzRegKeyFound ? QString() : AppSettingsVerz;
     if (!VerzRegKeyFound) {
@@ -148,7 +147,7 @@ void TAppCfg::ReadAppCfg() {
         for (const TSetting& setting : settings_) EncipherPlainText(ini, setting);
         ini.Save();
     } catch (const EFileError&) {
-        // All settings have been read. If the file can't be written, the next Write() reports it.
+        // All settings have been read. The next Write() reports the error.
     }
 }
 

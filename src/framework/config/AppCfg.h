@@ -1,8 +1,8 @@
 // The user's settings: the folders that contain them, and the main settings file.
 //
-// "Path.ini" in the user's application data names the settings folder. The settings folder has four
-// subfolders: "Cfg" with the main settings file and one file for each window, "Logs", "Report" and
-// "Backup". Names of folders end with "/".
+// "Path.ini" in the user's application data names the settings folder. Its subfolders are "Cfg"
+// with the main settings file and one file for each window, "Logs", "Report" and "Backup". Names of
+// folders end with "/".
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -13,9 +13,8 @@
 #include <initializer_list>
 #include <vector>
 
-// The settings are public fields, which any code may read and change. The Write… functions store
-// them. Each one updates its part of the settings file in one step. If it fails, it throws
-// EFileError and leaves the old file.
+// The settings are public fields, which any code may change. Each Write… function stores its part
+// of them in one step. On failure, it throws EFileError and leaves the old file.
 class TAppCfg {
 public:
     TAppCfg(); // every field has its default
@@ -47,19 +46,19 @@ public:
     QString GetWKDefaultVerz() const;
     QString GetArchivDefaultVerz() const;
     QString GetAutoBackupVerz() const;
-    // Returns a name made of the last event or archive folder and the current time.
+    // Returns a name made of the last event or archive folder and the time.
     QString GetAutoBackupFile(const QString& verz, bool isArchiv) const;
     static bool IsAutoBackupFile(const QString& file);
     QString GetAutoTempVerz() const; // a new name made of the current time
 
     void CheckAppSettingsSubFolders(); // creates missing folders
-    // Returns the first settings file or folder that can't be written, or an empty text if all can.
+    // Returns the first settings file or folder that can't be written, or an empty text.
     QString FindUnwritableSettings() const;
     bool CopyAppSettings(const QString& newFolder) const;
     bool CopySampleBackups() const; // copies the shipped backups into the backup folder
 
-    // Sets HelpFile to the help in the user's language. If that file is missing, sets the English
-    // one and returns false.
+    // Sets HelpFile to the help in the user's language, or else to the English help and returns
+    // false.
     virtual bool AssignHelpFile();
     // Returns a part of the file names of report settings.
     virtual QString GetSpecialIniText() const { return {}; }
@@ -79,7 +78,7 @@ public:
     bool UseWindowsFont;
     int dazeLeseGeraet;
 
-    // Whether all reports, or all work windows, use the standard format that follows.
+    // Whether all reports, or all work windows, use the same format.
     bool UseReportStdFormat, UseWorkStdFormat;
     TWKZeitFormat ReportStdZeitFormat, WorkStdZeitFormat;
     bool ReportStdZeitAbs, WorkStdZeitAbs;
@@ -90,14 +89,13 @@ public:
     QChar CSVDelimiterChar;
     int CSVStringDelimiter;
 
-    // Root folders of the events and of the archives, and the last event and archive in them. "akt"
-    // is the current folder, "Lokal" the last one on this computer, and "Remote" the last one on
-    // another computer.
+    // Root folders of the events and archives, and the last event and archive in them: the current
+    // ones ("akt"), and the last ones on this computer ("Lokal") and on others ("Remote").
     QString aktDatenVerz, LastDatenVerzLokal, LastDatenVerzRemote;
     QString aktArchivDatenVerz, LastArchivDatenVerzLokal, LastArchivDatenVerzRemote;
     QString LastWKVerz, LastWKVerzLokal, LastWKVerzRemote;
-    // Set if the last event couldn't be opened. The settings file then keeps this event and its
-    // root folder for the next start, until the user chooses another event.
+    // Set if the last event couldn't be opened. The settings file then keeps the event's folder
+    // until the user chooses another event.
     bool PreservesStoredLastWK = false;
     QString LastArchivVerz, LastArchivVerzLokal, LastArchivVerzRemote;
 

@@ -1,12 +1,10 @@
-// The file for additional certificate authorities. All secure connections trust them besides the
-// system's. A club whose server has a certificate that the club made itself adds its own authority
-// here.
+// The file of additional certificate authorities, which all secure connections trust. A club whose
+// server has a self-made certificate adds its own authority here.
 #pragma once
 
 #include <QString>
 
 QString GetCertificateFile();
 
-// Returns the message that the server isn't trusted, and advice on what to do. It is translated and
-// has several lines.
+// Returns the translated message that the server isn't trusted, with advice on several lines.
 QString UntrustedServerText();

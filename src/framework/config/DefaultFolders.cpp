@@ -16,8 +16,7 @@ QString SystemDocuments() {
     return WithSlash(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
 }
 
-// Returns whether the folder contains anything other than the sample data that comes with the
-// program.
+// Ignores the sample data that comes with the program.
 bool HasUserFiles(const QString& folder) {
     const QStringList names = QDir(folder).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
     return std::any_of(names.begin(), names.end(),

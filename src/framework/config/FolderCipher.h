@@ -1,16 +1,15 @@
-// Enciphers texts in settings files with a key that is the same in every installation. The texts
-// can't be read at a glance, but another PC can still decipher them, also from a restored backup.
+// Enciphers texts in settings files, so that they can't be read at a glance. All installations have
+// the same key, so another PC can decipher the texts, also from a restored backup.
 #pragma once
 
 #include <QString>
 
-// An enciphered text has two hexadecimal digits for each byte. DecipherEntry returns an empty text
-// if it can't decipher the digits.
+// Enciphered texts have two hexadecimal digits for each byte. DecipherEntry returns an empty text
+// on failure.
 QString EncipherEntry(const QString& text);
 QString DecipherEntry(const QString& digits);
 
-// Work like the functions above, but put a mark in front of the enciphered text, so that a plain
-// text may look like hexadecimal digits. RevealSharedSecret returns a text without the mark
-// unchanged.
+// Like the functions above, but with a mark in front of the enciphered text. RevealSharedSecret
+// returns a text without the mark unchanged.
 QString ProtectSharedSecret(const QString& text); // an empty text stays empty
 QString RevealSharedSecret(const QString& stored);

@@ -36,7 +36,7 @@ Span MoveOntoScreen(Span form, Span screen, Span workArea) {
     return {workArea.Start + Margin, fits ? form.Size : workArea.Size - 2 * Margin};
 }
 
-// Returns the screen that shows most of the window, or the nearest one if none shows it.
+// Returns the screen that shows most of the window, or else the nearest one.
 QScreen* ScreenOf(const QRect& place) {
     const auto distance = [&](const QScreen* screen) {
         const QRect area = screen->geometry();

@@ -1,5 +1,4 @@
-// Stores where a window was when it was closed, and restores it. The section of the settings file
-// is named after the window's object name.
+// Stores and restores positions of windows, in a settings file with a section for each window.
 #pragma once
 
 class QRect;
@@ -10,15 +9,13 @@ class QWidget;
 // visible across several screens stays unchanged.
 void FitOntoScreen(QWidget* window);
 
-// Moves a form for this time only. WriteFormPlacement doesn't store the position unless the user
-// has changed it.
+// Moves a form for this time only: WriteFormPlacement stores the position only if the user changes
+// it.
 void MoveAside(QWidget* form, const QRect& place);
 
-// Restores the stored position and the normal window state, and makes the whole form visible. If
-// hardly anything of the form would be visible, for example because a screen was removed, moves it
-// to the upper left corner of the nearest screen. A form inside another window moves to the corner
-// of its parent. Returns false if a top-level window wasn't fully visible at the stored position.
+// Restores the stored position, and makes the whole form visible. If hardly anything of it would be
+// visible there, moves it to the upper left corner of the nearest screen or of its parent window.
+// Returns false if a top-level window wasn't fully visible at the stored position.
 bool ReadFormPlacement(QWidget* form, const QString& iniFileName);
-// Stores the position of the form; for a maximised one, its normal position. Throws EFileError if
-// that fails.
+// Stores the normal position, even of a maximised form. Throws EFileError on failure.
 void WriteFormPlacement(const QWidget* form, const QString& iniFileName);

@@ -3,7 +3,7 @@
 
 #include "framework/config/AppCfg.h"
 
-// The existing Eventor servers: international, Sweden, Australia.
+// The Eventor servers: international, Sweden, Australia.
 enum TEventorInstall : std::uint8_t { eviIOF, eviSWE, eviAUS };
 
 class TOLAppCfg : public TAppCfg {

@@ -12,7 +12,7 @@ QString GetProgCaption() {
     return QCoreApplication::applicationName() + ' ' + GetOwnerText();
 }
 
-// The program file's modification time is the build time, since copying and installing keep it.
+// Copying and installing keep the modification time of the program file.
 QDate GetBuildDate() {
     return QFileInfo(QCoreApplication::applicationFilePath()).lastModified().date();
 }

@@ -1,4 +1,4 @@
-// The program's name in texts for the user. For its version use GetAppVersionText().
+// The program's name in texts for the user.
 #pragma once
 
 #include <QDate>

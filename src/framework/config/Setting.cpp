@@ -36,9 +36,8 @@ void WriteText(IniFile& ini, const TSetting& s, const QString& text) {
         WriteEncIniString(ini, s.Section, s.Key, ToSystemPath(text));
         break;
     case sfSecret: {
-        // Writes only a changed secret, since enciphering the same one again gives another text. A
-        // secret from another computer reads as empty here. It stays in the file until the user
-        // enters a new one.
+        // Writes only a changed secret. A secret from another computer reads as empty, and stays in
+        // the file until the user enters a new one.
         const QString stored = ini.ReadString(s.Section, s.Key);
         const bool isProtected = stored.isEmpty() || IsProtectedSecret(stored);
         if (isProtected && RevealSecret(stored) == text) break;

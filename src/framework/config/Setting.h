@@ -1,5 +1,4 @@
-// One entry of a settings file and the field for its value. Tables of such settings define what is
-// read and written.
+// One entry of a settings file, and the field for its value.
 #pragma once
 
 #include <QString>
@@ -57,9 +56,8 @@ void WriteSetting(IniFile& ini, const TSetting& setting);
 // Enciphers an entry that an older version stored as plain text.
 void EncipherPlainText(IniFile& ini, const TSetting& setting);
 
-// Read and write enciphered entries, which have two hexadecimal digits for each byte of the text.
-// An entry with other characters is plain text. An entry that can't be deciphered gives an empty
-// text.
+// Read and write enciphered entries, which are hexadecimal digits. An entry with other characters
+// is plain text. An entry that can't be deciphered gives an empty text.
 QString ReadEncIniString(const IniFile& ini, const QString& section, const QString& key);
 void WriteEncIniString(IniFile& ini, const QString& section, const QString& key,
                        const QString& text);
