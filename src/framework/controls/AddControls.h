@@ -14,7 +14,7 @@
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/controls/edits/ZNCombobox.h"
 
-// The layout that gets a new control. A layout or any panel with Items converts to it.
+// The place for a new control: a layout, or any panel with Items.
 struct TControlPlace {
     TControlPlace(QBoxLayout* items) : Items(items) {}
     template <class Panel>

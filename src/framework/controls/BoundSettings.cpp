@@ -19,7 +19,7 @@ std::optional<double> ToNumber(const QVariant& value) {
     return isNumber && fits ? std::optional(number) : std::nullopt;
 }
 
-// Returns a setter that ignores values that aren't numbers.
+// Ignores values that aren't numbers.
 std::function<void(const QVariant&)> Numbers(std::function<void(double)> set) {
     return [set = std::move(set)](const QVariant& value) {
         if (const auto number = ToNumber(value)) set(*number);
@@ -83,7 +83,7 @@ void TBoundSettings::Read(const QString& iniFileName) {
         bound.Shown = bound.Control.Get();
     }
     if (entries_.empty()) return;
-    // Sets the defaults first. They remain if the file can't be read or contains invalid values.
+    // The defaults remain if the file can't be read or contains invalid values.
     for (const TEntry& entry : entries_) {
         entry.Control.Set(entry.Default.isValid() ? entry.Default : entry.Control.Get());
     }

@@ -1,5 +1,5 @@
-// Stores the values of a window's controls and restores them. Work windows, report windows and
-// dialogs have such an object, FormSettings. Each setting is one line of their constructor:
+// Stores and restores the values of a window's controls. Each window and dialog has such an object,
+// FormSettings. Each setting is one line of the constructor:
 //
 //     fld_Quick = FormSettings.Bind(AddCheckbox(gb_Archiv, "fld_Quick", "Schnell"), "QuickLoad");
 //     FormSettings.Bind(fld_Abstand, "Interval", 60);
@@ -7,8 +7,8 @@
 //     FormSettings.Bind(TRadioButtons{rb_Alle, rb_Neue}, "Mode");
 //
 // Windows read these settings before ReadSettings() and write them before WriteSettings(). Dialogs
-// read them before InitData(), and on OK write them before SaveData(). A combo box must have its
-// entries before its setting is read.
+// read them before InitData(), and on OK write them before SaveData(). Fill a combo box before its
+// setting is read.
 #pragma once
 
 #include <QString>
@@ -30,8 +30,8 @@ class TZNWKZeitEdit;
 
 using TRadioButtons = std::vector<TZNRadioButton*>;
 
-// Gets and sets the value of a control. The value of a combo box or of radio buttons is the index
-// of the selected entry, from 0. Setting an index that doesn't exist changes nothing.
+// Gets and sets the value of a control. For a combo box or radio buttons, this is the index of the
+// selected entry. Setting an invalid index changes nothing.
 struct TControlValue {
     TControlValue(QAbstractButton* box);
     TControlValue(QComboBox* combo);
@@ -59,8 +59,8 @@ public:
         entries_.push_back({control, section, key, def});
         return control;
     }
-    // Binds a control to one of the program's settings. Write() changes that setting only if the
-    // control has changed, because other windows may have changed the setting too.
+    // Binds a control to one of the program's settings. Write() skips unchanged controls, because
+    // other windows may have changed the setting.
     template <class Control, class Value>
     requires(!std::is_const_v<Value>) Control Bind(Control control, Value* field) {
         fields_.push_back({control, field, {}});

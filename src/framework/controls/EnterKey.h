@@ -1,4 +1,4 @@
-// The Enter key. Keyboards have two of them, and Qt calls one of them Return.
+// The Enter key. Qt calls one of a keyboard's two Enter keys Return.
 #pragma once
 
 #include <QKeyEvent>
@@ -9,9 +9,8 @@ inline bool IsEnter(const QKeyEvent& e) {
     return e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter;
 }
 
-// Makes the Enter key in an edit or a grid view run this action and nothing else. If the key is
-// held down, the action runs only once. Otherwise it would run through a row of edits and save the
-// same entry again and again.
+// Makes the Enter key in an edit or a grid view run only this action. If the key is held down, the
+// action runs only once, so that the same entry isn't saved again and again.
 template <class Control>
 void OnEnterKey(Control* control, std::function<void()> action) {
     control->OnKeyDown = [action = std::move(action)](QKeyEvent* e, bool& handled) {

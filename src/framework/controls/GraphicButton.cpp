@@ -70,13 +70,12 @@ TZNState TZNGraphicButton::State() const {
     if (!isEnabled()) return csDisabled;
     if (isDown()) return csPressed;
     if (underMouse()) return csHot;
-    // Only one button at a time looks as if Enter presses it: the focused button, or else the
-    // default button.
+    // Only one button at a time looks as if Enter presses it.
     const auto* focused = dynamic_cast<const TZNGraphicButton*>(window()->focusWidget());
     return hasFocus() || (default_ && (!focused || focused == this)) ? csFocused : csNormal;
 }
 
-// Ignores the second click of a double click, because it would run the command again.
+// The second click of a double click would run the command again.
 void TZNGraphicButton::MouseDoubleClickEvent(QMouseEvent* e) {
     if (CountsQuickClicks || autoRepeat()) TGuarded::MouseDoubleClickEvent(e);
 }
@@ -95,7 +94,6 @@ void TZNGraphicButton::DrawBackground(QPainter& canvas, TZNState state) {
     }
 }
 
-// Draws picture and caption side by side, and aligns them together.
 void TZNGraphicButton::DrawContent(QPainter& canvas, const QRect& rect, TZNState state) {
     const bool image = images_ && imageIndex_ >= 0;
     const bool caption = showCaption_ && !text().isEmpty();
@@ -116,8 +114,8 @@ void TZNGraphicButton::DrawContent(QPainter& canvas, const QRect& rect, TZNState
     if (caption) {
         canvas.setPen(Options.Font[state]);
         QRect place = content.adjusted(imageWidth, 0, 0, 0);
-        // If the rectangle is only as wide as the text, a line may wrap again, because letters can
-        // end between two pixels.
+        // In a rectangle as wide as the text, a line may wrap again, because letters can end
+        // between two pixels.
         if (wordWrap_) place.setRight(rect.right());
         canvas.drawText(place, flags | Qt::AlignVCenter | Qt::AlignLeft, text());
     }

@@ -1,4 +1,4 @@
-// The base class of all buttons. It draws a picture, a caption and the colours of each state.
+// The base class of all buttons, with a picture, a caption and colours by state.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
@@ -11,13 +11,12 @@ public:
     explicit TZNGraphicButton(QWidget* parent = nullptr);
 
     TEvent<> OnClick;
-    // Does the same as a click of the user; the program may call it too. Does nothing while the
-    // button is disabled. The form gets the button's ModalResult before OnClick is called, so that
-    // OnClick can change it.
+    // Does nothing while the button is disabled. Gives the form the button's ModalResult before it
+    // calls OnClick, so that OnClick can change the result.
     virtual void Click();
     int ModalResult = 0;
-    // Set for buttons that are pressed several times in a row, such as "next". The others ignore
-    // the second click of a double click.
+    // Set for buttons that are pressed several times in a row. Others ignore the second click of a
+    // double click.
     bool CountsQuickClicks = false;
 
     TZNButtonOptions Options; // call update() after changes
@@ -32,7 +31,7 @@ public:
     void SetWordWrap(bool wrap);
     int Spacing = 5; // between picture and caption
 
-    // Pressing Enter anywhere on the form presses the default button, which looks focused.
+    // Enter presses the default button from anywhere on the form. The button looks focused.
     void SetDefaultButton(bool isDefault);
     bool DefaultButton() const { return default_; }
 

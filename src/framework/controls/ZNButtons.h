@@ -44,8 +44,8 @@ private:
     int status_ = 0;
 };
 
-// The icon in a title bar that a window draws itself. The window must name it "FormIcon", so that
-// CopyFormIcon finds it.
+// The icon in a title bar that a window draws itself. Name it "FormIcon", so that CopyFormIcon
+// finds it.
 class TZNFormIcon : public TZNGraphicButton {
 public:
     explicit TZNFormIcon(QWidget* parent = nullptr);

@@ -126,7 +126,7 @@ void TZNSwitch::PaintEvent(QPaintEvent*) {
         state == csHot || state == csPressed ? GetButtonStateColor(csHot) : Qt::transparent;
     QColor thumb = isChecked() ? QColor(0x00, 0xE0, 0x00) : QColor(0xE0, 0x00, 0x00);
     if (state == csHot) thumb = LightenColor(thumb, 10);
-    // While the switch is pressed, the thumb needs another colour than the track.
+    // The pressed thumb needs another colour than the track.
     if (state == csPressed) thumb = GetFrameStateColor(csHot);
     if (state == csDisabled) thumb.setAlpha(127);
 

@@ -1,13 +1,11 @@
 // Check boxes, radio buttons and switches.
-//
-// OnClick and OnChangeState report changes. isChecked() and setChecked() are Qt's own functions.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
 #include "framework/controls/forms/Event.h"
 #include "framework/controls/forms/GuardedWidget.h"
 
-// The base class of check boxes and radio buttons, which show a mark and a caption beside it.
+// The base class of check boxes and radio buttons.
 template <class QtButton>
 class TZNMarkButton : public TGuarded<QtButton> {
 public:
@@ -29,8 +27,7 @@ class TZNCheckbox : public TZNMarkButton<QCheckBox> {
 public:
     explicit TZNCheckbox(QWidget* parent = nullptr);
 
-    // Gets all keys except Space, which changes the mark. It gets them also while the check box is
-    // read-only.
+    // Gets all keys except Space, which changes the mark. Read-only controls report keys too.
     TEvent<int, Qt::KeyboardModifiers> OnKeyDown;
 
     void SetReadOnly(bool readOnly);
@@ -53,8 +50,7 @@ protected:
     void DrawMark(QPainter& canvas, const QRectF& box, TZNState state) override;
 };
 
-// A switch. When on, it is green and its thumb is on the right. When off, it is red and on the
-// left.
+// A switch: green with its thumb on the right when on, otherwise red.
 class TZNSwitch : public TGuarded<QCheckBox> {
 public:
     explicit TZNSwitch(QWidget* parent = nullptr);

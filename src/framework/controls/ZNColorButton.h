@@ -12,7 +12,7 @@ public:
     void SetColorValue(const QColor& color);
     QColor ColorValue() const { return color_; }
 
-    // How the grid of colours is aligned with the button: left, right or centred.
+    // The alignment of the grid with the button: left, right or centred.
     Qt::Alignment ColorGridAlignment = Qt::AlignLeft;
 
     void Click() override;

@@ -147,7 +147,7 @@ void SetStdFont(QFont& font) {
     if (useWindowsFont) {
         font.setFamilies(QFontDatabase::systemFont(QFontDatabase::GeneralFont).families());
     } else {
-        // Systems without Tahoma have one of the other fonts, which are nearly as wide.
+        // Systems without Tahoma have another of these fonts, nearly as wide.
         font.setFamilies({"Tahoma", "DejaVu Sans Condensed", "Liberation Sans"});
         font.setStyleStrategy(QFont::PreferAntialias);
     }

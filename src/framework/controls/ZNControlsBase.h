@@ -33,7 +33,7 @@ QColor GetFrameStateColor(TZNState state);
 QColor GetEnabledFontColor(bool enabled);
 QColor GetStateTextColor(TZNState state);
 QColor GetCaptionColor(); // for title bars of small windows, except error boxes
-// Mix a colour with black or white. 0 percent changes nothing, 100 percent gives black or white.
+// Mix a colour with black or white. 100 percent gives black or white.
 QColor DarkenColor(const QColor& color, int percent);
 QColor LightenColor(const QColor& color, int percent);
 QColor WithAlpha(QColor color, int alpha);
@@ -61,7 +61,7 @@ struct TZNCheckBoxOptions {
 };
 
 void InitButtonOptions(TZNButtonOptions& options, bool withFontColors);
-// The button has no background until the mouse is over it.
+// The button has no background unless the mouse is over it.
 void InitFlatButtonOptions(TZNButtonOptions& options);
 void InitEditButton(TZNEditButtonOptions& options);
 void InitEditOptions(TZNEditOptions& options);
@@ -73,14 +73,14 @@ void InitCheckMarkColors(TZNCheckBoxOptions& options, double scaleFactor);
 
 // --- Fonts ---
 
-// Call it with the stored setting before the first window is created. It also makes the standard
-// font the application's default font.
+// Call this before the first window is created. Also makes the standard font the application's
+// default font.
 void SetUseWindowsFont(bool use);
 int GetStdFontHeight();       // pixels
 QFont GetStdFont();           // with the standard height
 void SetStdFont(QFont& font); // sets only the family; height and style stay
-// Does nothing unless the system's font is in use. Otherwise sets the standard family, and replaces
-// the usual height by the standard one.
+// If the system's font is in use, sets the standard family, and the standard height instead of the
+// usual one.
 void AdjustStdFont(QFont& font);
 // Implemented by controls whose header has a font of its own.
 class IZNHeaderFont {
@@ -89,7 +89,7 @@ public:
     virtual QFont HeaderFont() const = 0;
     virtual void SetHeaderFont(const QFont& font) = 0;
 };
-void InitFormFonts(QWidget* form); // sets the fonts of the form and of all its controls
+void InitFormFonts(QWidget* form); // the form and all its controls
 
 struct TZNFontMetrics {
     int CharWidth; // average of A to Z and a to z
@@ -129,10 +129,10 @@ constexpr int ChevronSize = 12;
 void DrawArrow(QPainter& canvas, const QRect& rect, bool enabled, int size,
                TArrowDirection direction);
 void DrawCheckBox(QPainter& canvas, const QRect& rect, bool checked, TZNState state);
-// Returns the colour of a status: 0 green, 1 red, 2 purple, 3 orange, 4 black.
+// The status is 0 for green, 1 red, 2 purple, 3 orange, 4 black.
 QColor GetLedColor(int status);
 void DrawLed(QPainter& canvas, const QRect& rect, int status);
-// Marks the position where a dragged column would be dropped.
+// Marks where a dragged column would be dropped.
 void DrawMarkerLine(QPainter& canvas, const QRect& arrowRect, const QRect& lineRect);
 
 struct TScrollBarParts {

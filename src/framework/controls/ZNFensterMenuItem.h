@@ -1,5 +1,5 @@
 // A line in the main window's list of windows and favourites. The owner of the line sets its texts
-// and what its buttons do.
+// and the actions of its buttons.
 #pragma once
 
 #include "framework/controls/ZNMenus.h"
@@ -15,8 +15,7 @@ public:
     TZNButton* btnFav;
     TZNButton* btnClose;
 
-    // Makes the line a favourite. Instead of the close button, a favourite shows whether its window
-    // is open.
+    // Makes the line a favourite. It shows whether its window is open, and has no close button.
     void SwitchToFav();
     bool IsFavorit() const { return isFavorit_; }
     void ShowOpenIndicator(bool open);

@@ -1,5 +1,4 @@
-// List boxes. Their entries are QListWidgetItems. Code that fills a list must translate the entries
-// itself.
+// List boxes of QListWidgetItems. Code that fills a list must translate the entries itself.
 #pragma once
 
 #include "framework/controls/edits/InputControl.h"

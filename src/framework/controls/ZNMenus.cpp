@@ -39,7 +39,7 @@ void TZNMenuItem::OpenSubMenu() {
 void TZNMenuItem::Click() {
     if (!isEnabled()) return;
     const QPointer<TZNMenuItem> self = this;
-    // Moves the focus away from an edit, which then accepts the typed value.
+    // When an edit loses the focus, it accepts the typed value.
     if (isVisible() && parentWidget()) parentWidget()->setFocus();
     ProcessMessages();
     if (!self) return;
@@ -92,15 +92,14 @@ TZNSubMenu::TZNSubMenu(QWidget* window)
     SetFrame(Look::Frame, {});
     columns_->setContentsMargins(Margin, Margin, Margin, Margin);
     columns_->setSpacing(Margin);
-    // If no control has the focus, the whole window is inactive. The window then closes its menus
-    // itself.
+    // If newFocus is null, the whole window is inactive, and closes its menus itself.
     Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* newFocus) {
         if (newFocus && isVisible() && !Contains(newFocus)) hide();
     });
 }
 
 TZNSubMenu::~TZNSubMenu() {
-    // An open menu would still get the signal when it loses the focus in its destructor.
+    // An open menu would still get the signal in its destructor.
     disconnect(qApp, nullptr, this, nullptr);
 }
 
@@ -129,8 +128,8 @@ void TZNSubMenu::PlaceUnderItem() {
     FitIntoWindowAt(menuItem_->mapTo(parentWidget(), QPoint(0, menuItem_->height())));
 }
 
-// Moves the menu to this position, or further left if necessary. If the window is too low for the
-// menu, the window grows. If it can't grow, the menu moves up.
+// Moves the menu further left if necessary. If the window is too low for the menu, the window
+// grows, or else the menu moves up.
 void TZNSubMenu::FitIntoWindowAt(QPoint leftTop) {
     QWidget* form = parentWidget();
     const int width = std::min(sizeHint().width(), form->width());

@@ -1,9 +1,8 @@
 // The program's own menus: items in a menu bar, and the panels that open below them.
 //
-// A sub-menu is a child of its window, not a window itself. So it can contain edits and combo
-// boxes, and the window grows if the menu doesn't fit into it. A sub-menu closes when the focus
-// moves elsewhere, when an item is clicked, and on TCloseSubMenusMsg. Forms must call HideSubMenus
-// when they receive this message.
+// A sub-menu is a child widget of its window. So it can contain edits and combo boxes, and the
+// window grows if the menu doesn't fit into it. A sub-menu closes when the focus moves elsewhere,
+// when an item is clicked, and on TCloseSubMenusMsg. Forms must call HideSubMenus on this message.
 //
 //     smFormate = Named("smFormate", new TZNSubMenu(this));
 //     smFormate->AddColumn()->Items->addWidget(gb_NameLayout);
@@ -25,7 +24,7 @@ public:
     TZNSubMenu* SubMenu() const { return subMenu_; }
     void OpenSubMenu();
 
-    // Closes open sub-menus, opens the item's own sub-menu, and then calls OnClick.
+    // Closes open sub-menus, opens the item's own one, then calls OnClick.
     void Click() override;
 
 protected:
@@ -36,8 +35,8 @@ private:
     QPointer<TZNSubMenu> subMenu_;
 };
 
-// Contains controls side by side or one below the other. Examples are a column of a sub-menu, a
-// group of controls in a menu bar, and the bar with the buttons at the bottom of a form.
+// A row or column of controls, such as a column of a sub-menu or the buttons at the bottom of a
+// form.
 class TZNMenuPanel : public TZNStyledPanel {
 public:
     explicit TZNMenuPanel(Qt::Orientation orientation, QWidget* parent = nullptr);
@@ -53,8 +52,7 @@ public:
     // Adds a column at the right. Most columns contain group boxes.
     TZNMenuPanel* AddColumn();
 
-    // Opens the menu with its upper left corner at this position of the window, or as near to it as
-    // possible.
+    // Opens the menu with its upper left corner as near as possible to this position of the window.
     void PopupFromPos(QPoint leftTop);
 
 protected:

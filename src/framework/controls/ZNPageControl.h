@@ -1,5 +1,4 @@
-// Pages with tabs, and tab bars without pages. Code that sets the captions of tabs must translate
-// them itself.
+// Pages with tabs, and tab bars without pages. Code that sets captions of tabs must translate them.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
@@ -10,8 +9,8 @@ class TZNWorkTab : public TGuarded<QTabBar> {
 public:
     explicit TZNWorkTab(QWidget* parent = nullptr);
 
-    // Call this instead of Qt's setTabVisible(). If that function is called twice with the same
-    // value, Qt doesn't arrange the tabs again.
+    // Call this instead of setTabVisible(), which fails to arrange the tabs if the value doesn't
+    // change.
     void SetTabVisible(int index, bool visible);
 
 protected:

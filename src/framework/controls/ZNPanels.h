@@ -1,8 +1,8 @@
 // The panels from which windows are built.
 //
-// A panel arranges the controls in its Items in the order in which they were added, and updates the
-// layout after every change. A hidden control leaves no gap, and a group box is as high as its
-// contents. For other arrangements, add a layout to Items.
+// A panel arranges the controls in its Items in the order in which they were added. A hidden
+// control leaves no gap, and a group box is as high as its contents. For other arrangements, add a
+// layout to Items.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -82,7 +82,7 @@ private:
     QHBoxLayout* items_;
 };
 
-// A white panel with a frame, for work areas. With another fill colour it is used for title bars.
+// A white panel with a frame, for work areas. With another colour, for title bars.
 class TZNWorkPanel : public TZNStyledPanel {
 public:
     explicit TZNWorkPanel(QWidget* parent = nullptr);
@@ -106,8 +106,8 @@ public:
     QSize sizeHint() const override { return {std::max(60, CaptionWidth() + 12), 21}; }
 };
 
-// Scrolls one large widget, which is set with setWidget(). The mouse wheel doesn't scroll it,
-// because the controls inside use the wheel themselves.
+// Scrolls one large widget, set with setWidget(). The mouse wheel doesn't scroll it, because the
+// controls inside use the wheel.
 class TZNScrollbox : public TGuardedArea<QScrollArea> {
 public:
     explicit TZNScrollbox(QWidget* parent = nullptr);

@@ -14,7 +14,7 @@ QString ShortenText(const QFontMetrics& metrics, const QString& text, TEllipsisK
         const QString folders = metrics.elidedText(text.left(slash), Qt::ElideRight, room);
         if (!folders.isEmpty()) return folders + last;
     }
-    // Shortens paths in the middle, because files in a list differ at the ends of their names.
+    // Shortens paths in the middle, because files in a list differ in their last parts.
     return metrics.elidedText(text, kind == ekPath ? Qt::ElideMiddle : Qt::ElideRight, width);
 }
 

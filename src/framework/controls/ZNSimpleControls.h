@@ -1,5 +1,4 @@
-// Controls that show something, such as labels, progress bars and pictures. Also the track bar and
-// the splitter.
+// Labels, progress bars, pictures, track bars and splitters.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
@@ -12,13 +11,13 @@ enum TEllipsisKind {
 QString ShortenText(const QFontMetrics& metrics, const QString& text, TEllipsisKind kind,
                     int width);
 
-// A label that never interprets its text as HTML. Its text colour is the palette's WindowText.
+// A label that never interprets its text as HTML. The palette's WindowText is its colour.
 class TZNLabel : public TGuarded<QLabel> {
 public:
     explicit TZNLabel(QWidget* parent = nullptr);
     explicit TZNLabel(const QString& text, QWidget* parent = nullptr);
 
-    // Allows a layout to make the label narrower than its text. Only for labels with one line.
+    // Allows a layout to shorten the text. Only for labels with one line.
     void SetEllipsis(TEllipsisKind kind);
 
     QSize minimumSizeHint() const override;
@@ -30,7 +29,7 @@ private:
     TEllipsisKind ellipsis_ = ekNone;
 };
 
-// A progress bar that can show a text. Set the range and the value with Qt's functions.
+// A progress bar that can show a text.
 class TZNProgressbar : public TGuarded<QProgressBar> {
 public:
     explicit TZNProgressbar(QWidget* parent = nullptr);
@@ -59,8 +58,7 @@ private:
     int step_ = 0;
 };
 
-// A slider. Its thumb jumps to the clicked position. Set the range and the value with Qt's
-// functions.
+// A slider whose thumb jumps to the clicked position.
 class TZNTrackBar : public TGuarded<QSlider> {
 public:
     explicit TZNTrackBar(QWidget* parent = nullptr);

@@ -26,7 +26,7 @@ const TPlacement& PlacementAt(Qt::Edge edge) {
 
 } // namespace
 
-// The inner border of the panel. The user drags it to resize an open panel.
+// The inner border, which the user drags to resize an open panel.
 class TZNSlidePanel::TGrip : public TGuarded<QWidget> {
 public:
     explicit TGrip(TZNSlidePanel* panel) : TGuarded(panel), panel_(*panel) {
@@ -75,7 +75,7 @@ TZNSlidePanel::TZNSlidePanel(Qt::Edge placement, QWidget* parent)
     font.setPixelSize(13);
     font.setBold(true);
     SetHeaderFont(font);
-    // A click on the panel takes the focus from an edit, which then accepts the typed value.
+    // A click on the panel makes the focused edit accept its value.
     setFocusPolicy(Qt::ClickFocus);
     UpdateLayout();
 }
@@ -154,7 +154,7 @@ int TZNSlidePanel::CaptionAngle() const {
 void TZNSlidePanel::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
     canvas.fillRect(rect(), Look::Track);
-    // The panel's header also covers the upper end of the grip.
+    // The header also covers the upper end of the grip.
     if (IsOpen() && IsAtSide()) {
         FillButtonState(canvas, QRect(0, 0, width(), HeaderHeight()),
                         isEnabled() ? csNormal : csDisabled);

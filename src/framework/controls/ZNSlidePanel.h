@@ -1,5 +1,5 @@
 // A panel at the edge of a window, such as the settings of a work window. The user opens and closes
-// it with its header, and drags its inner border to resize it. A closed panel is a narrow strip.
+// it with its header, and drags its inner border to resize it.
 //
 // Add the panel to the edge of a Qt layout. It sets its own width or height there.
 #pragma once
@@ -10,20 +10,20 @@ class TZNSlidePanel : public TZNFoldPanel {
 public:
     explicit TZNSlidePanel(Qt::Edge placement, QWidget* parent = nullptr);
 
-    TEvent<> OnResizeFinished; // called after the user has resized the panel
+    TEvent<> OnResizeFinished; // the user has resized the panel
 
     // The width of an open panel at the left or right edge, or the height of one at the top or
-    // bottom. It always stays within the limits.
+    // bottom. Always within the limits.
     void SetOpenedSize(int size);
     int OpenedSize() const;
     void SetOpenedLimits(int min, int max);
     int MinOpenedSize() const { return minOpened_; }
 
-    // Without the button, only the program can open and close the panel.
+    // Without the button, only the program opens and closes the panel.
     void SetShowSlideButton(bool show);
 
-    // The section of the settings file is named after the panel's object name. Without an entry,
-    // the panel is open and 200 pixels wide or high.
+    // The panel's object name is the section in the settings file. By default, the panel is open
+    // and 200 pixels wide or high.
     void ReadFromIni(const QString& iniFileName);
     void WriteToIni(const QString& iniFileName) const; // a failure throws EFileError
 

@@ -53,7 +53,7 @@ TZNToolBar::TZNToolBar(Qt::Orientation orientation, QWidget* parent)
     Items->setSpacing(0);
     outerLayout->addLayout(Items);
     if (horizontal) {
-        // If there is too little room, the bar scrolls instead of shrinking its items.
+        // The bar scrolls instead of shrinking its items.
         content->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
         outerLayout->setAlignment(Qt::AlignLeft);
         setFixedHeight(35);

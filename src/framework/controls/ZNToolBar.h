@@ -1,12 +1,12 @@
-// Bars whose items can be scrolled if they don't fit. Examples are the menu bar and the columns of
-// group boxes in a slide panel and in the list of windows.
+// Bars whose items can be scrolled if they don't fit, such as the menu bar and the group boxes in a
+// slide panel.
 #pragma once
 
 #include "framework/controls/GraphicButton.h"
 
 class TZNToolBar : public TGuardedArea<QScrollArea> {
 public:
-    // A horizontal bar is 35 pixels high. A vertical bar fills the available height.
+    // A horizontal bar is 35 pixels high. A vertical one fills its place.
     explicit TZNToolBar(Qt::Orientation orientation, QWidget* parent = nullptr);
 
     QBoxLayout* Items; // from the left or top; items behind a stretch are at the other end

@@ -1,8 +1,6 @@
 // The base class of all controls in which users enter values. It has colours for each state, a
-// caption beside the control, and a hint that shows an error.
-//
-// To report errors, a window checks its fields, marks the faulty ones, and moves the focus to the
-// first of them. The functions at the end of this file do that for any control.
+// caption beside the control, and a hint that shows an error. The functions at the end of this file
+// show and check errors of any control.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
@@ -24,8 +22,8 @@ public:
     void AlignEditLabel();
 
     // --- Colours ---
-    // The first three functions set the colours of a read-only control, and do nothing for others.
-    // setReadOnly(true) calls SetReadOnlyOptions().
+    // The first three functions only affect read-only controls. setReadOnly(true) calls
+    // SetReadOnlyOptions().
     void SetReadOnlyOptions();
     void SetReadOnlyOptionsWhite();
     void SetReadOnlyColor(const QColor& color, int alpha);
@@ -43,9 +41,9 @@ protected:
     bool IsMarkedUnreadable() const;
     // The control must call this for each event, before it handles the event itself.
     void HandleControlEvent(QEvent* e);
-    // Call these when the control gets the focus. A read-only control returns the focus to the
-    // previous control, and ReturnFocusIfReadOnly() returns true. Any other control must come to
-    // the front, so that no neighbour covers the control or its hint.
+    // Call these when the control gets the focus. If the control is read-only,
+    // ReturnFocusIfReadOnly() gives the focus back and returns true. Otherwise call BringToFront(),
+    // so that no neighbour covers the control or its hint.
     bool ReturnFocusIfReadOnly();
     void BringToFront();
 
@@ -63,9 +61,8 @@ private:
 // Returns the character that the key types, if any.
 std::optional<QChar> TypedChar(const QKeyEvent& e);
 
-// These functions accept any control. Controls that aren't TZNInputControls show no errors, and
-// count as neither empty nor wrong. ShowEditFehler translates the text, and returns false if the
-// control can't show it.
+// These functions accept any control. Only TZNInputControls can show errors, and can be empty or
+// wrong. ShowEditFehler translates the text, and returns false if the control can't show it.
 bool ShowEditFehler(QWidget* control, const QString& text);
 void HideEditFehler(QWidget* control);
 bool IsEditFormatFehler(QWidget* control);

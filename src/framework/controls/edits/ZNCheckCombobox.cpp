@@ -5,8 +5,8 @@
 
 TZNCheckCombobox::TZNCheckCombobox(QWidget* parent) : TZNCombobox(parent) {
     delegate_->ShowSelection = false;
-    // Installs this filter after those of the combo box, so that it runs before them. Otherwise a
-    // click would close the list.
+    // Qt runs the filter first that was installed last. The combo box's own filters would close the
+    // list on a click.
     view()->installEventFilter(this);
     view()->viewport()->installEventFilter(this);
 }
@@ -61,7 +61,7 @@ void TZNCheckCombobox::initStyleOption(QStyleOptionComboBox* option) const {
     option->currentText = GetDisplayText();
 }
 
-// Keys only open the list. There is no single current entry that they could change.
+// Keys only open the list, because there is no single current entry.
 void TZNCheckCombobox::KeyPressEvent(QKeyEvent* e) {
     const int key = e->key();
     if (key == Qt::Key_Space || key == Qt::Key_Down || key == Qt::Key_Up || key == Qt::Key_F4) {

@@ -1,5 +1,4 @@
-// A combo box in which several entries can be checked. Its first entry, "Alle", stands for all
-// entries.
+// A combo box in which several entries can be checked. The first entry, "Alle", stands for all.
 #pragma once
 
 #include "framework/controls/edits/ZNCombobox.h"

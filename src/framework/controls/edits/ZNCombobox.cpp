@@ -23,7 +23,7 @@ public:
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* data) const override {
-        // The list opens below the control, not over it.
+        // The list opens below the control.
         if (hint == SH_ComboBox_Popup) return false;
         return QProxyStyle::styleHint(hint, option, widget, data);
     }
@@ -80,8 +80,7 @@ public:
     }
 };
 
-// Must be called before all other functions of the combo box. The first change of its font creates
-// the list, which depends on the style.
+// Must be called first: the first change of the font creates the list, which depends on the style.
 QComboBox* InstallStyleHook(QComboBox* combo) {
     combo->setStyle(TZNComboBoxStyleHook::Instance());
     return combo;
@@ -98,8 +97,8 @@ TZNCombobox::TZNCombobox(QWidget* parent)
     resize(designWidth_, Height);
     view()->window()->installEventFilter(this);
     Connect(this, &QComboBox::currentTextChanged, this, [this] { HideFehler(); });
-    // This is the last signal after a choice. Qt doesn't use the combo box afterwards, so OnChange
-    // may delete it.
+    // The last signal after a choice. Qt doesn't use the combo box afterwards, so OnChange may
+    // delete it.
     Connect(this, &QComboBox::textActivated, this, [this] { OnChange(); });
     Connect(this, &QComboBox::editTextChanged, this, [this] {
         if (lineEdit() && lineEdit()->isModified()) OnChange();
@@ -144,7 +143,7 @@ bool TZNCombobox::Event(QEvent* e) {
 }
 
 bool TZNCombobox::EventFilter(QObject* watched, QEvent* e) {
-    // Calls OnCloseUp later, because the list closes before the choice takes effect.
+    // The list closes before the choice takes effect.
     if (e->type() == QEvent::Hide && watched == view()->window()) {
         PostCall(this, [this] { OnCloseUp(); });
     }

@@ -1,7 +1,5 @@
-// Combo boxes: the plain one and those for fonts.
-//
-// The user chooses an entry from the list. After setEditable(true), he can type a text too. Code
-// that adds entries must translate them itself.
+// Combo boxes: the plain one and those for fonts. Code that adds entries must translate them
+// itself.
 #pragma once
 
 #include "framework/controls/edits/InputControl.h"
@@ -16,12 +14,12 @@ public:
     TEvent<> OnChange; // the user has chosen an entry or typed
     TEvent<> OnEnter;
     TEvent<> OnDropDown; // called before the list opens; may still fill it
-    TEvent<> OnCloseUp;  // the list has closed, and the choice has taken effect
+    TEvent<> OnCloseUp;  // the choice has taken effect
 
     bool IsNull() const override { return currentText().isEmpty() && currentIndex() < 0; }
     void AdjustHeight(const QWidget* control); // makes the combo box as high as the control
 
-    // Sets the width in layouts. If the longest entry needs more, the combo box is wider.
+    // Sets the width in layouts, unless the longest entry needs more.
     void SetDesignWidth(int width);
 
     void showPopup() override;

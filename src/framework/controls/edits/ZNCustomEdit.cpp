@@ -11,8 +11,8 @@ constexpr int FrameWidth = 1;
 constexpr int QtMargin = 2; // added by QLineEdit at both sides
 constexpr int TextMargin = 5;
 
-// Returns whether the edit remains the focus widget of its window. It does if the focus has moved
-// to another window, a popup or a menu.
+// Returns whether the focus has moved to another window, a popup or a menu, and not to another
+// control.
 bool RemainsFocusWidget(Qt::FocusReason reason) {
     return reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason ||
            reason == Qt::MenuBarFocusReason;
@@ -76,8 +76,8 @@ TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputContro
     resize(DesignSize);
     setAcceptDrops(false); // dropped texts wouldn't be checked
     AlignButtons();
-    // Replaces tabs and line breaks in pasted text by blanks, because lists and files have one line
-    // for each record.
+    // Replaces pasted tabs and line breaks by blanks, because lists and files have one line for
+    // each record.
     Connect(this, &QLineEdit::textEdited, this, [this](const QString& edited) {
         static const QRegularExpression breaks("[\\t\\r\\n\\x{2028}\\x{2029}]+");
         if (!edited.contains(breaks)) return;
@@ -89,8 +89,7 @@ TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputContro
     Connect(this, &QLineEdit::textChanged, this, [this] {
         // A long text shows its beginning.
         if (!hasFocus()) home(false);
-        // Hides the error of the old text. The mark of an unreadable text stays until the text can
-        // be read.
+        // The mark of an unreadable text stays until the text can be read.
         if (!IsMarkedUnreadable()) HideFehler();
         changed_ = true;
         if (deferrals_ == 0) TDeferredChange(this);
@@ -189,8 +188,8 @@ void TZNCustomEdit::FocusInEvent(QFocusEvent* e) {
     OnEnter();
 }
 
-// This check comes too late to keep the user in the edit. It is needed because the program may move
-// the focus without calling AcceptInput().
+// Checks the text if the program has moved the focus without calling AcceptInput(). The edit can't
+// keep the focus any more.
 void TZNCustomEdit::FocusOutEvent(QFocusEvent* e) {
     TGuarded::FocusOutEvent(e);
     if (!entered_ || RemainsFocusWidget(e->reason())) return;
@@ -205,7 +204,7 @@ void TZNCustomEdit::FocusOutEvent(QFocusEvent* e) {
 
 bool TZNCustomEdit::Event(QEvent* e) {
     // The first click into a number, time or date selects all of it, as Tab does. Otherwise, digits
-    // typed behind the old ones would give another valid value. The next click sets the caret.
+    // typed behind the old ones would give another valid value.
     const auto markOldText = [this] {
         if (std::exchange(isOldText_, false) && RejectsLetters() && !hasSelectedText()) selectAll();
     };
@@ -262,7 +261,7 @@ void TZNCustomEdit::KeyPressEvent(QKeyEvent* e) {
 
 void TZNCustomEdit::initStyleOption(QStyleOptionFrame* option) const {
     TGuarded::initStyleOption(option);
-    // DrawBackground() has already drawn the background and the frame.
+    // DrawBackground() has drawn background and frame.
     option->lineWidth = 0;
     option->palette.setColor(QPalette::Base, Qt::transparent);
 }

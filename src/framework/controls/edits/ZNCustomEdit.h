@@ -1,9 +1,8 @@
 // The base class of all edits with one line, and the edits for texts and passwords.
 //
 // An edit refuses wrong keys with a beep. It checks the typed text when the user leaves the edit or
-// runs a command. If the text is invalid, the edit keeps the focus and shows the reason. A value
-// that the user hasn't changed is never parsed from the shown text, because the value may be more
-// precise.
+// runs a command. If the text is invalid, the edit keeps the focus and shows the reason. An
+// unchanged value is never parsed from the shown text, because the value may be more precise.
 #pragma once
 
 #include "framework/controls/GraphicButton.h"
@@ -31,8 +30,8 @@ class TZNCustomEdit : public TGuarded<QLineEdit>, public TZNInputControl, public
 public:
     explicit TZNCustomEdit(QWidget* parent = nullptr);
 
-    // The maximum number of characters that can be typed, or 0 for any number. Qt's own limit would
-    // also cut texts that the program sets.
+    // How many characters can be typed; 0 for any number. Qt's own limit would also cut texts that
+    // the program sets.
     int MaxLength = 0;
     void setMaxLength(int) = delete;
 
@@ -40,7 +39,7 @@ public:
     TEvent<> OnEnter;
     TEvent<> OnExit; // not called if the edit is empty
     // Called before the edit handles a key. If a handler sets the bool to true, the edit ignores
-    // the key. Enter is reported only if the typed text is valid.
+    // the key. Enter is reported only for valid texts.
     TEvent<QKeyEvent*, bool&> OnKeyDown;
 
     void setText(const QString& text); // OnChange may delete the edit
@@ -58,8 +57,8 @@ public:
     virtual void ShowValue() {} // shows the value as text
     bool IsNull() const override { return text().isEmpty(); }
     bool AcceptInput() override;
-    // Also finds and marks invalid texts that weren't checked before, because the program has set
-    // them or has moved the focus away.
+    // Also checks and marks texts that the program has set, or from which it has moved the focus
+    // away.
     bool IsFormatFehler() override;
 
     QSize sizeHint() const override;
@@ -67,20 +66,18 @@ public:
 
 protected:
     virtual QChar MapTypedChar(QChar c) const { return c; } // may replace the typed character
-    // Returns whether the character may be typed at the caret.
+    // Whether the character may be typed at the caret.
     virtual bool CheckKey(QChar c) { return true; }
     virtual bool CheckText() { return true; } // parses the text into the value
     virtual QString TextError() const;        // why CheckText() has failed
 
-    // Returns the text as it would be after typing the character at the caret.
     QString TextAfterTyping(QChar c) const;
     int CaretPosition() const; // where a typed character is inserted
     // Shows the text that stands for the current value.
     void ShowValueText(const QString& text);
     // Returns whether the user or the program has changed the text since the value was shown.
     bool IsTextChanged() const { return text() != valueText_; }
-    // The text that is shown while the edit doesn't have the focus, such as the value with its
-    // unit.
+    // The text that is shown without the focus, such as the value with its unit.
     virtual QString DisplayText() const { return text(); }
     virtual bool ShowsDisplayText() const { return !hasFocus(); }
 
@@ -103,8 +100,8 @@ private:
     bool RejectLength();
     bool RejectText();
 
-    // Delays OnChange until the end of the scope. Qt still uses the edit after it has reported a
-    // change, but handlers of OnChange may delete the edit.
+    // Delays OnChange until the end of the scope. Qt uses the edit after it has reported a change,
+    // but handlers may delete the edit.
     class TDeferredChange {
     public:
         explicit TDeferredChange(TZNCustomEdit* edit) : edit_(edit) { edit->deferrals_++; }
@@ -128,7 +125,7 @@ public:
     using TZNCustomEdit::TZNCustomEdit;
 };
 
-// An edit for passwords. It shows the typed text while its button is pressed.
+// An edit for passwords. Its button shows the text while it is pressed.
 class TZNPasswordEdit : public TZNCustomEdit {
 public:
     explicit TZNPasswordEdit(QWidget* parent = nullptr);

@@ -13,9 +13,8 @@ int FullYear(int year, qsizetype digits) {
     return year < first ? year + 100 : year;
 }
 
-// Parses a date. Day, month and year have the order of the system's short date format, and the
-// current year may be left out. If the text contains points and that format doesn't, the order is
-// day, month, year.
+// Parses a date in the order of the system's short date format. The current year may be left out.
+// If the text contains points and that format doesn't, the order is day, month, year.
 QDate ParseDate(const QString& text) {
     static const QRegularExpression noDigits("[^0-9]+");
     const QStringList parts = text.split(noDigits, Qt::SkipEmptyParts);
@@ -77,7 +76,7 @@ public:
         ShowMonth();
     }
 
-    // Opens the calendar below the control, or above it if there is too little room on the screen.
+    // Opens the calendar below the control, or above it if there is no room.
     void PopupAt(const QWidget* control) {
         adjustSize();
         const QRect screen = control->screen()->availableGeometry();

@@ -3,8 +3,7 @@
 
 #include "framework/controls/edits/ZNCustomEdit.h"
 
-// A calendar button that goes one month back or forward, or one year if it is `large`. A large
-// button has a double arrow.
+// A calendar button that goes back or forward by a month, or by a year if it is `large`.
 class TZNCalButton : public TZNGraphicButton {
 public:
     TZNCalButton(QWidget* parent, bool forward, bool large);

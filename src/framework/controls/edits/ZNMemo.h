@@ -8,7 +8,7 @@ public:
     explicit TZNMemo(QWidget* parent = nullptr);
 };
 
-// A control for several lines that looks and behaves like the edits.
+// A memo that looks and behaves like the edits.
 class TZNMemoEdit : public TZNMemo, public TZNInputControl {
 public:
     explicit TZNMemoEdit(QWidget* parent = nullptr);

@@ -120,8 +120,8 @@ bool TZNCurrencyEdit::CheckKey(QChar c) {
     return typed.size() == 1 || !Parse(typed).isNull();
 }
 
-// Refuses more decimals than Decimal. The point types the decimal separator, so "1.234,50" becomes
-// "1,23450", and rounding that would give a much smaller amount.
+// Refuses too many decimals instead of rounding. The point key types the decimal separator, so
+// "1.234,50" becomes "1,23450".
 bool TZNCurrencyEdit::CheckText() {
     return HasAtMostDecimals(text(), Decimal) && TZNNumberEdit::CheckText();
 }

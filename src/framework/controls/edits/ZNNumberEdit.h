@@ -3,22 +3,20 @@
 
 #include "framework/controls/edits/ZNCustomEdit.h"
 
-// These functions use the number format of the user's system. ParseLocaleNumber accepts no
-// thousands separators.
+// ParseLocaleNumber accepts no thousands separators.
 std::optional<double> ParseLocaleNumber(const QString& text);
 bool HasAtMostDecimals(const QString& text, int maxDecimals);
 QString FormatLocaleNumber(double value, int decimals, bool grouped = false);
 QChar MapDecimalKey(QChar typed); // replaces point and comma by the decimal separator
 
-// The base class of both edits. A value is a number, or Null, which is QVariant(). VarToInt and
-// VarToFloat (AllgemeinText.h) convert a value to a number.
+// The base class of both edits. A value is a number, or Null, which is QVariant().
 class TZNNumberEdit : public TZNCustomEdit {
 public:
     using TZNCustomEdit::TZNCustomEdit;
 
     bool NegativErlaubt = false;
 
-    // Returns the value, also while it is being typed. Returns Null if the text is no number.
+    // Returns the value, also while it is being typed; Null if the text is no number.
     QVariant Value() const;
     void SetValue(const QVariant& value);
 
@@ -32,10 +30,10 @@ protected:
     virtual QVariant Parse(const QString& text) const = 0;
     virtual QVariant Clamp(const QVariant& value) const = 0;
     virtual QString Format(const QVariant& value) const = 0;
-    // Returns whether the sign may be typed at the caret. It may only be the first character.
+    // Returns whether the sign would be the first character.
     bool CanTypeSign(QChar sign) const;
-    // Selects the whole number. Qt would select only the digits before the decimals, and typing
-    // 45,50 would then give 4550,00.
+    // Selects the whole number. Qt would select only the part before the decimals, and 45,50 would
+    // become 4550,00.
     void MouseDoubleClickEvent(QMouseEvent* e) override;
 
 private:
@@ -46,8 +44,7 @@ class TZNIntegerEdit : public TZNNumberEdit {
 public:
     using TZNNumberEdit::TZNNumberEdit;
 
-    // A value outside the limits is replaced by the nearer limit. If both are equal, there are no
-    // limits.
+    // The limits of the value. If both are equal, there is no limit.
     int MinValue = 0;
     int MaxValue = 0;
     bool CheckBereich(int min, int max) const; // false if there is no value

@@ -1,5 +1,5 @@
-// Combo boxes for settings that many windows have. They add their entries themselves. Settings
-// files store the index of the selected entry.
+// Combo boxes for settings that many windows have. Settings files store the index of the selected
+// entry.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -22,8 +22,8 @@ public:
 
     TWKZeitFormat WKZeitFormat() const { return static_cast<TWKZeitFormat>(currentIndex()); }
     void SetWKZeitFormat(TWKZeitFormat format) { setCurrentIndex(format); }
-    // A time of day needs a format with hours. If the selected format has none, selects the same
-    // format with hours and returns false.
+    // Returns whether the format has hours, as a time of day needs. If not, selects the same format
+    // with hours.
     bool CheckAbsolutFormat();
 };
 

@@ -1,4 +1,4 @@
-// An edit for a number, with buttons that increase and decrease it. The arrow keys do the same.
+// An edit for a number that buttons and the arrow keys increase and decrease.
 #pragma once
 
 #include "framework/basics/ZNML.h"
@@ -21,8 +21,7 @@ public:
     // Allows changes only by the buttons and the arrow keys.
     void SetStepOnly(bool stepOnly);
 
-    // A word in front of the number or behind it: "Strecke 3", "100 %". MLTranslateForm translates
-    // it.
+    // Sets a word beside the number: "Strecke 3", "100 %". MLTranslateForm translates it.
     void SetPrefix(const QString& prefix, bool behind = false);
     // Shows both buttons at the right, one above the other, instead of one at each end.
     void SetUpDownLayout(bool upDown);

@@ -51,8 +51,7 @@ bool TZNWKZeitEdit::CheckKey(QChar c) {
 }
 
 // Returns whether the minutes or seconds of a time of day have only one digit. Such a time is
-// ambiguous: 10.5 may mean 10.50, and 11.2.13 may mean 11.20.13. A single digit for tenths doesn't
-// count.
+// ambiguous: 10.5 may mean 10.50.
 static bool IsDigitMissing(const QString& text) {
     static const QRegularExpression lone("^\\d{1,2}(\\D\\d\\d)?\\D\\d(\\D|$)");
     return lone.match(text).hasMatch();
@@ -72,9 +71,7 @@ bool TZNWKZeitEdit::CheckText() {
     return wert.has_value();
 }
 
-// Users often type "10" for ten o'clock, or 103105 on a keypad. The error text then proposes the
-// time with separators. For other texts, such as the running time of a stopwatch, it gives an
-// example.
+// If the user has typed "10" for ten o'clock, or 103105, proposes the time with separators.
 QString TZNWKZeitEdit::TextError() const {
     if (!absolut_) return TZNCustomEdit::TextError();
     QString zeit = text();

@@ -8,8 +8,8 @@ class TZNWKZeitEdit : public TZNCustomEdit {
 public:
     using TZNCustomEdit::TZNCustomEdit;
 
-    // The time in 1/100 s since the zero time, or Zeit::Keine if the edit is empty. A typed time
-    // counts immediately. While the text can't be read, the previous time counts.
+    // The time in 1/100 s since the zero time, or Zeit::Keine if the edit is empty. While the text
+    // can't be read, the previous time counts.
     int Wert() const;
     void SetWert(int wert);
 

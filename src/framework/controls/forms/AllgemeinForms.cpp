@@ -16,8 +16,7 @@ QRect WorkArea(const QWidget* window) {
 }
 
 void CenterOnArea(const QRect& area, QWidget* form, int minTop = 0, int maxBottom = INT_MAX) {
-    // Until a window is shown, Qt doesn't know its frame, and frameGeometry() may be smaller than
-    // the window itself.
+    // Before a window is shown, frameGeometry() may be smaller than the window itself.
     const QSize size = form->frameGeometry().size().expandedTo(form->size());
     const int left = area.x() + (area.width() - size.width()) / 2;
     const int top = area.y() + (area.height() - size.height()) / 2;
@@ -67,8 +66,8 @@ void CenterFormOnMonitor(QWidget* form, int monitor) {
 
 TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark) {
     if (!owner || !owner->isVisible()) return {};
-    // The layer is a part of the owner's window. A separate window would be opaque on desktops that
-    // can't blend windows.
+    // The layer is a part of the owner's window, because a separate window would be opaque on some
+    // desktops.
     TFormPtr<QWidget> layer(new QWidget(owner->window()));
     layer->setObjectName("Layer");
     QPalette colors;

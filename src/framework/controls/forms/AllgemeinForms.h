@@ -1,5 +1,4 @@
-// Small functions for windows: positions, the grey layer over the owner of a dialog, and the wait
-// cursor.
+// Small functions for windows.
 #pragma once
 
 #include "framework/controls/forms/Forms.h"
@@ -9,29 +8,28 @@ class TZNGraphicButton;
 
 // --- Positions ---
 
-// Centres the form on its owner, or else on the main window, or else on the screen. The form is
-// never moved beyond the left or upper edge of the screen. On the main window, it also stays below
-// the title bar and above the lower edge of the screen.
+// Centres the form on its owner, or else on the main window or the screen, but never beyond the
+// left or upper edge of the screen. On the main window, it also stays below the title bar.
 void CenterDlgForm(QWidget* form);
 void CenterFormOnMonitor(QWidget* form, int monitor); // -1 is the monitor of the main window
 
-// Covers the owner's window with a half-transparent grey layer. Keep the result as long as a dialog
-// is open. It is null if the owner is null or invisible.
+// Covers the owner's window with a half-transparent grey layer until the result is deleted. Returns
+// null if the owner is null or invisible.
 TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark);
 
 // --- Waiting ---
 
-// Processes the waiting events. Objects that the caller uses may be deleted meanwhile.
+// Processes the waiting events, which may delete objects that the caller uses.
 void ProcessMessages();
 void Delay(int milliseconds); // processes events meanwhile
 
-// Show the wait cursor until CursorNormal() is called. Both functions process paint events, timers
-// and posted calls, but input of the user is handled later.
+// CursorWait shows the wait cursor until CursorNormal is called. Both process all waiting events
+// except user input.
 void CursorWait();
 void CursorNormal();
 
-// Shows the wait cursor until the end of the scope, and then restores the previous one. A dialog
-// that may open while its caller waits passes false, and so shows the normal cursor.
+// Shows the wait cursor, or with `wait` false the normal one, until the end of the scope. Dialogs
+// that may open while their caller waits pass false.
 class TWaitCursor {
 public:
     explicit TWaitCursor(bool wait = true);
@@ -45,12 +43,11 @@ private:
 
 // --- Between windows ---
 
-// Shows the picture of the button that opened a dialog as the dialog's icon. The dialog then keeps
-// this icon.
+// Gives the dialog the picture of the button that opened it as its permanent icon.
 void CopyFormIcon(const TZNGraphicButton* button, QWidget* form);
 
 // If a grid refuses the value of an edit, the edit loses its selection. PostEditSelection sends the
-// current selection to the form. The form calls RestoreEditSelection when the grid has finished.
+// selection to the form, which restores it when the grid has finished.
 void PostEditSelection(QWidget* form, QLineEdit* edit);
 void RestoreEditSelection(const TRestoreSelectionMsg& message);
 

@@ -3,9 +3,8 @@
 
 #include <functional>
 
-// Holds one handler. While it runs, a handler may replace itself or delete the control that has the
-// event. Exceptions aren't caught here: events from Qt are guarded already, and program code that
-// causes an event gets the exceptions of its handler.
+// Holds one handler, which may replace itself or delete the control while it runs. Exceptions go to
+// the code that causes the event. Events from Qt are guarded already.
 template <class... Args>
 class TEvent {
 public:

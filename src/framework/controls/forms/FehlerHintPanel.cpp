@@ -9,8 +9,7 @@ constexpr int MostCovered = 4; // pixels of the control: its frame and the room 
 constexpr int ButtonRoom = 24; // for a button at the right end of an edit
 
 // Returns whether the error text at `place` would hide another field, or a caption in the same row.
-// The text stays when the user goes to another field, and would seem to belong to the field whose
-// caption it hides. Fields as high as a list don't count, because enough of them stays visible.
+// Fields as high as a list don't count, because enough of them stays visible.
 bool WouldHideField(const QWidget& box, const QRect& place, const QWidget& faultyField) {
     const QRect faultyRect(faultyField.mapTo(&box, QPoint()), faultyField.size());
     const auto fields = box.findChildren<QWidget*>();
@@ -30,8 +29,7 @@ bool WouldHideField(const QWidget& box, const QRect& place, const QWidget& fault
     });
 }
 
-// Returns other positions for the error text: beside the control, in its empty right end, and above
-// it.
+// Returns positions beside the control, in its empty right end, and above it.
 std::vector<QPoint> AlternativePositions(const QWidget& control, const QRect& place,
                                          QSize textSize) {
     const int middle = place.center().y() - textSize.height() / 2;
@@ -57,8 +55,8 @@ TZNFehlerHintPanel::TZNFehlerHintPanel(QWidget* parent, QWidget* control)
 void TZNFehlerHintPanel::ShowFehlerText(const QString& text) {
     if (!control_) return;
     QRect place = control_->geometry();
-    // Tries the enclosing widgets from the inside out. In one that is hardly higher than the
-    // control, the text would cover the faulty input. In a full one, it would cover another field.
+    // Tries the enclosing widgets from the inside out, until the text covers neither the faulty
+    // input nor another field.
     for (QWidget* box = control_->parentWidget(); box; box = box->parentWidget()) {
         if (box != parentWidget()) setParent(box);
         ActivateHintFromRect(place, text, false, true);
@@ -111,8 +109,7 @@ void TZNFehlerHintPanel::ActivateHintFromRect(const QRect& rect, const QString& 
         top = autoOnTop && above >= -(size.height() / 2) ? above : lowest;
     }
     int left = rect.left() + 1;
-    // In a bar with a single line, the text would hide the faulty input. So it is shown beside the
-    // control.
+    // In a bar with a single line, the text would hide the faulty input.
     const bool isBar = autoOnTop && room.height() < 2 * size.height();
     if (isBar && rect.right() + size.width() + EdgeDistance < room.width()) {
         left = rect.right() + EdgeDistance;
@@ -134,7 +131,7 @@ void TZNFehlerHintPanel::PaintEvent(QPaintEvent*) {
                     Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap, LastFehlertext);
 }
 
-// In a grid, the panel covers another row. So a click on the panel also goes to what is below.
+// In a grid, the panel covers another row, so the cell under the panel gets the click too.
 void TZNFehlerHintPanel::MousePressEvent(QMouseEvent* e) {
     HideFehlerText();
     QWidget* const grid = parentWidget();

@@ -1,19 +1,16 @@
-// Steps that the base forms of dialogs, work windows and reports have in common when they open,
-// check their input, and close.
+// Steps with which all forms open, check their input, and close.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
 
-// Runs a step that must not keep a window from opening or closing. An error is only written to the
-// log.
+// Runs a step that must not keep a window from opening or closing. Errors are only logged.
 void RunQuietly(const QObject* form, const std::function<void()>& step);
 
-// Updates all layouts within a panel. While a window is hidden, its layouts don't notice changes in
-// inner panels.
+// Updates all layouts within a panel. In a hidden window, they don't notice changes in inner
+// panels.
 void UpdateLayouts(QWidget* panel);
 
 // Opens the pages and panels that contain the control, scrolls to it, and sets the focus to it.
 void RevealAndFocus(QWidget* control);
-// If the typed text of a control can't be read, sets the focus to the first such control and
-// aborts. The control has already marked the error.
+// If the text in a control can't be read, sets the focus to the first such control and aborts.
 void CheckInputFormats(QWidget* form);

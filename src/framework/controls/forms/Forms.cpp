@@ -10,7 +10,7 @@
 
 namespace {
 
-// The exit code of a modal loop that was ended by its form. Any other code means that the program
+// The exit code of a modal loop that its form has ended. Any other code means that the program
 // ends.
 constexpr int EndOfForm = 1000;
 
@@ -29,8 +29,8 @@ bool IsPrintableKey(const QKeyEvent& e) {
            e.text().front().isPrint();
 }
 
-// Passes keys to the form before the focused control gets them. If the first click of a double
-// click opens or uncovers another window, keeps the second click from that window.
+// Passes keys to the form before the focused control gets them. Also keeps the second click of a
+// double click from a window that the first click has opened.
 class TKeyPreview : public QObject {
 public:
     static void Install() {
@@ -49,8 +49,8 @@ private:
             typing = {};
             if (control) pressedWindow_ = control->window()->windowHandle();
         }
-        // The second click is refused at the QWindow, because Qt moves the focus before a control
-        // gets the click. Some controls have a QWindow of their own, so the outermost one counts.
+        // Refuses the second click at the outermost QWindow, because Qt moves the focus before a
+        // control gets the click.
         if (e->type() == QEvent::MouseButtonDblClick && receiver->isWindowType()) {
             auto* window = static_cast<const QWindow*>(receiver);
             while (window->parent()) window = window->parent();
@@ -58,8 +58,8 @@ private:
         }
         const bool isKeyDown = e->type() == QEvent::KeyPress;
         if (!control || (!isKeyDown && e->type() != QEvent::KeyRelease)) return false;
-        // If a control doesn't handle a key, Qt sends the key on to the control's parents. The form
-        // gets it only once.
+        // If a control doesn't handle a key, Qt sends it on to the parents. The form gets it only
+        // once.
         QWidget* focused = control->window()->focusWidget();
         if (control != (focused ? focused : control->window())) return false;
         auto* form = dynamic_cast<TZNForm*>(control->window());
@@ -122,9 +122,8 @@ int TZNForm::ShowModal() {
     const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // While the previous dialog returns the focus, no window is active for a moment, or the main
-    // window is. Activating the main window when this form closes would cover the form's owner. So
-    // the owner is activated instead.
+    // While the previous dialog closes, no window is active for a moment, or the main window is.
+    // The main window would cover the owner of this form, so the owner is activated instead.
     QWidget* const active = QApplication::activeWindow();
     const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
     const QPointer<QWidget> windowToActivate = isPassing ? Owner() : active;

@@ -1,10 +1,9 @@
-// Forms: windows with functions to override for opening and closing, and with a result.
+// Forms: windows with a result, and with functions to override for opening and closing.
 //
-// A C++ constructor can't call functions that a derived class overrides. So create a form with
-// CreateForm, which runs Construct() after the constructor. Delete it with FreeForm, which runs
-// Destruct() before the destructor. Never use new or delete. Handlers may process events, and the
-// form may be deleted meanwhile: hold it in a QPointer, or in a TFormPtr that deletes it at the end
-// of the scope.
+// Never use new or delete. CreateForm runs Construct() after the constructor, and FreeForm runs
+// Destruct() before the destructor, so that both can call overridden functions. Handlers may
+// process events, which may delete the form: hold it in a QPointer, or in a TFormPtr that deletes
+// it at the end of the scope.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"
@@ -27,24 +26,22 @@ class TZNForm : public TGuarded<QWidget> {
 public:
     ~TZNForm() override;
 
-    // The window from which the form was opened. Null if there was none or it has been deleted.
+    // The window from which the form was opened, or null.
     QWidget* Owner() const { return owner_; }
 
     // The number that names the window's settings file and help page.
     int HelpContext = 0;
 
-    // Shows the form in front of all others until it is closed, and returns its result. If the user
-    // closes the form without a result, or the form or the program ends, the result is mrCancel.
+    // Shows the form in front of all others until it closes, and returns its result. The result is
+    // mrCancel if the form or the program ends without another one.
     virtual int ShowModal();
     bool IsModalLoop() const { return loop_ != nullptr; }
-    // Setting any result except mrNone closes a modal form as soon as the current handler has
-    // returned.
+    // Setting any result except mrNone closes a modal form after the current handler.
     int ModalResult() const { return modalResult_; }
     void SetModalResult(int result);
 
-    // Closes the form like the window's close button. Returns false if the form refuses. For a
-    // modal form it always returns true, because the form decides later, after its handlers have
-    // returned.
+    // Closes the form like the window's close button. Returns false if the form refuses. A modal
+    // form always returns true, because it decides later.
     bool Close();
 
     // Get the keys before the focused control does. Return true to keep a key from the control.
@@ -54,10 +51,10 @@ public:
 protected:
     explicit TZNForm(QWidget* owner, Qt::WindowFlags flags = Qt::Window);
 
-    // The second part of the construction. Base forms call their own virtual functions here. If it
-    // throws, CreateForm frees the form and rethrows the exception.
+    // Runs after the constructor and may call virtual functions. If it throws, CreateForm frees the
+    // form and rethrows the exception.
     virtual void Construct() {}
-    // The first part of the destruction. It runs exactly once, however the form ends.
+    // Runs exactly once before the destructor, however the form ends.
     virtual void Destruct() {}
 
     virtual void FormCloseQuery(bool& canClose) {}
@@ -85,8 +82,8 @@ private:
     bool destructed_ = false;
 };
 
-// Creates a form. If nobody frees it earlier, it is deleted together with its owner. If `owner` is
-// a control, the control's window becomes the owner.
+// Creates a form, which is deleted at the latest with its owner. If `owner` is a control, the
+// control's window becomes the owner.
 template <class Form, class... Args>
 Form* CreateForm(QWidget* owner, Args&&... args) {
     auto* form = new Form(owner ? owner->window() : nullptr, std::forward<Args>(args)...);
@@ -94,8 +91,8 @@ Form* CreateForm(QWidget* owner, Args&&... args) {
     return form;
 }
 
-// Hides a window, and deletes it after its handlers have returned. Before that, runs Destruct() of
-// a form and of all forms that it owns. Accepts any window, and null.
+// Hides a window, runs Destruct() of the form and of all forms that it owns, and deletes the window
+// after its handlers have returned. Accepts any window, and null.
 void FreeForm(QWidget* form);
 
 // A pointer that frees its window at the end of the scope:
@@ -122,7 +119,7 @@ private:
     QPointer<Window> window_;
 };
 
-// The program's main window. Null until SetMainForm() has been called.
+// Null until SetMainForm() has been called.
 QWidget* MainForm();
 void SetMainForm(QWidget* form);
 // The window in which the user is working, or else the main window.

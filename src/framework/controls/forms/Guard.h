@@ -1,13 +1,11 @@
-// Keeps exceptions out of Qt. An exception that passes through Qt would leave Qt's state
-// inconsistent or end the program.
+// Keeps exceptions out of Qt, where they would leave an inconsistent state or end the program.
 //
-// So all program code that Qt calls is guarded. EAbort, the silent abort, ends the action without a
-// message. Any other exception goes to the program's error handler. Then Qt continues. Connect
-// signals with Connect(), post later calls with PostCall(), and derive controls from TGuarded
-// (GuardedWidget.h), which guards their event handlers.
+// All program code that Qt calls is guarded: EAbort ends the action without a message, and any
+// other exception goes to the program's error handler. Connect signals with Connect(), post later
+// calls with PostCall(), and derive controls from TGuarded (GuardedWidget.h).
 //
-// An abort therefore ends only the handler that Qt has called, not the program code that caused the
-// event. Code that moves the focus must check afterwards whether the focus has really moved.
+// An abort ends only the handler that Qt has called, not the program code that caused the event.
+// Code that moves the focus must check afterwards whether the focus has really moved.
 #pragma once
 
 #include <QObject>
@@ -18,9 +16,8 @@
 #include <exception>
 #include <functional>
 
-// Gets every exception except silent aborts. While the handler runs, for example with an open
-// message box, further errors are only written to the log. Without a handler, all errors are only
-// written there.
+// Gets every exception except silent aborts. Errors are only logged if there is no handler, or
+// while it runs, for example with an open message box.
 using TErrorHandler = std::function<void(std::exception_ptr error)>;
 void SetErrorHandler(TErrorHandler handler);
 QString ErrorText(std::exception_ptr error); // the text for the user
@@ -28,7 +25,7 @@ QString ErrorText(std::exception_ptr error); // the text for the user
 // Handles the current exception. Call it in a catch block.
 void HandleException() noexcept;
 
-// Runs the code. Returns false if it has thrown an exception.
+// Runs the code. Returns false if it throws.
 template <std::invocable Code>
 bool Guarded(Code&& code) noexcept {
     try {
@@ -40,7 +37,7 @@ bool Guarded(Code&& code) noexcept {
     }
 }
 
-// Wraps a handler so that Qt can call it. The handler may take fewer arguments than the signal has.
+// Wraps a handler so that Qt can call it. It may take fewer arguments than the signal has.
 template <class Handler>
 class TGuardedHandler {
 public:
@@ -56,8 +53,8 @@ private:
     Handler handler_;
 };
 
-// Connects a signal with a guarded handler. Use it for all signals. The connection ends when
-// `context` is deleted; this is usually the window that the handler uses.
+// Connects a signal with a guarded handler until `context` is deleted, which is usually the window
+// that the handler uses.
 template <class Sender, class Signal, class Handler>
 QMetaObject::Connection Connect(const Sender* sender, Signal signal, const QObject* context,
                                 Handler handler, Qt::ConnectionType type = Qt::AutoConnection) {
@@ -65,7 +62,7 @@ QMetaObject::Connection Connect(const Sender* sender, Signal signal, const QObje
                             type);
 }
 
-// Runs the code later on the context's thread, after the events that are waiting now. If the
-// context is deleted before, the code doesn't run. Worker threads report their results with it.
+// Runs the code on the context's thread, after the events that are waiting now. If the context is
+// deleted before, the code doesn't run.
 void PostCall(QObject* context, std::function<void()> code);
 void PostCallAfter(QObject* context, int milliseconds, std::function<void()> code);

@@ -1,8 +1,7 @@
 // The base class of all controls and forms: a Qt widget whose event handlers are guarded (Guard.h).
 //
-// Override the handlers that begin with a capital letter, such as MousePressEvent instead of
-// mousePressEvent. Qt's own handlers are final. If a handler throws, the exception is handled here,
-// and the event counts as handled.
+// Override the handlers that begin with a capital letter, such as MousePressEvent. Qt's own are
+// final. If a handler throws, the event counts as handled.
 //
 // These classes have no meta object of their own, so findChild() can't find them by type. Call
 // FindPart().
@@ -63,8 +62,7 @@ protected:
     virtual bool Event(QEvent* e) {
         return QtBase::event(e);
     }
-    // Gets the events of objects that this widget watches. Returns true to keep an event from the
-    // watched object.
+    // Gets the events of objects that this widget watches. Returns true to keep an event from them.
     virtual bool EventFilter(QObject* watched, QEvent* e) {
         return QtBase::eventFilter(watched, e);
     }
@@ -89,7 +87,7 @@ private:
     }
 };
 
-// The base class of scroll areas. ViewportEvent() gets the events of the part that scrolls.
+// Scroll areas. ViewportEvent() gets the events of the part that scrolls.
 template <class QtBase>
 class TGuardedArea : public TGuarded<QtBase> {
 public:
@@ -114,7 +112,7 @@ Control* Named(const char* name, Control* control) {
     return control;
 }
 
-// Returns the object with this name and type within a window, or null if there is none.
+// Returns the object with this name and type within a window, or null.
 template <class Part = QWidget>
 Part* FindPart(const QObject* form, const QString& name) {
     if (!form) return nullptr;

@@ -6,8 +6,7 @@
 
 namespace {
 
-// Returns the control that would get the focus from a click on `clicked`. Searches in the same way
-// as Qt.
+// Returns the control to which Qt would move the focus on a click on `clicked`.
 const QWidget* FindFocusTarget(const QWidget* clicked) {
     for (const QWidget* control = clicked; control; control = control->parentWidget()) {
         if (control->hasFocus()) return nullptr;
@@ -58,9 +57,8 @@ private:
         }
     }
 
-    // Asks the focused control to accept its input. Returns true if the event must be discarded,
-    // because the control refuses or the event's receiver has been deleted. With `evenIfWrong`, a
-    // refusal doesn't count.
+    // Asks the focused control to accept its input. Returns true if the control refuses (unless
+    // `evenIfWrong`), or if the event's receiver has been deleted meanwhile.
     static bool IsInputRejected(const QObject* receiver, bool evenIfWrong = false) {
         auto* control = dynamic_cast<ILeaveCheck*>(QApplication::focusWidget());
         if (!control) return false;
@@ -69,15 +67,15 @@ private:
         return !remainingReceiver || !(mayLeave || evenIfWrong);
     }
 
-    // Returns whether a key leaves the edit. Some of these keys are commands that forms handle
-    // before the edit gets them. Help and Esc always work.
+    // Returns whether a key leaves the edit or may be a command of the form. Help and Esc always
+    // work.
     static bool IsLeavingKey(int key) {
         return key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Return ||
                key == Qt::Key_Enter || (key >= Qt::Key_F2 && key <= Qt::Key_F12);
     }
 
-    // Checks a click when it reaches the window, because Qt moves the focus before the control gets
-    // the click.
+    // Checks a click when it reaches the window. Qt moves the focus before the control gets the
+    // click.
     static bool IsClickRejected(const QObject* receiver, const QMouseEvent& e) {
         const QWidget* focused = QApplication::focusWidget();
         if (!focused || QApplication::activePopupWidget()) return false;
@@ -96,8 +94,7 @@ private:
 } // namespace
 
 ILeaveCheck::ILeaveCheck() {
-    // Installs the filter again for each control, so that it runs before the filter that passes
-    // keys to the forms.
+    // Installs the filter again for each control, so that it runs before the filter of the forms.
     qApp->installEventFilter(TLeaveFilter::Instance());
 }
 

@@ -1,17 +1,16 @@
 // Controls that can refuse to lose the focus.
 //
-// Qt reports a lost focus only afterwards. So an event filter of the application asks the focused
-// control before a click, Tab, Enter or a shortcut takes effect. If the control refuses, the event
-// is discarded. Buttons that don't take the focus always work, but the typed text is accepted or
-// marked as wrong before.
+// Qt reports a lost focus only afterwards. So an event filter asks the focused control before a
+// click, Tab, Enter or a shortcut takes effect, and discards the event if the control refuses.
+// Buttons that don't take the focus always work, after the typed text was accepted or marked as
+// wrong.
 #pragma once
 
 class QWidget;
 
 class ILeaveCheck {
 public:
-    // Accepts the typed text as the new value. If the text is wrong, shows the error and returns
-    // false.
+    // Accepts the typed text as the new value, or shows an error and returns false.
     virtual bool AcceptInput() = 0;
 
 protected:
@@ -19,5 +18,4 @@ protected:
     ~ILeaveCheck() = default;
 };
 
-// Returns the control that had the focus before the current one.
 QWidget* PreviousFocusWidget();

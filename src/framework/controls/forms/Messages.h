@@ -15,7 +15,7 @@ public:
 
     const int Number;
 
-    // Returns the message as a `Message`, or null if it has another type.
+    // Returns null if the message has another type.
     template <class Message>
     Message* As() {
         return dynamic_cast<Message*>(this);
@@ -29,15 +29,15 @@ public:
     TZNMessageOf() : TZNMessage(TheNumber) {}
 };
 
-// Delivers a message immediately. Receivers can store answers in the message. Does nothing if
-// `receiver` is null.
+// Delivers a message immediately. Receivers can store answers in it. Does nothing if `receiver` is
+// null.
 void SendMsg(QObject* receiver, TZNMessage& message);
 inline void SendMsg(QObject* receiver, TZNMessage&& message) {
     SendMsg(receiver, message);
 }
 
-// Delivers a message from the event loop, after the current handlers have returned or when they
-// process events. If the receiver is deleted before, the message is discarded.
+// Delivers a message later, from the event loop. If the receiver is deleted before, the message is
+// discarded.
 void PostMsg(QObject* receiver, std::unique_ptr<TZNMessage> message);
 template <class Message, class... Args>
 void PostMsg(QObject* receiver, Args&&... args) {
@@ -56,15 +56,15 @@ struct TRestoreSelectionMsg : TZNMessageOf<0x403> {
 // Makes a work window filter the grid's focused column by its focused value.
 struct TColumnFilterMsg : TZNMessageOf<0x404> {};
 
-// A new work window has become visible. This message is sent, not posted.
+// A new work window has become visible. Sent, not posted.
 struct TAfterVisibleMsg : TZNMessageOf<0x408> {};
 
-// Closes the receiver's open sub-menus. The main window then also closes those of the active
-// window, or with `allWindows` those of all windows.
+// Closes the receiver's open sub-menus. The main window also closes those of the active window, or
+// with `allWindows` of all windows.
 struct TCloseSubMenusMsg : TZNMessageOf<0x410> {
     explicit TCloseSubMenusMsg(bool allWindows = false) : AllWindows(allWindows) {}
     bool AllWindows;
 };
 
-// The dialog has got the icon of the button that opened it, and must keep this icon.
+// The dialog must keep its icon, which comes from the button that opened it.
 struct TIconLockedMsg : TZNMessageOf<0x417> {};

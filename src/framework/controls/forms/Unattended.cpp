@@ -37,7 +37,7 @@ void ReportUnattendedError(std::exception_ptr error) {
     } catch (const EAbort&) {
         ReportUnattendedError(QString());
     } catch (const EDatabaseError& databaseError) {
-        // Calls ReportUnattendedError() with the usual text of the error.
+        // Calls ReportUnattendedError() with the usual text.
         ShowDatabaseError(nullptr, databaseError, {});
     } catch (...) {
         ReportUnattendedError(ErrorText(error));

@@ -33,8 +33,8 @@ struct TOutcome {
     explicit operator bool() const { return Ok; }
 };
 
-// The usual time to wait for a lock. A short write of another PC ends within this time, and users
-// don't notice the pause. If you need another time, give it a name and a reason.
+// The usual time to wait for a lock: enough for a short write of another PC, and too short for
+// users to notice.
 constexpr std::chrono::milliseconds LockWait{200};
 
 // Never throws. The outcome also contains errors that the work has reported and then handled
@@ -51,8 +51,8 @@ inline bool IsUnattended() {
 void ReportUnattendedError(const QString& error, bool isLocked = false);
 void ReportUnattendedError(std::exception_ptr error);
 
-// Put it around an event loop. The events in this loop don't belong to the unattended work that may
-// be running.
+// Put this around an event loop whose events don't belong to the unattended work that may be
+// running.
 class TAttendedScope {
 public:
     TAttendedScope();

@@ -29,7 +29,7 @@ constexpr TKind Kinds[] = {
     {true, true, true, true, mrNone, 0},  // mdtFrageAbbruchAlle
 };
 
-// The title bar of the box. The box has no system frame, so the user moves it by dragging this bar.
+// The title bar. The box has no system frame, so the user drags this bar to move it.
 class TCaptionBar : public TZNStyledPanel {
 public:
     using TZNStyledPanel::TZNStyledPanel;
@@ -64,8 +64,7 @@ protected:
     }
 
 private:
-    // With its flags, drawText breaks lines either between words or anywhere. Only QTextLayout does
-    // both.
+    // drawText breaks lines either between words or anywhere. Only QTextLayout does both.
     QString Wrapped(int width) const {
         QTextOption option;
         option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
@@ -83,8 +82,8 @@ private:
     }
 };
 
-// In native texts, two backslashes and "n" are a line break. This function keeps them in computer
-// names such as \\netz.
+// In native texts, two backslashes and "n" are a line break, except in computer names such as
+// \\netz.
 QString Translated(QString text) {
     static const QRegularExpression computer(R"((^|[\s"'(])\\\\(?=n))");
     const QChar joiner(0x2060);
@@ -205,8 +204,8 @@ void TZNMessageDlgForm::AdjustLayout() {
     const int buttonsWidth = rowWidth(std::max(2, count));
     const int usualWidth = rowWidth(std::max(3, count));
 
-    // If the text is wider than the buttons but narrower than the usual width, the box gets the
-    // width of the text.
+    // If the text is wider than the buttons but narrower than usual, the box is as wide as the
+    // text.
     auto* text = static_cast<TWrappedLabel*>(lblText);
     const int besideText = 2 * IconMargin + imgIcon->width() + 2 * TextMargin;
     const int textWidth = text->SizeFor(QWIDGETSIZE_MAX).width() + besideText;
@@ -233,7 +232,7 @@ void TZNMessageDlgForm::ShowNonModal() {
     btn_OK->OnClick = [this] { FreeForm(this); };
     ApplyMsgDlgTyp();
     AdjustLayout();
-    // In the corner, the box hides as little as possible of the user's work.
+    // In the corner, the box hides the least of the user's work.
     const QRect work = Owner()->frameGeometry() & Owner()->screen()->availableGeometry();
     move(work.bottomRight() - rect().bottomRight());
     show();
@@ -270,7 +269,7 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     }
 }
 
-// Answers a message box while no user is present. The answer never agrees to anything.
+// The answer never agrees to anything.
 static int AnswerUnattended(TZNMsgDlgTyp typ, const QString& text) {
     if (typ == mdtMeldung) {
         qInfo().noquote() << text;

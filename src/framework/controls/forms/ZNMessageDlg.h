@@ -1,8 +1,7 @@
-// The program's message box. It translates captions and texts, so pass native ones.
+// The program's message box. It translates captions and texts, so pass native ones. If a text
+// contains names or numbers, translate it before you insert them.
 //
-// If a text contains names or numbers, translate it before you insert them. The box doesn't find
-// the complete text in the text table, and shows it unchanged. If the owner is null or invisible,
-// the window in which the user is working becomes the owner.
+// If the owner is null or invisible, the window in which the user is working becomes the owner.
 #pragma once
 
 #include "framework/controls/GraphicButton.h"
@@ -19,13 +18,12 @@ enum TZNMsgDlgTyp {
     mdtFrageAbbruchAlle, // Yes, No, All or Cancel; without a default
 };
 
-// Shows a box and returns the answer: mrOk, mrCancel, mrYes, mrNo or mrAll. Closing the box gives
-// mrCancel.
+// Returns mrOk, mrCancel, mrYes, mrNo or mrAll. Closing the box gives mrCancel.
 int ZNMsgDlg(QWidget* owner, TZNMsgDlgTyp typ, const QString& caption, const QString& text);
 
 void ShowMeldung(QWidget* owner, const QString& caption, const QString& text);
-// Shows a message beside the work until the user closes it. It doesn't interrupt typing. All unread
-// messages are in the same box. The text must be translated already.
+// Shows a message until the user closes it, without interrupting typing. All unread messages are in
+// the same box. The text must be translated already.
 void ShowNonModalMeldung(QWidget* owner, const QString& caption, const QString& text);
 void ShowFehler(QWidget* owner, const QString& text);
 [[noreturn]] void ShowFehlerAbort(QWidget* owner, const QString& text);
@@ -40,10 +38,10 @@ bool FrageJaNein(QWidget* owner, const QString& caption, const QString& text); /
 bool FrageNein(QWidget* owner, const QString& caption, const QString& text);
 bool FrageIstOK(QWidget* owner, const QString& caption, const QString& text);
 
-// From now on, errors of code below the controls are shown in the message box (ErrorBox.h).
+// Shows errors of code below the controls in the message box (ErrorBox.h).
 void InstallErrorBox();
 
-// The message box itself. Derived boxes add further lines to TextColumn.
+// Derived boxes add further lines to TextColumn.
 class TZNMessageDlgForm : public TZNForm {
 public:
     explicit TZNMessageDlgForm(QWidget* owner);
@@ -59,9 +57,9 @@ protected:
     void Destruct() override;
     bool FormKeyDown(QKeyEvent* e) override;
 
-    // Sets the buttons, the icon and the caption colour for MsgDlgTyp.
+    // Sets the buttons, the icon and the caption colour.
     virtual void ApplyMsgDlgTyp();
-    // Makes the box as wide as its buttons and its text need. Long texts wrap.
+    // Fits the width of the box to its buttons and its text. Long texts wrap.
     virtual void AdjustLayout();
 
     TZNStyledPanel* CaptionText;

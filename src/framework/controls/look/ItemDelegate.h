@@ -32,6 +32,5 @@ private:
     int itemHeight_;
 };
 
-// Draws an icon at the left of `room`, and reduces `room` to the rest, which is for the text. Does
-// nothing if the icon is null.
+// Draws an icon, if any, at the left of `room`, and reduces `room` to the rest, for the text.
 void DrawItemIcon(QPainter& canvas, QRect& room, const QIcon& icon, QSize size);

@@ -1,4 +1,4 @@
-// The base class of all panels. It draws a fill colour, a frame on chosen sides, and a caption.
+// The base class of all panels, with a fill colour, a frame on chosen sides, and a caption.
 #pragma once
 
 #include "framework/basics/ZNML.h"
@@ -16,7 +16,7 @@ public:
     QColor Fill() const { return fill_; }
     void SetFrame(const QColor& color, Qt::Edges sides = AllSides, int width = 1);
 
-    // The caption is drawn unchanged: an "&" marks no keyboard shortcut.
+    // An "&" in the caption marks no keyboard shortcut.
     void SetCaption(const QString& caption);
     QString Caption() const { return caption_; }
     void SetCaptionAlignment(Qt::Alignment alignment);

@@ -15,8 +15,7 @@ QString IconFolder() {
     return ProgramFolder() + "icons/";
 }
 
-// Returns the name of a picture, without folder and extension. The name is empty if the number has
-// no picture.
+// Returns the name of a picture without folder and extension, or an empty text if there is none.
 QString PictureName(const QString& list, int index) {
     static const IniFile lists(IconFolder() + "lists.ini");
     return lists.ReadString(list, QString::number(index));
@@ -46,8 +45,8 @@ int SheetRowOf(const QString& name) {
     return name.isEmpty() ? -1 : static_cast<int>(names.indexOf(name.toUtf8()));
 }
 
-// Returns the sheet with the smallest pictures that have at least this height, or else the sheet
-// with the largest pictures.
+// Returns the sheet with the smallest pictures of at least this height, or else the one with the
+// largest.
 const QImage& SheetFor(int height) {
     static const std::map<int, QString> files = [] {
         std::map<int, QString> result;
@@ -88,8 +87,7 @@ QPixmap RenderPicture(const QString& name, QSize size, double scale) {
     return picture;
 }
 
-// Draws a picture of a list as a QIcon. So Qt's own views and buttons show it as sharp as the
-// program's controls do.
+// Draws a picture of a list as a QIcon, so that it is also sharp in Qt's own views and buttons.
 class TListIconEngine : public QIconEngine {
 public:
     TListIconEngine(const TZNImageList& list, int index) : list_(list), index_(index) {}
@@ -141,7 +139,7 @@ void TZNImageList::Draw(QPainter& canvas, const QRect& rect, int index, double o
     if (picture.isNull()) {
         DrawPlaceholder(canvas, place);
     } else {
-        // The picture must begin at a whole pixel, or it would be blurred.
+        // The picture would be blurred if it didn't begin at a whole pixel.
         const auto roundToPixel = [&](double length) { return std::round(length * scale) / scale; };
         canvas.drawPixmap(QPointF(roundToPixel(place.x()), roundToPixel(place.y())), picture);
     }

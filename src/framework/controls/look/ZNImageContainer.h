@@ -1,8 +1,7 @@
 // The program's icons. There is a list for each purpose, and an icon has a number in its list.
 //
-// The pictures are the SVG files in resources/icons, and lists.ini there gives them their lists and
-// numbers. The build renders them in the sizes of these lists, for all usual screen scales. A
-// number without a picture shows a crossed box.
+// In resources/icons, lists.ini gives the SVG files their lists and numbers. The build renders them
+// for all usual screen scales. A number without a picture shows a crossed box.
 #pragma once
 
 #include <QIcon>
@@ -21,12 +20,11 @@ public:
     const bool IsLarge;
 
     bool HasImage(int index) const;
-    // Draws the picture in the centre of the rectangle. An opacity of 1 is fully opaque.
+    // An opacity of 1 is fully opaque.
     void Draw(QPainter& canvas, const QRect& rect, int index, double opacity = 1) const;
     QIcon Icon(int index) const;
 
-    // The list for high resolutions. Its pictures have twice as many pixels, but the same size on
-    // the window.
+    // The list for high resolutions, with twice as many pixels for the same size on the window.
     const TZNImageList* Large() const { return IsLarge ? this : twin_.get(); }
     const TZNImageList* Normal() const { return IsLarge ? normal_ : this; }
 
@@ -80,8 +78,7 @@ struct TZNImageModul {
     const TZNImageList imlEventor{"imlEventor", {32, 16}};
     const TZNImageList imlKJHeats{"imlKJHeats", {20, 20}};
 
-    // Returns the version of the list that suits the scale: the large one above 1.4, otherwise the
-    // normal one.
+    // Returns the large list if the scale is above 1.4, otherwise the normal one.
     static const TZNImageList* SwitchImageList(const QWidget* form, const TZNImageList* list);
     static const TZNImageList* SwitchImageList(double scaleFactor, const TZNImageList* list);
 };

@@ -81,9 +81,8 @@ public:
     }
 };
 
-// The program's text table also translates Qt's own texts, such as the menu that a right click on
-// an edit opens. Their entries look like "qt_&Copy" and "key_Ctrl". Texts without an entry stay
-// English.
+// Translates Qt's own texts, such as the context menu of edits, with the program's text table.
+// Their entries look like "qt_&Copy" and "key_Ctrl".
 class TQtTexts : public QTranslator {
 public:
     using QTranslator::QTranslator;

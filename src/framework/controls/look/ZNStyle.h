@@ -1,5 +1,5 @@
-// The style of the whole program. It draws Qt's own controls, such as scroll bars, frames and the
-// check marks of lists, in the look of the framework, and shows their texts in the user's language.
+// The style of the whole program. It draws Qt's own controls, such as scroll bars and frames, in
+// the look of the framework, and translates their texts.
 #pragma once
 
 // Call it before the first window is created.
