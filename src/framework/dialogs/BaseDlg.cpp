@@ -130,8 +130,8 @@ void TBaseDlgForm::InitControls() {
     InitFormFonts(this);
 }
 
-// The window's title is already translated. The label gets it here, so that it isn't translated a
-// second time.
+// The window's title is already translated. The label gets it here, so that it isn't translated
+// again.
 void TBaseDlgForm::InitFormCaption() {
     FormCaption = windowTitle();
     FormTitleText->setText(FormCaption);
@@ -152,8 +152,7 @@ QRect TBaseDlgForm::WorkArea() const {
     return (Owner() && !isVisible() ? Owner() : this)->screen()->availableGeometry();
 }
 
-// Makes the dialog at least as large as its content, but not larger than the screen. If the screen
-// is too small, the content scrolls.
+// Makes the dialog as large as its content needs. If the screen is too small, the content scrolls.
 void TBaseDlgForm::FitSize() {
     const QSize room = WorkArea().size() - QSize(ScreenMargin, ScreenMargin);
     if (!scrolls_ && MainLayout->totalMinimumSize().height() > room.height())
@@ -244,13 +243,13 @@ int TBaseDlgForm::ShowModal() {
 }
 
 void TBaseDlgForm::ShowEvent(QShowEvent* e) {
-    // Handles posted messages first, since the caller may just have set the dialog's icon.
+    // Posted messages may set the dialog's icon.
     QCoreApplication::sendPostedEvents(this, TZNMessage::EventType());
     CopyOwnerIcon();
     TZNTitleForm::ShowEvent(e);
     AfterShow();
     if (!focusWidget()) focusNextPrevChild(true);
-    // Selects the text, so that typing replaces it, as after Tab.
+    // Typing replaces the selected text, as after Tab.
     if (auto* edit = qobject_cast<QLineEdit*>(focusWidget())) edit->selectAll();
 }
 
@@ -295,13 +294,13 @@ void TBaseDlgForm::btn_OKClick() {
             if (!self) Abort();
         }
     } catch (...) {
-        // After an error message, the focus returns to the control in which the user was typing.
+        // Returns the focus to the control in which the user was typing.
         if (self && typedIn && focusWidget() == btn_OK) typedIn->setFocus();
         throw;
     }
 }
 
-// Lets the focused edit check its text. If the text is invalid, throws EAbort.
+// Throws EAbort if the text of the focused edit is invalid.
 void TBaseDlgForm::AcceptFocusedInput() {
     auto* edit = dynamic_cast<ILeaveCheck*>(focusWidget());
     if (edit && !edit->AcceptInput()) Abort();
@@ -362,12 +361,12 @@ bool TBaseDlgForm::FormKeyDown(QKeyEvent* e) {
     const bool enter = IsEnter(*e);
     auto* button = enter ? dynamic_cast<TZNGraphicButton*>(focusWidget()) : nullptr;
     if (e->key() == Qt::Key_Escape && btn_Cancel->isVisible()) button = btn_Cancel;
-    // Ignores repeated keys, since the key that opened the dialog may still be held down.
+    // The key that opened the dialog may still be held down.
     if (button && !e->isAutoRepeat()) button->Click();
     return button || e->key() == Qt::Key_Escape;
 }
 
-// If the focused control doesn't use Enter, the key arrives here and clicks OK.
+// Enter arrives here if the focused control doesn't use it, and clicks OK.
 void TBaseDlgForm::KeyPressEvent(QKeyEvent* e) {
     const bool enter = IsEnter(*e);
     if (!enter) {

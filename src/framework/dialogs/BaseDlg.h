@@ -1,8 +1,7 @@
 // The base class of all modal dialogs.
 //
-// It provides the title bar, help, OK and Cancel, places the dialog on its owner, stores its size,
-// and calls the hooks in a fixed order. A dialog creates its controls in its constructor, with
-// texts in the native language (German), and overrides the hooks:
+// It provides the title bar, help, OK and Cancel, and stores the dialog's size. A dialog creates
+// its controls in its constructor, with native texts, and overrides the virtual functions:
 //
 //     TZNSampleForm::TZNSampleForm(QWidget* owner) : TBaseDlgForm(owner, "ZNSampleForm") {
 //         setWindowTitle("Wettkampf bearbeiten");
@@ -13,8 +12,8 @@
 //     CopyFormIcon(miSample, dialog.get());
 //     if (dialog->ShowModal() != mrOk) return;
 //
-// If a hook throws while the dialog is created, the user gets one message, and the caller's command
-// is aborted (EAbort).
+// If one of these functions throws while the dialog is created, the user gets a message, and the
+// caller's command is aborted (EAbort).
 #pragma once
 
 #include "framework/dialogs/TitleForm.h"
@@ -30,8 +29,7 @@ public:
     TZNButton* btn_Cancel;
 
     int ShowModal() override;
-    // Places the dialog beside the middle of the owner instead of centred on it. Call it once,
-    // before ShowModal().
+    // Places the dialog beside the middle of the owner. Call it before ShowModal().
     void AlignWindow();
 
     virtual void btn_OKClick(); // checks, saves and closes; marks invalid input and throws EAbort
@@ -39,8 +37,8 @@ public:
     // --- For ValidateData ---
     void CheckEingabe(QWidget* control);                   // marks the control if it is empty
     void SetFehler(QWidget* control, const QString& text); // marks the control; translates the text
-    // Goes to the first marked control and throws EAbort. Does nothing if there is none. The base
-    // class calls it after ValidateData(). Call it earlier if further checks need valid values.
+    // If a control is marked, focuses the first one and throws EAbort. Called after ValidateData().
+    // Call it earlier if further checks need valid values.
     void CheckFehler();
     void ResetFehler();
     void CheckControls(); // throws EAbort if a control contains invalid text
@@ -55,16 +53,16 @@ public:
     bool FormKeyDown(QKeyEvent* e) override;
 
 protected:
-    // `name` is also the name of the section in the settings file that stores the dialog's size.
+    // `name` is also the section of the settings file with the dialog's size.
     TBaseDlgForm(QWidget* owner, const char* name);
 
     // --- The hooks, in the order in which they run. What a dialog needn't do it leaves out. ---
 
-    // Sets HelpContext and the members below, such as AllowResize.
+    // Sets HelpContext and the members below.
     virtual void InitForm() {}
-    // Translates texts that MLTranslateForm() doesn't find, such as those of tabs and lists.
+    // Translates texts that MLTranslateForm() doesn't find, such as tabs and lists.
     virtual void TranslateForm() {}
-    // Shows the data in the controls. The size has been restored, and the form has been translated.
+    // Shows the data in the controls.
     virtual void InitData() {}
 
     virtual void AfterShow(); // calls the next two functions
@@ -74,7 +72,7 @@ protected:
     virtual void ValidateData() = 0; // marks invalid input
     virtual void SaveData() = 0;     // called only if nothing is marked
     virtual void CloseOK();          // closes the dialog; one that stays open overrides this
-    virtual void DoClose() {}        // called after the dialog has closed, also by Cancel
+    virtual void DoClose() {}        // called after the dialog has closed, even by Cancel
 
     // Called before the size is stored, even if the construction has failed.
     virtual void FreeObjects() {}

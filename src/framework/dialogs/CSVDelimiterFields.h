@@ -1,5 +1,5 @@
-// Two rows in which the user chooses the delimiters of CSV files, for the dialogs of exports and
-// imports. They change the program's settings, which apply to all CSV files.
+// Two rows of export and import dialogs, in which the user chooses the delimiters for all CSV
+// files.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"
@@ -8,7 +8,7 @@
 
 class TBaseDlgForm;
 
-// A member of the dialog that shows the rows. The dialog owns the controls.
+// A member of the dialog. The dialog owns the controls.
 class TCSVDelimiterFields {
 public:
     TCSVDelimiterFields() = default;
@@ -26,7 +26,7 @@ public:
     void ValidateData(TBaseDlgForm& dialog) const;
     void SaveData() const; // changes AppCfg(), which the dialog then writes
 
-    QChar Delimiter() const; // the delimiter that is currently chosen
+    QChar Delimiter() const; // as currently chosen
 
 private:
     bool IsOtherDelimiter() const;

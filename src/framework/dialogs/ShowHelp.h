@@ -3,7 +3,6 @@
 
 class QWidget;
 
-// Opens the guide at the section for this help context, or at the table of contents for 0. Errors
-// are shown in a message.
+// Opens the guide at the section for this help context, or at the table of contents for 0.
 void ShowHelp(QWidget* owner, int helpContext);
 void ShowHelpFileMissing(QWidget* owner);

@@ -11,7 +11,7 @@ constexpr int InactiveFill = 120;
 constexpr double InactiveOpacity = 150 / 255.0;
 constexpr int MaximizeImage = 8, RestoreImage = 9;
 
-// A button of the title bar. It is paler while another window is active.
+// A button that is paler while another window is active.
 class TTitleButton : public TZNGraphicButton {
 public:
     TTitleButton() {
@@ -47,8 +47,8 @@ Qt::Edges EdgesAt(QPoint place, QSize window) {
 
 } // namespace
 
-// A widget over the edges of the window. It draws the outline, and shows a resize cursor where the
-// window can be resized. Clicks are passed on to the window.
+// Draws the window's outline, and shows a resize cursor where the window can be resized. Passes
+// clicks on to the window.
 class TZNTitleForm::TBorder : public TGuarded<QWidget> {
 public:
     explicit TBorder(TZNTitleForm* form) : TGuarded(form), form_(*form) { setMouseTracking(true); }
@@ -232,7 +232,7 @@ bool TZNTitleForm::IsOnDragHandle(QPoint place) const {
     });
 }
 
-// Mouse events arrive here if no control has used them.
+// Gets the mouse events that no control has used.
 void TZNTitleForm::MousePressEvent(QMouseEvent* e) {
     const QPointer<QWidget> self = this;
     CloseSubMenus(this);
@@ -244,8 +244,8 @@ void TZNTitleForm::MousePressEvent(QMouseEvent* e) {
 
 void TZNTitleForm::MouseMoveEvent(QMouseEvent* e) {
     if (!drag_) return;
-    // The system takes over when the mouse moves, not when it is pressed. Otherwise it would miss
-    // the release of a quick click, and the window would stick to the mouse.
+    // If the system took over before the mouse moves, it would miss the release of a quick click,
+    // and the window would stick to the mouse.
     QWindow* const system = windowHandle();
     if (drag_->Edges ? system->startSystemResize(drag_->Edges) : system->startSystemMove()) {
         drag_.reset();

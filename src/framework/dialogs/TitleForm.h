@@ -1,7 +1,5 @@
-// Windows with the program's own title bar instead of the system's: dialogs, work windows, reports.
-//
-// These windows have no frame of the system and draw their outline themselves. The user moves them
-// by their title bar, and resizes them by the edges that ResizeEdges() allows.
+// Windows with the program's own title bar and outline instead of the system's: dialogs, work
+// windows, reports.
 #pragma once
 
 #include "framework/controls/BoundSettings.h"
@@ -30,10 +28,9 @@ protected:
     // Adds an item to the title bar, left of miHilfe.
     TZNMenuItem* AddTitleItem(const char* name, const QString& caption, const QString& hint,
                               int image);
-    // Returns the edges by which the user may resize the window. A corner moves those of its two
-    // edges that are allowed.
+    // Returns the edges by which the user may resize the window.
     virtual Qt::Edges ResizeEdges() const { return {}; }
-    // By default returns true if the window can be resized in every direction.
+    // By default, true if the window can be resized in every direction.
     virtual bool CanMaximize() const;
     // Lets the user also move the window by dragging this panel.
     void AddDragHandle(QWidget* panel) { dragHandles_.push_back(panel); }
@@ -60,8 +57,7 @@ private:
     void UpdateIconVisibility();
     bool IsOnDragHandle(QPoint place) const;
 
-    // A drag of the window or its edges with the mouse. Only used if the system can't move and
-    // resize windows itself.
+    // Only used if the system can't move and resize windows itself.
     struct TDrag {
         Qt::Edges Edges; // the edges that move; none: the whole window
         QPoint Mouse;    // at the beginning of the drag, like Place

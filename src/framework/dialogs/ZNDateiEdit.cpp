@@ -46,7 +46,7 @@ void TZNDateiEdit::UpdateLastVerz() {
     verz_ = whole.left(whole.lastIndexOf('/') + 1);
 }
 
-// Scrolls to the end of the name only when the edit is shown, since it has no width before.
+// The edit has no width before it is shown, so ShowTextRight() must wait.
 bool TZNDateiEdit::Event(QEvent* e) {
     if (e->type() == QEvent::Show) ShowTextRight();
     return TZNTextEdit::Event(e);

@@ -1,5 +1,5 @@
-// An edit for the name of a file. Its button opens the file dialog. It also has the checks that a
-// dialog needs.
+// An edit for the name of a file, with a button that opens the file dialog, and with checks of the
+// name.
 //
 //     fld_Dateiname->Extensions = {".pdf"};            // in the constructor
 //     fld_Dateiname->SetDateiname(report.PdfFileName); // InitData
@@ -19,14 +19,13 @@ public:
     QStringList Extensions{".*"};
     bool ShowAll = true;
 
-    // Returns the path with "/" as separator, without blanks and quotes around it. A name without a
-    // folder belongs to the folder that the edit showed before, since users type over the whole
-    // path.
+    // Returns the path with "/" as separator, without surrounding blanks and quotes. A name without
+    // a folder gets the folder that the edit showed before.
     QString Dateiname() const;
-    // Shows the path, scrolled to its end. If it is empty, shows the user's documents folder.
+    // Shows the end of the path. An empty path shows the user's documents folder.
     void SetDateiname(const QString& dateiname);
 
-    // Call these in ValidateData(). If the name is missing, names a folder, or its folder doesn't
+    // Call these in ValidateData(). If the name is missing or names a folder, or its folder doesn't
     // exist, they mark the edit and throw EAbort.
     void CheckTargetFile(TBaseDlgForm& dialog); // a file to write; completes the extension
     void CheckSourceFile(TBaseDlgForm& dialog); // a file to read, which must exist

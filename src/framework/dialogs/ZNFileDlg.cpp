@@ -13,7 +13,7 @@ namespace {
 constexpr int TreeWidth = 220;
 const QString AnyExtension = ".*";
 
-// Returns the extension with its dot, or an empty text if there is none.
+// Returns the extension with its dot.
 QString ExtensionOf(const QString& fileName) {
     const qsizetype dot = fileName.lastIndexOf('.');
     return dot < 0 ? QString() : fileName.mid(dot);
@@ -21,7 +21,7 @@ QString ExtensionOf(const QString& fileName) {
 
 } // namespace
 
-// A year isn't the number of a copy, as in "Herbst_2025.pdf".
+// A year isn't the number of a copy: "Herbst_2025.pdf".
 bool IsNumberedCopy(const QString& fileName) {
     static const QRegularExpression copy(R"(_(?!19|20)\d{4}\.[^.]*$)");
     return copy.match(fileName).hasMatch();
@@ -138,7 +138,7 @@ void TZNFileForm::ValidateData() {
     }
 }
 
-// Shows the folder that the user has typed instead of a file, and throws EAbort.
+// Called if the user has typed a folder instead of a file.
 void TZNFileForm::OpenFolderAndAbort(const QString& verz) {
     SetVerz(QDir::cleanPath(verz));
     fld_Dateiname->clear();
@@ -146,8 +146,7 @@ void TZNFileForm::OpenFolderAndAbort(const QString& verz) {
     Abort();
 }
 
-// If the user has typed a whole path instead of a name, shows its folder and keeps only the name in
-// the edit.
+// If the user has typed a whole path, shows its folder and keeps only the name.
 void TZNFileForm::ApplyTypedPath() {
     const QString typed = NormalizePath(fld_Dateiname->text());
     const qsizetype slash = typed.lastIndexOf('/') + 1;

@@ -13,12 +13,12 @@ class TZNFileForm : public TZNVerzForm {
 public:
     explicit TZNFileForm(QWidget* owner, bool allowNeuVerz = true);
 
-    // fileName may be a file, a folder or only a name. If the user cancels, it stays the same.
-    // Extensions begin with their dot; ".*" allows any. If there is only one extension, it is
-    // appended to a name that lacks it. If there are several, the name must have one of them.
+    // `fileName` may be a file, a folder or only a name. If the user cancels, it stays the same.
+    // Extensions begin with their dot; ".*" allows any. A single extension is appended to a name
+    // that lacks it. If there are several, the name must have one of them.
     //
-    // Without showAll, the list omits numbered copies, and a selected name loses the time stamp at
-    // its beginning. This is for callers that number or stamp the files they write.
+    // Without showAll, the list omits numbered copies, and a selected name loses its time stamp.
+    // This is for callers that number or stamp their files.
     bool SelectFile(QString& fileName, const QStringList& extensions, bool showAll);
 
     TZNSplitter* VerzSplitter;
@@ -42,8 +42,7 @@ private:
     bool ShowAll = true;
 };
 
-// Returns whether the file is one of several that were written automatically, such as
-// "Lauf_0003.znb".
+// Returns whether the name ends with a number, such as "Lauf_0003.znb".
 bool IsNumberedCopy(const QString& fileName);
 // Returns "Lauf.znb" for "20240301_101500_Lauf.znb".
 QString WithoutTimeStamp(const QString& fileName);

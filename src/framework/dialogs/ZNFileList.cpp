@@ -16,8 +16,7 @@ QString SizeText(qint64 bytes) {
 
 } // namespace
 
-// A model between Qt's file model and the list. It filters the files, and formats sizes and dates
-// for the user.
+// Filters the files of Qt's model, and formats sizes and dates for the user.
 class TZNFileList::TShownFiles : public QSortFilterProxyModel {
 public:
     TShownFiles(TZNFileList* list, TZNFileModel* model) : QSortFilterProxyModel(list), list_(list) {

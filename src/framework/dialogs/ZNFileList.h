@@ -14,8 +14,8 @@ public:
     void SetVerz(const QString& verz);
     void SelectFile(const QString& fileName); // also if the folder is still being read
 
-    TEvent<QString> OnSelectFile;  // the user has selected the file with this name
-    TEvent<QString> OnExecuteFile; // the user has double-clicked the file or pressed Enter
+    TEvent<QString> OnSelectFile;  // the user has selected this file
+    TEvent<QString> OnExecuteFile; // by a double click or Enter
     TEvent<QString> OnOpenVerz;    // the same for a folder, with its path
 
 protected:

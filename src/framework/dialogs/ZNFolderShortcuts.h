@@ -1,5 +1,4 @@
-// A list of the places where users keep their files: the home folder, the documents folder and the
-// drives.
+// Lists the places where users keep their files: home folder, documents and drives.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"

@@ -1,8 +1,7 @@
 // A dialog in which the user names the extra fields and his own result codes.
 //
 // After the dialog has closed, even by Cancel, the caller must call TMLTranslator::SetLanguage().
-// The new names apply from then on. While the dialog is open, the program uses the texts without
-// these names.
+// Until then, the program uses the texts without these names.
 #pragma once
 
 #include "framework/controls/ZNPageControl.h"

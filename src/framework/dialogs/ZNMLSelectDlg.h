@@ -1,4 +1,4 @@
-// The dialog in which the user chooses the language.
+// The dialog for the choice of the language.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"
@@ -8,7 +8,7 @@ class TMLSelectForm : public TBaseDlgForm {
 public:
     explicit TMLSelectForm(QWidget* owner);
 
-    int Sprache() const; // the chosen language, by its number in TMLTranslator
+    int Sprache() const; // a number of TMLTranslator
 
 protected:
     void InitForm() override;
@@ -20,6 +20,6 @@ private:
     TZNListbox* fld_Sprache;
 };
 
-// Returns the chosen language, or 0 if the user cancelled. Doesn't switch to the language. The
-// dialog shows the button's icon.
+// Returns the chosen language without switching to it, or 0 if the user cancelled. The dialog shows
+// the button's icon.
 int AskSprache(const TZNGraphicButton* button);

@@ -1,13 +1,13 @@
-// The message that the competition's folder can't be reached, mostly because the network is down.
+// The message that the competition's folder can't be reached.
 #pragma once
 
 #include "framework/controls/forms/ZNMessageDlg.h"
 
-// Call this before opening a window, and don't open it if this returns true. Then no competition is
+// Call this before opening a window, and don't open it if this returns true: no competition is
 // open, or its folder is gone and the user has seen the message.
 bool CheckWKVerzLost();
 
-// Shows the message, and lets the user end the program at once or continue.
+// Lets the user end the program at once or continue.
 void ShowNetzwerkFehlerDlg();
 
 class TZNNetzwerkFehlerForm : public TZNMessageDlgForm {

@@ -18,7 +18,7 @@ TZNPathBar::TZNPathBar(QWidget* parent) : TZNTextEdit(parent) {
     setFocusPolicy(Qt::TabFocus); // a click on a part must not start typing
     setMouseTracking(true);
     OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        // The edit has already accepted the path on Enter. The dialog must not get the key.
+        // The edit has already accepted the path. The dialog must not get the key.
         handled = IsEnter(*e);
         if (handled) focusNextChild();
     };
@@ -63,7 +63,7 @@ bool TZNPathBar::AcceptInput() {
 
 std::vector<TZNPathBar::TPart> TZNPathBar::PathParts() const {
     std::vector<TPart> parts;
-    // The slashes at the beginning belong to the disk or to the name of another computer.
+    // The first slashes belong to the disk or to the name of another computer.
     qsizetype begin = 0;
     while (begin < path_.size() && path_[begin] == '/') ++begin;
     if (begin == 1) parts.push_back({ToSystemPath("/"), "/", {}});

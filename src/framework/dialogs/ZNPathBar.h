@@ -1,6 +1,5 @@
-// Shows the folder of a file or folder dialog as a row of its parts, from the disk on. A click on a
-// part opens that folder. While the bar has the focus, it is an edit in which the user can type
-// another path.
+// Shows a path as a row of its folders. A click on a folder opens it. While the bar has the focus,
+// it is an edit in which the user can type another path.
 #pragma once
 
 #include "framework/controls/edits/ZNCustomEdit.h"

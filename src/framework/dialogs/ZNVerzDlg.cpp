@@ -128,7 +128,7 @@ void TZNVerzForm::RenameVerz() {
     if (!fld_Verz->EditVerzName()) SystemBeep();
 }
 
-// While the user renames a folder, Esc and Enter end the renaming and don't close the dialog.
+// Esc and Enter end the renaming of a folder, not the dialog.
 bool TZNVerzForm::FormKeyDown(QKeyEvent* e) {
     return !fld_Verz->IsEditing() && TBaseDlgForm::FormKeyDown(e);
 }

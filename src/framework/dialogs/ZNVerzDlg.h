@@ -1,4 +1,4 @@
-// A dialog in which the user chooses a folder. He can also create and rename folders in it.
+// A dialog in which the user chooses a folder, and can create and rename folders.
 //
 //     const TFormPtr dialog(CreateForm<TZNVerzForm>(this));
 //     QString verz = fld_Ordner->text();
@@ -15,8 +15,8 @@ class TZNVerzForm : public TBaseDlgForm {
 public:
     explicit TZNVerzForm(QWidget* owner) : TZNVerzForm(owner, "ZNVerzForm") {}
 
-    // Shows this folder first, or the nearest folder above it that exists. If the user cancels,
-    // returns false and leaves `verz` as it is. The chosen folder has "/" at its end.
+    // Shows this folder first, or its nearest existing parent. If the user cancels, returns false
+    // and keeps `verz`. The chosen folder has "/" at its end.
     bool SelectVerz(QString& verz);
 
     TZNMenuPanel* TopPanel;
@@ -40,8 +40,7 @@ protected:
     void ValidateData() override;
     void SaveData() override {}
 
-    // Shows this folder first. If it doesn't exist, shows a message and the nearest folder above
-    // it.
+    // If this folder doesn't exist, shows a message and its nearest existing parent.
     void Open(const QString& verz);
     const QString& Verz() const { return fld_AktVerz->Path(); }
     void SetVerz(const QString& verz);

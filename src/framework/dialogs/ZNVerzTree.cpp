@@ -6,9 +6,8 @@
 
 namespace {
 
-// Returns the same icon for all files, and another one for all folders. The system's icons would
-// have to be read from each file. The icons are created beforehand, since the model asks for them
-// in its own thread.
+// Has one icon for all files and one for all folders, because the system's icons would have to be
+// read from each file. Creates both beforehand, because Qt's model asks for them in its own thread.
 class TFileIcons : public QAbstractFileIconProvider {
 public:
     QIcon icon(const QFileInfo& file) const override { return file.isDir() ? folder_ : file_; }
@@ -24,7 +23,7 @@ private:
 } // namespace
 
 TZNFileModel::TZNFileModel(QDir::Filters filter) {
-    // This object is never deleted, since the thread of a model may still use it.
+    // This object is never deleted, because a model's thread may still use it.
     static TFileIcons* icons = new TFileIcons;
     setOptions(DontWatchForChanges);
     setIconProvider(icons);
@@ -38,8 +37,7 @@ TZNFileModel::TZNFileModel(QDir::Filters filter) {
 }
 
 void TZNFileModel::fetchMore(const QModelIndex& folder) {
-    // Only folders are stored in reading_. The list of disks has an invalid index, and Qt sends no
-    // signal when it has been read.
+    // The list of disks has an invalid index. Qt sends no signal when it has been read.
     if (folder.isValid() && canFetchMore(folder)) reading_.insert(filePath(folder));
     QFileSystemModel::fetchMore(folder);
 }
@@ -58,7 +56,7 @@ public:
                       const QModelIndex& index) const override {
         const auto* edit = qobject_cast<QLineEdit*>(editor);
         if (!edit) return;
-        // Renames the folder after the editor has closed, since renaming reads the tree again.
+        // Renaming reads the tree again, so the editor must have closed.
         PostCall(tree_, [tree = tree_, verz = tree_->model_->filePath(index),
                          name = edit->text().trimmed()] { tree->Rename(verz, name); });
     }
@@ -69,7 +67,7 @@ private:
 
 TZNVerzTree::TZNVerzTree(QWidget* parent) : TGuardedArea(parent) {
     setHeaderHidden(true);
-    // Makes the column as wide as its contents, so that the names of deep folders aren't cut off.
+    // Otherwise the names of deep folders would be cut off.
     header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     header()->setStretchLastSection(false);
     setEditTriggers(NoEditTriggers);
@@ -85,8 +83,7 @@ void TZNVerzTree::Read() {
     Connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
         if (!isProgramSelecting_) OnSelect();
     });
-    // Folders are read and sorted later, which moves the selected one. So the tree scrolls to it
-    // again.
+    // Folders are read and sorted later, which moves the selected one.
     Connect(model_.get(), &QAbstractItemModel::layoutChanged, this, [this] {
         if (!hasUserScrolled_) scrollTo(currentIndex());
     });
@@ -108,8 +105,7 @@ bool TZNVerzTree::ViewportEvent(QEvent* e) {
     return TGuardedArea::ViewportEvent(e);
 }
 
-// Qt only scrolls to the beginning of the column. The name of a deep folder is further to the
-// right.
+// Qt only scrolls to the beginning of the column, but deep folders are further to the right.
 void TZNVerzTree::scrollTo(const QModelIndex& folder, ScrollHint hint) {
     const int before = horizontalScrollBar()->value();
     TGuardedArea::scrollTo(folder, hint);

@@ -1,7 +1,7 @@
 // A tree with the folders of all disks.
 //
-// The tree doesn't watch folders, because on some systems a watched folder can't be renamed. So it
-// shows the folders that existed when it was read, and its own changes.
+// The tree shows the folders that existed when it was read, and its own changes. It doesn't watch
+// folders, because some systems can't rename a watched folder.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -9,9 +9,9 @@
 
 #include <QFileSystemModel>
 
-// Qt's model of files and folders, for the file dialog and the folder dialog. It reads folders in
-// its own thread, and its destructor would wait for a network share that doesn't answer. So a model
-// that isn't needed any more deletes itself after the thread has finished.
+// Qt's model of files and folders, which reads them in its own thread. The destructor would wait
+// for a network share that doesn't answer, so an unneeded model deletes itself after the thread has
+// finished.
 class TZNFileModel : public QFileSystemModel {
 public:
     explicit TZNFileModel(QDir::Filters filter);
@@ -37,9 +37,8 @@ public:
     QString Verz() const; // empty if no folder is selected
     void SetVerz(const QString& verz);
 
-    // CreateVerz() creates a folder in the selected one, and EditVerzName() renames the selected
-    // one. The user then types the name in the tree. Both return false if no folder is selected or
-    // it can't be changed.
+    // Create a folder in the selected one, or rename the selected one. The user types the name in
+    // the tree. Both return false if no folder is selected or it can't be changed.
     bool CreateVerz();
     bool EditVerzName();
     bool IsEditing() const { return state() == EditingState; }

@@ -102,7 +102,7 @@ void TWartebox::PaintEvent(QPaintEvent*) {
 }
 
 void TWartebox::Show() {
-    // The box would take the keyboard focus from the window in which the user is typing.
+    // The box would take the focus from the window in which the user is typing.
     if (IsUnattended()) return;
     show();
     ProcessMessages();

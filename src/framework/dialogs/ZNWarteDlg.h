@@ -8,8 +8,8 @@
 //         box->StepStatus(true);
 //     }
 //
-// The program keeps working meanwhile: times come in, and the user can work in other windows. Only
-// the owner gets no input and can't be closed while the box exists, because the operation needs it.
+// Meanwhile, times come in, and the user can work in other windows. Only the owner gets no input
+// and can't be closed.
 #pragma once
 
 #include "framework/controls/ZNPanels.h"
