@@ -14,8 +14,8 @@ qint64 ToInt(const QVariant& value) {
                : value.toLongLong();
 }
 
-// Rounds as people expect: 2.675 with two decimals becomes 2.68, although the nearest double is a
-// little below 2.675. So it first rounds to the 15 digits that a double can represent.
+// Rounds to 15 digits first, so that 2.675 with two decimals becomes 2.68, although the nearest
+// double is a little below 2.675.
 double RoundTo(double value, int digits) {
     const double scale = std::pow(10.0, digits);
     const double rounded = std::round(QString::number(value * scale, 'g', 15).toDouble());

@@ -1,18 +1,17 @@
-// Formats field values for lists, labels and exports, so that empty values, zeros, flags and
-// amounts look the same everywhere. Null is QVariant() and gives an empty text unless a comment
-// says otherwise. Separators and currency are those of the user's system.
+// Formats field values for lists, labels and exports, with the separators and the currency of the
+// user's system. Null is QVariant() and gives an empty text unless a comment says otherwise.
 #pragma once
 
 #include <QString>
 #include <QVariant>
 
-// If `allowZero` is false, 0 and negative numbers give an empty text.
+// Without `allowZero`, 0 and negative numbers give an empty text.
 QString VarToRptIntStr(const QVariant& value, bool allowZero, bool withPlus, bool allowNegative);
 QString IntFeldToRptStr(const QVariant& value, bool allowZero = false);
 QString IntFeldToRptStrNull(const QVariant& value); // also shows 0 and negative numbers
 
-// Returns at least two digits, such as "07", and an empty text for negative numbers. With `mod100`,
-// only the last two digits count.
+// Returns at least two digits, such as "07". With `mod100`, only the last two digits count.
+// Negative numbers give an empty text.
 QString Int2FeldToRptStrEx(const QVariant& value, bool mod100);
 QString Int2FeldToRptStr(const QVariant& value); // the last two digits: "85" for 1985
 
@@ -21,11 +20,11 @@ QString ZahlFeldToRptStr(const QVariant& value, bool allowZero, bool asCurrency)
 QString BetragFeldToRptStr(const QVariant& value); // "0,00 €" for 0
 QString FloatFeldToRptStr(const QVariant& value, int digits);
 
-// The sex of a person or class: true is male, false female, Null mixed.
+// The sex of a person or class: true is male, Null mixed.
 QString GeschlechtFeldToRptStr(const QVariant& value);  // translated
 QString GeschlechtFeldToKuerzel(const QVariant& value); // "M", "F", "B"
 
-// Returns yes or no in the user's language if `translated`, otherwise "X" or an empty text.
+// Returns a translated yes or no, or without `translated` "X" or an empty text.
 QString BoolFeldToRptStr(const QVariant& value, bool translated);
 QString BoolFeldToX(const QVariant& value);
 QString BoolFeldTo0X(const QVariant& value); // "X" or "0"

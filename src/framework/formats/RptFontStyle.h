@@ -1,5 +1,4 @@
-// Font styles for single fields of reports and labels. Control characters in front of a field's
-// text make it bold, italic, underlined or struck out.
+// Font styles for single fields of reports and labels.
 #pragma once
 
 #include "framework/basics/FontText.h"
@@ -10,7 +9,7 @@ enum TFontStyle : quint8 { fsBold = 1, fsItalic = 2, fsUnderline = 4, fsStrikeOu
 Q_DECLARE_FLAGS(TFontStyles, TFontStyle)
 Q_DECLARE_OPERATORS_FOR_FLAGS(TFontStyles)
 
-// A list puts these control characters in front of a field's text: RptMark::Bold + text.
+// A list puts these characters in front of a field's text: RptMark::Bold + text.
 namespace RptMark {
 inline constexpr QChar Bold{1};
 inline constexpr QChar Italic{2};
@@ -18,9 +17,8 @@ inline constexpr QChar Underline{3};
 inline constexpr QChar StrikeOut{4};
 } // namespace RptMark
 
-// Removes the control characters from the start of the text and returns the styles that they stand
-// for.
+// Removes the control characters from the start of the text and returns their styles.
 TFontStyles ParseRptFontStyle(QString& text);
 
-// Returns the font with these styles added to its own.
+// Adds the styles to those of the font.
 TZNFont WithStyles(TZNFont font, TFontStyles styles);
