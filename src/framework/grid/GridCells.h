@@ -13,7 +13,7 @@ TGridCells IntegerCells(int digits);
 TGridCells SignedCells(int digits); // whole numbers that may be negative
 TGridCells CurrencyCells();         // may be negative
 TGridCells ZeitCells();             // competition times; the window sets their format
-// Cells that show a text for the key of a record of `list`. See GridLookup.h.
+// Cells that show a text for the key of a record (GridLookup.h).
 TGridCells LookupCells(TZNGridView& list, const QString& keyField, const QString& textField);
-// Cells that offer fixed values. Each pair is a value and its native text.
+// Cells that offer fixed values, each with its native text.
 TGridCells ChoiceCells(const std::vector<std::pair<QVariant, QString>>& choices);

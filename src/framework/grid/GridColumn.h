@@ -19,9 +19,8 @@
 class TField;
 class TZNGridView;
 
-// The number of a record in the grid's own copy of the data. It stays valid while rows are sorted,
-// grouped and filtered, but not when the records are read again. So don't keep it longer than a
-// handler runs, except for records that the window has added itself.
+// The number of a record in the grid's own copy of the data. It is valid until the records are read
+// again, so don't keep it longer than a handler runs, except for records that the window has added.
 enum class TGridRecord : int { None = -1 };
 
 enum TGridSortOrder : quint8 { soNone, soAscending, soDescending };
@@ -56,7 +55,7 @@ struct TGridColumnDef {
 class TZNGridColumn {
 public:
     TZNGridView& View() const { return view_; }
-    // The view's name and the field's, such as "tvWorkGridDBStartNr". Layouts are stored under this
+    // The names of view and field, such as "tvWorkGridDBStartNr". Layouts are stored under this
     // name.
     const QString& Name() const { return name_; }
     const QString& FieldName() const { return field_; }
@@ -93,13 +92,12 @@ public:
 
     // --- Order ---
 
-    // A newly sorted column only orders records that are equal in the columns sorted before. To
-    // sort by this column alone, call TZNGridView::ClearSorting() first.
+    // A newly sorted column orders records that are equal in the columns sorted before. To sort by
+    // it alone, call TZNGridView::ClearSorting() first.
     TGridSortOrder SortOrder() const { return sortOrder_; }
     void SetSortOrder(TGridSortOrder order);
     int SortIndex() const; // among the sorted columns; -1 if it isn't sorted
-    // Records are sorted by grouped columns first. Each value of a grouped column gets a heading
-    // row.
+    // Records are sorted by grouped columns first. Each value gets a heading row.
     int GroupIndex() const; // -1 if it isn't grouped
     void SetGroupIndex(int index);
     // Sorts a look-up column by the texts that it shows, instead of by its keys.
@@ -108,8 +106,7 @@ public:
 
     // --- Editor ---
 
-    // The look and the editor of the cells. They follow from the field's type unless
-    // SetProperties() is called.
+    // The look and the editor of the cells. By default, they depend on the field's type.
     TGridEditProperties& Properties() const { return *properties_; }
     template <class Properties>
     Properties& SetProperties() {
@@ -118,8 +115,8 @@ public:
         ReplaceProperties(std::move(properties));
         return newProperties;
     }
-    // Returns other properties for single records, such as a button only where there is something
-    // to choose. The window owns them. nullptr stands for the column's own properties.
+    // Returns other properties for single records, which the window owns, or nullptr for the
+    // column's own.
     std::function<TGridEditProperties*(TGridRecord record)> OnGetProperties;
 
     // --- What people may do ---
@@ -133,16 +130,14 @@ public:
     bool Moving = true;
     bool Sizing = true;
 
-    // The user recognises a record by this column, as a runner by his name. If another PC has
-    // changed its value since it was shown, an edit of any cell of the record is refused with a
-    // message.
+    // The user recognises a record by this column, such as a runner's name. If another PC has
+    // changed its value, edits of the record are refused with a message.
     bool IdentifiesRecord = false;
 
     // --- Values ---
 
-    // Can replace the text of a cell; `text` comes from the properties. The record's other values
-    // can be read through View(). Call TZNGridView::UpdateTexts() if anything else that the text
-    // depends on changes.
+    // Can replace the text of a cell, which comes from the properties. If the text depends on
+    // anything but the record, call TZNGridView::UpdateTexts() after changes.
     std::function<void(TGridRecord record, QString& text)> OnGetDisplayText;
 
     TGridFooterKind Footer() const { return footer_; }

@@ -15,8 +15,8 @@ public:
     TGridDelegate(const TZNGridView& view, QObject* parent)
         : QStyledItemDelegate(parent), view_(view) {}
 
-    // The look depends on State_Selected (the row), State_HasFocus (the cell) and State_Active (the
-    // grid has the keyboard focus).
+    // The look depends on State_Selected (row), State_HasFocus (cell) and State_Active (keyboard
+    // focus in the grid).
     void paint(QPainter* canvas, const QStyleOptionViewItem& option,
                const QModelIndex& index) const override;
     bool helpEvent(QHelpEvent* e, QAbstractItemView* table, const QStyleOptionViewItem& option,

@@ -6,9 +6,8 @@
 //     Drag.OnDrop = [this](const TGridDragPlace& at) { Insert(at.Hit.Row); };
 //     Drag.OnEnd = [this] { tvBahn->HideMarker(); };
 //
-// The focused cell of the source view is dragged. If the view refuses to focus the cell that was
-// pressed, no drag begins. During a drag the window gets no keys, and a view scrolls while the
-// mouse rests at its edge.
+// The focused cell of the source view is dragged. If the view refuses to focus the pressed cell, no
+// drag begins. During a drag, the window gets no keys.
 #pragma once
 
 #include "framework/grid/GridView.h"
@@ -31,17 +30,16 @@ public:
     QString Text() const; // shown beside the mouse; empty without a drag
     void Cancel();
 
-    // Called when the pressed mouse has moved by the height of a row; less may be a click with an
-    // unsteady hand. To refuse the drag, the handler throws, usually with Abort().
+    // Called when the pressed mouse has moved by the height of a row. To refuse the drag, call
+    // Abort().
     TEvent<QString& /*text*/> OnStart;
     // Called at every move of the mouse. Outside of the views `accept` has no effect.
     TEvent<const TGridDragPlace&, bool& /*accept*/> OnOver;
     // Called when the button is released at a place that OnOver accepts. The handler may show
     // message boxes.
     TEvent<const TGridDragPlace&> OnDrop;
-    // Called once after every OnStart, however the drag ends: refused, dropped, released elsewhere,
-    // by Esc, another mouse button or an error in a handler, or because the window is left or
-    // hidden.
+    // Called once after every OnStart, however the drag ends, even if it was refused or a handler
+    // threw.
     TEvent<> OnEnd;
 
 private:

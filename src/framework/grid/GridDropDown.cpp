@@ -18,7 +18,7 @@ TGridDropDown::TGridDropDown(TZNGridView& list)
     : TGuarded(list.Grid().parentWidget(), Qt::Popup), list_(list) {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
-    // Allows the popup to be lower than the grid's minimum height, for lists with few rows.
+    // Allows the popup to be lower than the grid's minimum height.
     layout->setSizeConstraint(QLayout::SetNoConstraint);
     layout->addWidget(&list.Grid());
     list.Options.Editing = list.Options.MultiSelect = list.Options.CellSelect = false;
@@ -84,8 +84,8 @@ void TGridDropDown::Choose(TGridRecord record) {
     if (cell_ && record != TGridRecord::None) OnChoose(record);
 }
 
-// A click outside closes the popup, and Qt repeats it on the control below. It isn't repeated on
-// the cell, whose button would open the popup again.
+// Qt repeats a click outside the popup on the control below, but not on the cell, whose button
+// would open the popup again.
 void TGridDropDown::MousePressEvent(QMouseEvent* e) {
     const QPoint place = e->globalPosition().toPoint();
     const bool isCell = cell_ && cell_->rect().contains(cell_->mapFromGlobal(place));

@@ -46,14 +46,14 @@ bool TGridEditing::Open() {
     editor_->SetEditValue(shownValue_);
     editor_->OnEditing = [this] { return typed_ || Start(); };
     editor_->OnEdited = [this](bool final) { HandleEdited(final); };
-    // The table gets the editor's keys first, for itself and for the window.
+    // The table and the window get the editor's keys first.
     widget_->installEventFilter(view_.table_);
     for (QWidget* part : widget_->findChildren<QWidget*>()) {
         part->installEventFilter(view_.table_);
     }
     MoveEditorToCell();
     widget_->show();
-    // Gives the focus back to the editor if the user clicks on a row. The focus may leave the cell
+    // Returns the focus to the editor if the user clicks on a row. The focus may leave the cell
     // only after the dataset has agreed.
     view_.table_->setFocusProxy(widget_);
     widget_->setFocus();
@@ -75,8 +75,7 @@ void TGridEditing::Close() {
     written_ = false;
     const QPointer<QWidget> widget = std::exchange(widget_, nullptr);
     if (!widget) return;
-    // Asks the window for its focus widget, not the application: while a message box is open, the
-    // window gets the focus back at the same place.
+    // Asks the window for its focus widget, not the application, because a message box may be open.
     const QWidget* focused = view_.table_->window()->focusWidget();
     const bool hadFocus = focused == widget || widget->isAncestorOf(focused);
     view_.table_->setFocusProxy(nullptr);
@@ -145,8 +144,7 @@ bool TGridEditing::Commit() {
     if (!editor_->Validate()) return false;
     if (!editor_) return true;
     const QVariant value = editor_->EditValue();
-    // Writing the value may make a handler post the record. The post calls Commit() again, which
-    // must do nothing then.
+    // Writing the value may make a handler post the record, which calls Commit() again.
     typed_ = false;
     written_ = view_.IsEditing();
     const QVariant formerValue = std::exchange(shownValue_, value);

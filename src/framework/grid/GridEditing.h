@@ -1,7 +1,7 @@
 // Opens and closes the editor of the focused cell, and writes what the user types into the record.
 //
-// The record is put into edit state before the first change. The typed value is written to it when
-// the user leaves the cell, and whenever the dataset asks for it, as it does before each post.
+// The record is put into edit state before the first change. It gets the typed value when the user
+// leaves the cell, and when the dataset asks for it, as before each post.
 #pragma once
 
 #include "framework/grid/GridView.h"
@@ -14,12 +14,11 @@ public:
     IGridEditor* Editor() const { return editor_; }
     bool HasUncommittedInput() const { return typed_; } // typed text that isn't in the record yet
 
-    // Opens the editor of the focused cell, or focuses the open one. Returns false if the cell
-    // can't be edited.
+    // Opens or focuses the editor of the focused cell. Returns false if the cell can't be edited.
     bool Open();
     void MoveEditorToCell(); // after the cell has moved
-    // Shows the record's current value in the editor, unless the user is typing. A value that is
-    // new or has just been stored is selected, so that the next key replaces it.
+    // Shows the record's current value in the editor, unless the user is typing. Selects a new or
+    // just stored value, so that the next key replaces it.
     void ShowValue();
     void UpdateText(); // shows the same value again, whose text may have changed
 
@@ -29,8 +28,7 @@ public:
     void Close();        // discards uncommitted input
     void DiscardInput(); // shows the record's value again
 
-    // Handles a click or the space bar (`place` is nullptr) on a cell without an editor, such as a
-    // check box.
+    // Handles a click, or the space bar if `place` is nullptr, on a cell without an editor.
     bool HandleClick(const QPoint* place);
     bool IsEditable() const; // returns whether the focused cell's column and record allow it
 

@@ -4,9 +4,8 @@
 //     auto& zeit = tvLaeufer->Column("Start").SetProperties<TZNDXWKZeitEditProperties>();
 //     zeit.SetWKZeitFormat(MMMSS);
 //
-// A properties object belongs to one column and outlives its editors. GridEditors.h,
-// ZNDXIntegerEdit.h and ZNDXWKZeitEdit.h define the kinds of cells. Values are those of the record;
-// QVariant() is Null.
+// A properties object belongs to one column and outlives its editors. Values are those of the
+// record; QVariant() is Null.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"
@@ -15,8 +14,8 @@
 #include <QKeyEvent>
 #include <QVariant>
 
-// The open editor of a cell, implemented by a widget without a frame. The grid creates, places,
-// shows and deletes it. There is at most one at a time.
+// The open editor of a cell, implemented by a widget without a frame. The grid places, shows and
+// deletes it.
 //
 // The window's OnKeyDown gets each key first. Keys that move between cells then go to the grid,
 // unless WantsKey() returns true. The editor gets all others.
@@ -28,24 +27,24 @@ public:
 
     // Shows the value and discards typed text. Must not call OnEditing or OnEdited.
     virtual void SetEditValue(const QVariant& value) = 0;
-    // Returns the value for the record. Called only after Validate() has returned true.
+    // Returns the value for the record, after Validate() has returned true.
     virtual QVariant EditValue() const = 0;
     // Checks the typed text. If it is invalid, shows why, keeps text, selection and focus, and
-    // returns false. The grid then doesn't leave the cell.
+    // returns false.
     virtual bool Validate() = 0;
 
     // Selects the whole text, or puts the caret at its end.
     virtual void SelectAll() {}
-    // Returns whether the editor needs a key that otherwise moves between cells (arrows, Home, End,
-    // Page Up and Down), such as to move the caret or to choose in an open list.
+    // Returns whether the editor needs a key that otherwise moves between cells, for example to
+    // move the caret.
     virtual bool WantsKey(const QKeyEvent& key) const { return false; }
 
-    // The editor calls this before the user's first change of the shown value, however he makes it.
-    // The grid puts the record into edit state. If it returns false, the value must not change.
+    // The editor calls this before the user's first change of the shown value, and the grid puts
+    // the record into edit state. If it returns false, the value must not change.
     std::function<bool()> OnEditing;
     // The editor calls this after each change by the user. `final` means that the input is
-    // complete, as after a choice from a list. Columns with ImmediatePost then write the value into
-    // the record at once.
+    // complete, as after a choice from a list. Columns with ImmediatePost then write it into the
+    // record.
     TEvent<bool /*final*/> OnEdited;
 };
 
@@ -63,30 +62,28 @@ public:
 
     QString Hint; // tooltip of the cells; empty: the whole text if it is cut off
 
-    // Returns the text that the cell shows. Searches and exports use it too. So does sorting if the
+    // Returns the text that the cell shows, also for searches and exports, and for sorting if the
     // column has SortByDisplayText() set.
     virtual QString DisplayText(const QVariant& value) const;
-    // The alignment of the texts, unless the column sets another.
+    // The alignment, unless the column sets another.
     virtual Qt::Alignment Alignment() const { return Qt::AlignLeft; }
 
-    // Draws cells that are more than a text, such as check boxes and buttons. The background is
-    // already drawn. If this returns false, the grid draws the text.
+    // Draws cells that are more than a text, such as check boxes, on the finished background. If
+    // this returns false, the grid draws the text.
     virtual bool DrawCell(QPainter& canvas, const QRect& cell, const QVariant& value,
                           const TGridCellState& state) const {
         return false;
     }
-    // Returns the part of the cell in which the grid draws the text, beside what DrawCell() has
-    // drawn.
+    // Returns the part of the cell in which the grid draws the text.
     virtual QRect TextRect(const QRect& cell) const { return cell; }
-    // Returns the width that the cell needs in addition to its text. It counts for the best width
-    // of the column.
+    // Returns the width that the cell needs in addition to its text.
     virtual int ExtraWidth() const { return 0; }
 
-    // Creates an editor whose widget is a child of `parent`. Returns nullptr if nothing can be
-    // typed in these cells.
+    // Creates an editor whose widget is a child of `parent`. Returns nullptr if the cells can't be
+    // typed in.
     virtual IGridEditor* CreateEditor(QWidget* parent) { return nullptr; }
 
-    // Called before the user changes a cell. Refreshes the list from which he can choose.
+    // Called before the user changes a cell. Refreshes the list of choices.
     virtual void BeforeEdit() {}
 
     // For cells without an editor: changes the value after a click at `place`, or after the space
@@ -98,12 +95,12 @@ public:
     // Makes the grid update the texts and redraw the cells.
     TEvent<> OnChange;
 
-    // Writes a value that is chosen from a list into the record at once, instead of when the user
-    // leaves the cell.
+    // Writes a value that is chosen from a list into the record at once, not when the user leaves
+    // the cell.
     bool ImmediatePost = false;
 
 protected:
-    // Sets a property that changes the look of the cells, and calls OnChange.
+    // Sets a property and calls OnChange.
     template <class T>
     void Change(T& property, const T& value) {
         if (property == value) return;

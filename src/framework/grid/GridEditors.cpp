@@ -65,8 +65,7 @@ protected:
         TGridEdit::MouseReleaseEvent(e);
         if (Placeholders.contains(text())) selectAll();
     }
-    // If the whole text is selected, a double click only places the caret, so that the user can
-    // correct a letter.
+    // If the whole text is selected, a double click only places the caret, to correct a letter.
     void MouseDoubleClickEvent(QMouseEvent* e) override {
         IsAllMarked() ? TZNTextEdit::MousePressEvent(e) : TGridEdit::MouseDoubleClickEvent(e);
     }
@@ -269,8 +268,7 @@ QRect TGridButtonProperties::TextRect(const QRect& cell) const {
     return cell.adjusted(0, 0, -ButtonWidth, 0);
 }
 
-// Calls OnClick after the grid has finished with the click, since the handler may change or close
-// the grid.
+// Calls OnClick after the grid has handled the click, because OnClick may change or close the grid.
 bool TGridButtonProperties::HandleClick(QVariant&, const QRect& cell, const QPoint* place) const {
     if (!place || ButtonRect(cell).contains(*place)) PostCall(&life_, [this] { OnClick(); });
     return false;

@@ -6,8 +6,7 @@
 
 #include <memory>
 
-// Returns the properties that a column gets for the type of its field, unless the window sets
-// others. `size` limits the length of typed texts.
+// Returns the default properties for a field type. `size` limits the length of typed texts.
 std::unique_ptr<TGridEditProperties> DefaultProperties(TFieldType type, int size = 0);
 
 class TGridTextProperties : public TGridEditProperties {
@@ -21,8 +20,8 @@ public:
     IGridEditor* CreateEditor(QWidget* parent) override;
 };
 
-// Texts of several lines. The cell shows them in one line. The editor covers the cells below, and
-// Ctrl+Enter begins a new line in it.
+// Texts of several lines, shown in one. The editor covers the cells below, and Ctrl+Enter begins a
+// new line in it.
 class TGridMemoProperties : public TGridTextProperties {
 public:
     QString DisplayText(const QVariant& value) const override;

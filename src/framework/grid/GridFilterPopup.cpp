@@ -55,8 +55,8 @@ void TGridFilterPopup::HandleCheck(int index) {
     ApplyFilter(chosen);
 }
 
-// If a record with unsaved changes refuses to lose the focus, the filter stays, and the ticks are
-// reset.
+// If a record with unsaved changes refuses to lose the focus, keeps the filter and resets the
+// ticks.
 void TGridFilterPopup::ApplyFilter(const QStringList& texts) {
     const auto restoreChecks = qScopeGuard([this] { UpdateChecks(); });
     view_.SetColumnFilter(column_, texts);

@@ -1,5 +1,4 @@
-// The drop-down list of a column header, with the column's values. The grid shows only rows with a
-// ticked value.
+// The drop-down list of a column header. The grid shows only rows with a ticked value.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"

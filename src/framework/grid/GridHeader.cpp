@@ -17,7 +17,7 @@ std::vector<TZNGridColumn*> ColumnsOfLine(const TZNGridView& view, int band, int
     return columns;
 }
 
-// Returns widths that fill `room` and keep the proportions of the columns.
+// Returns widths that fill `room` and keep their proportions.
 std::vector<int> DistributeWidth(const std::vector<TZNGridColumn*>& columns, int room) {
     int wanted = 0;
     for (const TZNGridColumn* column : columns) wanted += column->Width();
@@ -213,7 +213,7 @@ void TGridHeader::MousePressEvent(QMouseEvent* e) {
     TZNGridColumn* column = ColumnAt(pressed_);
     setSectionsMovable(!IsBanded() && view_.Options.ColumnMoving && column && column->Moving);
     const bool hasButton = column && view_.Options.ColumnFiltering && column->Filtering;
-    // The button ends before the right edge of the header, where the user resizes the column.
+    // Right of the button, the edge of the header resizes the column.
     if (hasButton && FilterButtonRect(HeadRect(*column)).contains(pressed_)) {
         OnFilterClick(*column);
         return;

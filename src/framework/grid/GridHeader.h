@@ -1,5 +1,4 @@
-// The column headers. The user clicks on a header to sort, drags it to move the column, and drags
-// its edge to resize the column. A button in it opens a list of values to filter by.
+// The column headers, with which the user sorts, moves, resizes and filters columns.
 //
 // In a banded view each section is a band, with the headers of its columns below. A column there is
 // resized at the cost of its right neighbour; the last column of a line resizes the band.

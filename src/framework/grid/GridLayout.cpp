@@ -67,8 +67,7 @@ std::optional<TLayout> ReadLayout(const TZNGridView& view, const IniFile& ini,
     return layout.Columns.empty() ? std::nullopt : std::optional(layout);
 }
 
-// Orders the stored columns among themselves, in the places that they have now. All other columns
-// stay where they are.
+// Orders the stored columns among themselves. All other columns stay where they are.
 void ApplyPositions(TZNGridView& view, std::vector<TColumnLayout> columns) {
     std::stable_sort(columns.begin(), columns.end(),
                      [](const auto& a, const auto& b) { return a.Position < b.Position; });

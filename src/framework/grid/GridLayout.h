@@ -23,9 +23,9 @@ void WriteViewLayout(const TZNGridView& view, IniFile& ini, const QString& name)
 // Returns false if there is no such layout or it is invalid.
 bool LoadViewLayout(TZNGridView& view, const IniFile& ini, const QString& name);
 
-// These functions store and restore all views of a grid. The release date identifies the design of
-// the grid for which a layout was stored. If it isn't newRelDate, ReadGridLayout() ignores the
-// layout and sets oldRelDate to newRelDate, which WriteGridLayout() then stores.
+// Store and restore all views of a grid. Each layout is stored with the release date of the grid's
+// design. If that isn't newRelDate, ReadGridLayout() ignores the layout and sets oldRelDate to
+// newRelDate for WriteGridLayout().
 void StoreOrgGridLayout(const TZNGrid& grid, const QString& iniFile);
 void ReadGridLayout(TZNGrid& grid, const QString& iniFile, const QString& form,
                     const QString& newRelDate, QString& oldRelDate);

@@ -9,8 +9,8 @@
 
 namespace {
 
-// Completes the typed text to the first entry that begins with it. If there is none, the text stays
-// visible, but the user can't leave the cell with it.
+// Completes the typed text to the first entry that begins with it. If there is none, the text
+// stays, but the user can't leave the cell.
 class TGridLookupEdit : public TGridEdit<TZNCustomEdit> {
 public:
     TGridLookupEdit(QWidget* parent, TGridLookupProperties& properties)
@@ -36,8 +36,7 @@ protected:
     bool CheckText() override {
         const QVariant found = KeyOfText();
         if (found.isNull()) return false;
-        // Another PC has added the entry since the user typed its text. So the grid doesn't know
-        // the new key yet.
+        // If another PC has added the entry meanwhile, the grid doesn't know its key yet.
         if (std::exchange(key_, found) != found) OnEdited(false);
         return true;
     }
@@ -67,23 +66,21 @@ private:
         return typed_.startsWith(shown, Qt::CaseInsensitive) ? typed_.left(shown.size()) : shown;
     }
 
-    // If the user types a new entry, restores his letter case, which a proposed entry had replaced.
+    // Restores the letter case that the user typed, which a proposed entry had replaced.
     void RestoreTypedBegin() {
         const QString begin = TextBeforeCaret();
         if (text().startsWith(begin)) return;
         const auto caret = static_cast<int>(begin.size());
-        // The grid isn't told of this change. The key that follows reports the new text.
+        // The key that follows reports the new text to the grid.
         ChangeByProgram([&] { setText(begin + text().mid(caret)); });
         setSelection(caret, static_cast<int>(text().size()));
     }
 
-    // Returns whether the text can become a new entry: the list accepts new ones, and no entry
-    // begins with it.
     bool IsNewEntryAllowed(const QString& begin) const {
         return properties_.OnUnknown && properties_.FindText(begin) == TGridRecord::None;
     }
 
-    // If the text isn't found, refreshes the list, since another PC may have added the entry.
+    // Refreshes the list if necessary, because another PC may have added the entry.
     TGridRecord FindText(const QString& text) {
         const TGridRecord found = properties_.FindText(text);
         if (found != TGridRecord::None) return found;
@@ -91,8 +88,8 @@ private:
         return properties_.FindText(text);
     }
 
-    // Returns the key of the typed text. If the list accepts new entries, the text must be a whole
-    // entry, otherwise its beginning is enough.
+    // Returns the key of the typed text. If the list accepts new entries, the beginning of an entry
+    // isn't enough.
     QVariant KeyOfText() {
         const QString typed = text().trimmed();
         const TGridRecord found = FindText(typed);

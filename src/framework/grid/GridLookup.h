@@ -1,8 +1,8 @@
 // Cells whose value is chosen from a list: either the key of a record in another table, shown as a
 // text, or one of several fixed values.
 //
-// For records, the window creates a grid view with its own dataset, order and layout. The view
-// drops down from the cell as a small table. Several columns can share it.
+// For records, the window creates a grid view that drops down from the cell. Several columns can
+// share it.
 //
 //     ClubListe = Named("ClubListe", new TZNGrid(this));
 //     tvClubListe = ClubListe->AddView("tvClubListe");
@@ -18,16 +18,15 @@ class TGridDropDown;
 
 class TGridLookupProperties : public TGridEditProperties {
 public:
-    // Sets the list from which the user chooses. Cells show the list's text for their key, or
-    // nothing if the list doesn't contain the key. From now on the list is only visible while it
-    // drops down from a cell.
+    // Cells show the list's text for their key, or nothing if the list lacks the key. From now on,
+    // the list is only visible while it drops down from a cell.
     void SetList(TZNGridView& list, const QString& keyField, const QString& textField);
 
     QString UnknownText; // native; the message for a typed text that isn't in the list
 
     // If OnUnknown is set, the user can type texts that aren't in the list. FindOther may return a
     // key for such a text. Otherwise the focus stays in the cell, and OnUnknown offers to create
-    // the entry. It is called after the current event, so it may show a dialog.
+    // the entry, for example in a dialog.
     std::function<QVariant(const QString& text)> FindOther;
     TEvent<const QString&> OnUnknown;
 
@@ -37,7 +36,7 @@ public:
 
     // --- For the editor ---
     TGridRecord Find(const QVariant& key) const;
-    // Returns the record with this text, or else the first one whose text begins with it.
+    // Returns the record with this text, or else the first that begins with it.
     TGridRecord FindText(const QString& text) const;
     QVariant Key(TGridRecord record) const;
     QString Text(TGridRecord record) const;

@@ -1,10 +1,9 @@
-// Adapts a grid to Qt's item views: TGridModel returns the cells by row and column, and
-// TGridSelection moves the focus.
+// Adapts a grid to Qt's item views.
 #pragma once
 
 #include "framework/grid/GridView.h"
 
-// Rows are those of the view. Columns are numbered by TZNGridColumn::Index().
+// Columns are numbered by TZNGridColumn::Index().
 class TGridModel : public QAbstractTableModel {
 public:
     explicit TGridModel(const TZNGridView& view) : view_(view) {}
@@ -21,8 +20,7 @@ private:
     int columns_ = 0;
 };
 
-// Qt and the grid move the focus through this class. It asks the view, which asks the dataset
-// first. The current index only changes after both have agreed.
+// Moves the focus for Qt and the grid, but only after the view and the dataset have agreed.
 class TGridSelection : public QItemSelectionModel {
 public:
     TGridSelection(TGridModel* model, std::function<void(const QModelIndex&)> ask)

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Returns a value for each column. The reader has only the columns with a field, in the same order.
+// The reader has only the columns with a field, in the same order.
 std::vector<QVariant> ReadValues(TRecordReader& reader, const std::vector<TField*>& columns) {
     std::vector<QVariant> values;
     values.reserve(columns.size());
@@ -79,8 +79,7 @@ void TGridRecords::Read(const std::vector<TField*>& fields, bool onDemand, bool 
     isCounted ? RestoreTypedRows(before, sequence) : RestorePositions(before, sequence);
 }
 
-// Copies what only the grid knows of its records: the selection, and the values of columns without
-// a field.
+// Copies the selection, and the values of columns without a field.
 void TGridRecords::CopyOwnStateFrom(const std::vector<TRecord>& before) {
     const bool hadSelected = std::exchange(selectedCount_, 0) > 0;
     if (!hadSelected && !hasOwnValues_) return;
@@ -238,8 +237,8 @@ void TGridRecords::RestorePositions(const std::vector<TRecord>& before,
     sequence_ = std::move(kept);
 }
 
-// If records were only counted: puts records that the user has edited back into their rows. The
-// dataset may have moved them, since its index contains the edited values.
+// If records were only counted, puts records that the user has edited back into their rows. The
+// dataset may have moved them, because its index contains the edited values.
 void TGridRecords::RestoreTypedRows(const std::vector<TRecord>& before,
                                     const std::vector<int>& sequence) {
     std::map<std::ptrdiff_t, int> typed; // by row

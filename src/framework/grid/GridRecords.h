@@ -1,8 +1,8 @@
 // The grid's own copy of the records it shows.
 //
-// A record keeps its number until all records are read again. It has a value for each column, by
-// the column's index. Values of columns without a field come from the window or the user, and are
-// kept when the records are read again.
+// A record keeps its number until all records are read again. It has a value for each column.
+// Values of columns without a field come from the window or the user, and are kept when the records
+// are read again.
 #pragma once
 
 #include "tables/dataset/DataSource.h"
@@ -14,10 +14,9 @@ class TGridRecords {
 public:
     explicit TGridRecords(const TDataSource& source) : source_(source) {}
 
-    // Reads all records. `fields` has the field of each column, or nullptr. With onDemand, records
-    // are only counted, and their values are read when they are needed; if the dataset is filtered,
-    // their bookmarks are read too. With keepsPlaces, changed records stay in their places and new
-    // ones come last until UnfreezePositions().
+    // `fields` has the field of each column, or nullptr. With onDemand, records are only counted,
+    // and their values are read when they are needed. With keepsPlaces, changed records stay in
+    // their places and new ones come last until UnfreezePositions().
     void Read(const std::vector<TField*>& fields, bool onDemand, bool keepsPlaces);
     void Clear();
 
@@ -50,8 +49,8 @@ public:
     void UnfreezePositions();
     // While this is true, Value() returns the values that determine a record's place.
     bool UseFrozenValues = false;
-    // All record numbers, in the order that the dataset had at the last UnfreezePositions().
-    // Records added since are at the end.
+    // All record numbers, in the order of the dataset at the last UnfreezePositions(), then those
+    // added since.
     const std::vector<int>& Sequence() const { return sequence_; }
     int Arrival(int record) const { return At(record).Arrival; } // 0: there at the last sort
 

@@ -10,13 +10,12 @@ void ScaleGridScrollbars(TZNGridView& view);
 void ScaleGridColumns(TZNGridView& view, int oldPPI, int newPPI);
 void RefreshGridAlign(TZNGrid& grid); // updates the layout
 
-// Handles a click on the header of `first`: sorts by both columns, and reverses the order that
-// `first` had. Without a modifier key, the grid is no longer sorted by other columns.
+// Handles a click on the header of `first`: sorts by both columns, and reverses the order of
+// `first`. Without a modifier key, ends the sorting by other columns.
 void SortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardModifiers modifiers);
 
-// Focuses a row whose text in a sorted column begins with `text`, and scrolls it to the middle: the
-// first one, or without fromStart the next one below the focused row. An empty text means the first
-// row. sortedColumn is an index in SortedColumns(); if there is no such column, beeps. Returns
-// whether a row was found.
+// Focuses the first row whose text in a sorted column begins with `text`, or without fromStart the
+// next such row, and returns whether there is one. An empty text means the first row.
+// `sortedColumn` is an index in SortedColumns(). Beeps if it is invalid.
 bool GridIncrementalSearch(TZNGridView& view, const QString& text, int sortedColumn,
                            bool fromStart);

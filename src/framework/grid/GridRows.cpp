@@ -57,8 +57,7 @@ void TGridRows::Sort() {
     std::vector<TZNGridColumn*> sorted = view_.GroupedColumns();
     const auto others = view_.SortedColumns();
     if (sorted.empty() && others.empty()) return;
-    // nullptr stands for the arrival of records: those added since the last sort come last in their
-    // group.
+    // nullptr stands for the arrival of records: new ones come last in their group.
     sorted.push_back(nullptr);
     sorted.insert(sorted.end(), others.begin(), others.end());
     for (const TZNGridColumn* column : sorted) {

@@ -1,8 +1,7 @@
 // Determines which records a view shows and in what order, and adds heading rows for groups.
 //
-// Stores only record numbers, and asks the view for values. Records with equal values in all sorted
-// columns keep the order of the dataset. Edited records stay in their places until the user asks
-// for an order (TGridRecords::UnfreezePositions).
+// Records with equal values in all sorted columns keep the order of the dataset. Edited records
+// stay in their places until the user asks for an order (TGridRecords::UnfreezePositions).
 #pragma once
 
 #include <QSet>
@@ -30,8 +29,8 @@ public:
     // The records that the filter lets through, also those in closed groups.
     const std::vector<int>& Order() const { return order_; }
 
-    // Returns the distinct texts of a column in sorted order, including those of records that the
-    // filter hides.
+    // Returns the distinct texts of a column in sorted order, including those that the filter
+    // hides.
     QStringList DistinctTexts(const TZNGridColumn& column) const;
 
     bool IsExpanded(int row) const;

@@ -60,8 +60,7 @@ TGridTable::TGridTable(TZNGridView& view)
         if (e->position().x() < FilterBarHeight) view_.ClearFilter();
     };
     Connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* newWidget) {
-        // If the focus moves to another control of the window, the editor closes. It stays open if
-        // the focus moves to the editor's drop-down list or to a dialog.
+        // The editor stays open if the focus moves to its drop-down list or to a dialog.
         if (!newWidget || newWidget->window() != window() || !IsInside(before) ||
             IsInside(newWidget))
             return;
@@ -186,8 +185,8 @@ int TGridTable::BestWidth(const TZNGridColumn& column) const {
     const int head =
         QFontMetrics(headFont).horizontalAdvance(column.TranslatedCaption()) + sortArrow;
 
-    // Measuring thousands of texts takes long. So the widths of single letters are added up to find
-    // the widest text.
+    // Measuring thousands of texts takes long, so the widths of letters are added up to find the
+    // widest text.
     const QFontMetrics metrics = fontMetrics();
     QHash<QChar, int> letters;
     QString widest;
@@ -285,8 +284,8 @@ void TGridTable::Arrange() {
     ArrangeStrips();
     columnRects_ = header_->ColumnRects(LineHeight());
 
-    // If everything fits without scroll bars, neither is shown. Otherwise each would take the room
-    // that makes the other one necessary.
+    // If everything fits without scroll bars, shows none, because each would make the other one
+    // necessary.
     const int height = view_.RowCount() * RowHeight();
     const QSize whole = maximumViewportSize();
     const bool fits = whole.width() >= header_->length() && whole.height() >= height;

@@ -1,9 +1,8 @@
 // The scrolling part of a view, with the strips around it: header, indicator, footer and filter
 // bar.
 //
-// All rows have the same height, and the table scrolls by whole rows. So a row's position follows
-// from its number. The view decides what has the focus; mouse and keys ask it through the selection
-// model.
+// All rows have the same height, and the table scrolls by whole rows. Before mouse and keys move
+// the focus, they ask the view through the selection model.
 #pragma once
 
 #include "framework/grid/GridDelegate.h"
@@ -13,7 +12,7 @@
 
 class TGridFilterPopup;
 
-// A strip beside the rows, such as the footer. The table draws it and handles its clicks.
+// A strip beside the rows, such as the footer.
 class TGridStrip : public TGuarded<QWidget> {
 public:
     using TGuarded::TGuarded;
@@ -43,7 +42,7 @@ public:
     void SetTopRow(int row);
     int FittingRowCount() const;
     int RowAt(int y) const; // RowCount() if y is below the last row
-    // These two functions also work for rows that are scrolled out of sight.
+    // RowRect and CellRect accept rows that are scrolled out of sight.
     QRect RowRect(int row) const;
     QRect CellRect(int row, const TZNGridColumn& column) const;
     TGridHit HitTest(QPoint place) const; // `place` is in coordinates of the table
@@ -56,7 +55,7 @@ public:
     void OpenFilterPopup(TZNGridColumn& column);
     bool SelectFilterEntry(const QString& text);
 
-    // Moves the keyboard focus from the editor, which is about to close, to the table.
+    // Moves the keyboard focus from the closing editor to the table.
     void ReclaimFocusFromEditor();
 
     TTypingHold TypingHold;
@@ -91,7 +90,7 @@ protected:
     void FocusOutEvent(QFocusEvent* e) override;
 
 private:
-    // Places
+    // Layout
     int LineHeight() const;
     int BottomHeight() const;
     void Arrange();

@@ -73,7 +73,7 @@ void TGridTable::DrawGroupRow(QPainter& canvas, int row) const {
                     cell.Alignment | Qt::AlignVCenter, cell.Text);
 }
 
-// Marks the focused row with an arrow, or with a caret while the record is being edited, or with a
+// Marks the focused row with an arrow, with a caret while the record is being edited, or with a
 // star if it is new.
 void TGridTable::DrawIndicator(QPainter& canvas) const {
     const int top = view_.Options.Header ? header_->Height() : 0;

@@ -22,7 +22,7 @@ bool IsModifier(const QKeyEvent& e) {
 
 // --- The focus ---
 
-// Returns false and leaves everything as it was if the dataset refuses to leave its record.
+// Returns false and changes nothing if the dataset refuses to leave its record.
 bool TGridTable::TryFocusCell(int row, TZNGridColumn* column) {
     hasFocusMoved_ = false;
     if (!column) column = view_.FocusedColumn(); // the click was beside the last column
@@ -30,8 +30,8 @@ bool TGridTable::TryFocusCell(int row, TZNGridColumn* column) {
     return hasFocusMoved_;
 }
 
-// Focuses a cell after a click. If another PC has changed or deleted the clicked record, shows a
-// message. Typing is then ignored until the user chooses a row again.
+// If another PC has changed or deleted the clicked record, shows a message, and ignores typing
+// until the user chooses a row again.
 bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
     TypingHold.End();
     view_.AcknowledgeFocusedRecord();
@@ -51,7 +51,7 @@ void TGridTable::FocusInEvent(QFocusEvent* e) {
     Redraw();
     const bool isTab = e->reason() == Qt::TabFocusReason || e->reason() == Qt::BacktabFocusReason;
     if (isTab) view_.AcknowledgeFocusedRecord();
-    // After a click, MousePressEvent() opens the editor in the clicked cell.
+    // After a click, MousePressEvent() opens the editor.
     const bool isClick = e->reason() == Qt::MouseFocusReason;
     if (view_.Options.AlwaysShowEditor && !closingEditor_ && !isClick) view_.ShowEditor();
 }
@@ -72,9 +72,8 @@ int TGridTable::AnchorRow() const {
                                                         : view_.records_->Find(anchorBookmark_));
 }
 
-// Changes the selection according to the modifiers of a key or click. Without a modifier only this
-// row is selected. Shift selects all rows from the anchor to this one. Ctrl selects or unselects
-// this row, but only after a click or the space bar.
+// Without a modifier, selects only this row. Shift selects all rows from the anchor to this one.
+// Ctrl selects or unselects this row, but only after a click or the space bar.
 void TGridTable::SelectByModifiers(int row, Qt::KeyboardModifiers pressed, TSelectBy by) {
     const TGridRecord record = view_.RecordAt(row);
     if (!view_.Options.MultiSelect || record == TGridRecord::None) return;
@@ -125,8 +124,7 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
 
 void TGridTable::HandleCellPress(const TGridHit& hit, QMouseEvent* e) {
     if (!ClickRow(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
-    // If the click has saved a record, the rows may have changed places. So this uses the focused
-    // row.
+    // Uses the focused row, because the click may have saved a record and moved the rows.
     if (view_.SelectsAt(hit)) SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     if (!hit.Column || view_.FocusedColumn() != hit.Column) return;
     const QPoint place = e->position().toPoint();
@@ -187,8 +185,8 @@ bool TGridTable::ViewportEvent(QEvent* e) {
 
 // --- Headers ---
 
-// A click sorts by this column alone. Shift keeps the other sorted columns. Ctrl ends the sorting
-// by this column.
+// A click sorts by this column alone, or with Shift also by the others. Ctrl ends the sorting by
+// this column.
 void TGridTable::HandleHeaderClick(TZNGridColumn& column) {
     const Qt::KeyboardModifiers modifiers = QGuiApplication::keyboardModifiers();
     bool handled = false;
@@ -221,8 +219,7 @@ bool TGridTable::SelectFilterEntry(const QString& text) {
 
 bool TGridTable::Event(QEvent* e) {
     if (e->type() == QEvent::KeyPress) {
-        // Handles Tab here, since Qt would otherwise move the focus out of the grid before
-        // KeyPressEvent().
+        // Handles Tab here, because Qt would move the focus out of the grid before KeyPressEvent().
         auto* key = static_cast<QKeyEvent*>(e);
         const bool isTab = key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab;
         if (isTab && HandleKey(key, false)) return true;
@@ -356,7 +353,7 @@ void TGridTable::MoveDownOrAppend(Qt::KeyboardModifiers pressed) {
 }
 
 // Moves the focus to the next cell, and from the end of the row to the next control of the window.
-// While the record has unsaved changes, continues at the other end of the row instead.
+// While the record has unsaved changes, stays in the row.
 void TGridTable::MoveByTab(bool forward) {
     if (view_.Options.CellSelect) {
         if (MoveFocusByColumns(forward ? 1 : -1)) return;
@@ -453,13 +450,13 @@ bool TGridTable::HandleRecordKey(const QKeyEvent& e) {
     return false;
 }
 
-// A character opens the editor and is typed into it. So do keys that clear a cell or paste into it.
-// If the cell can't be edited, a character searches for a row.
+// Characters, and keys that clear a cell or paste into it, open the editor and go to it. If the
+// cell can't be edited, a character searches for a row.
 bool TGridTable::HandleTypingKey(QKeyEvent* e) {
     if (!IsTypingKey(*e)) return false;
     const auto typed = TypedChar(*e);
-    // On the heading of a group, a character doesn't search: the focus would move to a cell, and
-    // the next letters would replace its text.
+    // On the heading of a group, a search would move the focus to a cell, and the next letters
+    // would replace its text.
     if (typed && view_.IsGroupRow(view_.FocusedRow()) && HasEditableColumn()) {
         SystemBeep();
         return true;
@@ -472,8 +469,7 @@ bool TGridTable::HandleTypingKey(QKeyEvent* e) {
         }
     }
     bool isOpen = view_.ShowEditor();
-    // The focus of a new record is in its first cell. If that can't be edited, as a number that the
-    // program sets, typing begins in the next one that can.
+    // If the first cell of a new record can't be edited, typing begins in the next one that can.
     const bool isNew =
         view_.focusedRecord_ >= 0 && view_.focusedRecord_ == view_.records_->NewRecord();
     while (typed && isNew && !isOpen && MoveFocusByColumns(1)) isOpen = view_.ShowEditor();

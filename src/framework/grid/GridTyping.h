@@ -1,9 +1,8 @@
-// Base classes for the editors of cells in which texts are typed. TGridEdit makes an edit of the
-// framework such an editor.
+// Base classes for cell editors in which texts are typed. TGridEdit makes an edit of the framework
+// such an editor.
 //
 // The grid must agree to each change by the user. For a key, it is asked before the edit gets the
-// key. A change by the menu, the mouse or the calendar has already happened. So the change is
-// undone, and repeated if the grid agrees.
+// key. A change by the menu, the mouse or the calendar is undone, and repeated if the grid agrees.
 #pragma once
 
 #include "framework/controls/edits/ZNCustomEdit.h"
@@ -19,15 +18,14 @@ protected:
     virtual void ShowEditValue(const QVariant& value) = 0;
 
     void HandleTextChanged(); // call it after every change of the text
-    // Runs a change by the program, such as another format of the same value. The grid isn't asked.
+    // Runs a change by the program, such as another format, without asking the grid.
     void ChangeByProgram(const std::function<void()>& change);
-    // Asks the grid before a change by the user. Returns false if it refuses, or if the editor is
-    // gone.
+    // Asks the grid before a change by the user. Returns false if it refuses or the editor is gone.
     bool AskMayChange();
     // Runs a change by the user if the grid agrees. The editor may be gone afterwards.
     void ChangeByUser(const std::function<void()>& change);
 
-    // Returns whether a key that types no character changes the text, such as Delete or Ctrl+V.
+    // Returns whether a key changes the text without typing a character.
     bool EditsText(const QKeyEvent& key) const;
 
 private:
@@ -103,8 +101,8 @@ protected:
         ChangeByUser([&] { Edit::KeyPressEvent(e); });
     }
 
-    // After a click the whole text stays selected, as in a spreadsheet, so that typing replaces it.
-    // To select a part, the user drags the mouse over it.
+    // After a click, the whole text stays selected, so that typing replaces it. Dragging the mouse
+    // selects a part.
     void MousePressEvent(QMouseEvent* e) override {
         keepsMark_ = e->button() == Qt::LeftButton && IsAllMarked();
         Edit::MousePressEvent(e);

@@ -29,15 +29,15 @@ bool TTypingHold::IsHeld() const {
     return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingHeld());
 }
 
-// Typing stays on hold if it is in the master view: the user then believes that these are the
-// details of another master record.
+// Doesn't end a hold in the master view, because the user believes that these rows belong to
+// another master record.
 void TTypingHold::HandleRecordFocused() {
     EndWithoutMaster();
     hasTypedInRow_ = false;
 }
 
-// After typing in the last row, the user expects a new row below. Without the hold, his next input
-// would replace what he has just typed.
+// After typing in the last row, the user expects a new row below. His next input would replace what
+// he has just typed.
 void TTypingHold::HandleDownAtLastRow() {
     if (hasTypedInRow_) Begin();
 }

@@ -34,8 +34,7 @@ TZNGridView::TZNGridView(TZNGrid* grid, const QString& name)
 
     source_.OnStateChange = [this] { Redraw(); };
     source_.OnDataChange = [this](TDataChange change, TField*) {
-        // While updates are suspended, several records may change. So all of them are read again
-        // afterwards.
+        // Several records may have changed while updates were suspended, so all are read again.
         const bool isRecord = change == dcRecord || change == dcField;
         Update(change == dcRecords || (isRecord && updateDepth_ > 0) ? upRecords : upActive);
     };
@@ -330,8 +329,8 @@ void TZNGridView::SetScrollBarSize(int size) {
     table_->horizontalScrollBar()->setFixedHeight(size);
 }
 
-// Converts coordinates of the rows to those of the view. Returns an empty rectangle if it isn't
-// visible.
+// Converts coordinates of the rows to those of the view. Returns an empty rectangle for hidden
+// rows.
 QRect TZNGridView::MapToView(const QRect& rect) const {
     const QWidget* rows = table_->viewport();
     if (!rows->rect().intersects(rect)) return {};

@@ -4,13 +4,13 @@
 //
 // What always holds:
 // - The focused row shows the dataset's current record. The focus leaves a row only if the dataset
-//   agrees. If it refuses to save the record, row, text and selection stay as they are.
-// - The view shows a copy of the records and follows the dataset's events. Painting, sorting,
-//   grouping and filtering never move the dataset.
-// - Rows are numbered from top to bottom, including group rows, from 0. Records keep their number
-//   (TGridRecord) while rows change places.
-// - An edited row keeps its place, also in its group and in a filtered list, until the user asks
-//   for an order. So he can type numbers into one row after the other.
+//   agrees. Otherwise row, text and selection stay as they are.
+// - The view shows a copy of the records. Painting, sorting, grouping and filtering never move the
+//   dataset.
+// - Rows are numbered from 0, including group rows. Records keep their number (TGridRecord) while
+//   rows change places.
+// - An edited row keeps its place, also in a filtered list, until the user asks for an order. So he
+//   can type numbers into one row after the other.
 // - The user can't change a record or a value that he hasn't seen. If another PC has deleted the
 //   focused record, the next one gets the focus, but can't be edited until the user goes to it.
 // - What the user types gets into the cell that he means, or into none (GridTypingHold.h).
@@ -53,8 +53,8 @@ struct TGridOptions {
     bool Footer = false;
     bool ColumnAutoWidth = false; // the columns always fill the view
 
-    // For very many records. Only the values of visible records are read. The order is that of the
-    // dataset's index, and columns can't sort, group or filter.
+    // For very many records. Reads only visible records, in the order of the dataset's index.
+    // Columns can't sort, group or filter.
     bool GridMode = false;
 };
 
@@ -86,13 +86,13 @@ using TGridDrawEvent = TEvent<QPainter&, TGridCell&>;
 
 class TZNGridView : public TGuarded<QWidget> {
 public:
-    // The grid owns the view and shows it in one of its levels.
+    // The grid owns the view.
     TZNGridView(TZNGrid* grid, const QString& name);
     ~TZNGridView() override;
 
     TZNGrid& Grid() const { return grid_; }
     QString Name() const { return objectName(); }
-    // Rectangles are in the coordinates of this widget. Marks of cells are its children.
+    // The coordinates of rectangles are relative to this widget. Marks of cells are its children.
     QWidget* Site() { return this; }
 
     TGridOptions Options; // after a change while the view is visible, call OptionsChanged()
@@ -116,7 +116,7 @@ public:
     TZNGridColumn& Column(const QString& fieldOrName) const; // throws if there is none
     TZNGridColumn* FindColumn(const QString& fieldOrName) const;
     std::vector<TZNGridColumn*> ColumnsByPosition() const { return positions_; }
-    // Returns the visible columns from left to right. Grouped columns aren't included.
+    // Returns the visible columns from left to right, without grouped ones.
     std::vector<TZNGridColumn*> VisibleColumns() const;
     void ApplyBestFit();                                // of all columns
 
@@ -137,8 +137,7 @@ public:
     void SetDataSet(TDataSet* dataSet);
     // Reads all records again. The view does this itself if the dataset reports a change.
     void Reload();
-    // Call this if display texts have changed, but no records. Sorts, filters and draws the rows
-    // again.
+    // Call this if display texts have changed, but no records.
     void UpdateTexts();
 
     // Adds a record to a view without a dataset. The values are in the order of the columns.
@@ -152,13 +151,13 @@ public:
     QVariant Value(TGridRecord record, const QString& fieldOrName) const;
     QString DisplayText(TGridRecord record, const TZNGridColumn& column) const;
     TGridEditProperties& PropertiesOf(TGridRecord record, const TZNGridColumn& column) const;
-    // Returns the texts of the first visible columns, which name the record in messages.
+    // Returns the texts of the first columns, which name the record in messages.
     QString RecordText(TGridRecord record) const;
     // Returns the first record with this value, or TGridRecord::None.
     TGridRecord FindRecord(const QString& fieldOrName, const QVariant& value) const;
 
-    // Between BeginUpdate() and EndUpdate() the view doesn't read, sort or draw records, and the
-    // focused record stays. TGridUpdate calls both.
+    // Until EndUpdate(), the view doesn't read, sort or draw records, and the focused record stays.
+    // TGridUpdate calls both functions.
     void BeginUpdate();
     void EndUpdate();
 
@@ -188,19 +187,17 @@ public:
     TGridRecord FocusedRecord() const; // TGridRecord::None also for a group row
     void FocusRow(int row);
     void FocusRecord(TGridRecord record);
-    // Removes the focus until the user goes to a record or the records change. Only for views
-    // without a dataset.
+    // Removes the focus until the user goes to a record. Only for views without a dataset.
     void FocusNone();
     // Focuses a cell as a click does. If the cell can't have the focus, the focused column stays.
     void FocusCell(int row, TZNGridColumn* column);
     TZNGridColumn* FocusedColumn() const { return focusedColumn_; }
     void FocusColumn(TZNGridColumn* column); // nullptr: no column
-    // Returns whether the focused record isn't the one that the user went to: it has replaced a
-    // deleted record, or another PC has changed it since it was shown. The user must then go to it
-    // again before he can edit it.
+    // Returns whether another record has replaced the focused one, or another PC has changed it
+    // since it was shown. The user must go to it again before he can edit it.
     bool IsFocusedRecordReplaced() const { return isFocusedRecordReplaced_; }
-    // Confirms that the user has gone to the focused record. Mouse and keys do this themselves.
-    // Call it if code gives the view the keyboard focus at the user's request.
+    // Confirms that the user has gone to the focused record. Call it if code gives the view the
+    // keyboard focus at the user's request.
     void AcknowledgeFocusedRecord();
     // Puts the focused record into edit state. If another PC has changed it since it was shown,
     // shows the new values and a message, and throws EAbort.
@@ -210,8 +207,8 @@ public:
 
     // Opens the editor of the focused cell. Returns false if the cell can't be edited.
     bool ShowEditor();
-    // Writes the typed value into the record and closes the editor. If the value is invalid, leaves
-    // the editor open and returns false.
+    // Writes the typed value into the record and closes the editor. Returns false if the value is
+    // invalid.
     bool CloseEditor();
     void DiscardEditorInput();
     IGridEditor* Editor() const;
@@ -220,8 +217,7 @@ public:
     void HoldTyping(bool hold = true);
     bool IsTypingHeld() const;
     bool HasUncommittedInput() const; // typed text that isn't in the record yet
-    // The view whose focused record these rows belong to. If typing is on hold there, it is here
-    // too.
+    // The view with the master record of these rows. If typing is on hold there, it is here too.
     TZNGridView* MasterView = nullptr;
 
     // --- Selection; without MultiSelect it is the focused row ---
@@ -239,27 +235,25 @@ public:
     std::vector<TZNGridColumn*> GroupedColumns() const { return grouped_; }
     void ClearSorting();
     void ClearGrouping();
-    // Sorts and filters the rows again, as F5 does. Otherwise changed rows stay where they are, and
-    // new ones come last, until the user clicks on a header or changes a filter.
+    // Sorts and filters the rows again, as F5 does. Until then, changed rows stay where they are,
+    // and new ones come last.
     void ReapplyOrder();
 
-    // Focuses the first row whose text in the column begins with `text`, ignoring the letter case.
-    // Without fromStart searches only below the focused row. Returns false if there is none.
+    // Focuses the first row whose text in the column begins with `text` in any letter case, or
+    // without fromStart the next one. Returns false if there is none.
     bool LocateText(const TZNGridColumn& column, const QString& text, bool fromStart);
 
     // --- Filter ---
 
-    // Shows only records with one of these texts in the column. An empty list removes the column's
-    // filter.
+    // Shows only records with one of these texts in the column. An empty list removes the filter.
     void SetColumnFilter(const TZNGridColumn& column, const QStringList& texts);
     QStringList ColumnFilter(const TZNGridColumn& column) const;
     void ClearFilter();         // of all columns
     QString FilterText() const; // "Kategorie = H21, D21; Verein = Altdorf"
-    // Returns whether a record passes a further filter. Call UpdateTexts() after its results have
-    // changed.
+    // An additional filter. Call UpdateTexts() after its results have changed.
     std::function<bool(TGridRecord record)> OnFilterRecord;
-    // Selects only the entry with this text in the open drop-down list of a header. Returns false
-    // if there is no open list or no such entry.
+    // Selects only this entry in the open drop-down list of a header. Returns false if there is no
+    // such list or entry.
     bool SelectFilterEntry(const QString& text);
 
     // --- A line between rows where something dragged would go ---
@@ -293,7 +287,7 @@ public:
     TEvent<const TGridHit&> OnCellDblClick;
     // Called after a click on a header. The view sorts by the column unless `handled` becomes true.
     TEvent<TZNGridColumn&, Qt::KeyboardModifiers, bool& /*handled*/> OnHeaderClick;
-    // Called after the drop-down list of a header has opened. See SelectFilterEntry().
+    // The drop-down list of a header has opened. See SelectFilterEntry().
     TEvent<TZNGridColumn&> OnFilterPopup;
 
     TGridDrawEvent OnDrawCell;
@@ -302,11 +296,11 @@ public:
     TGridDrawEvent OnDrawIndicator;
 
 protected:
-    // Returns the modifiers that decide how a click or key selects rows. Selection grids add Ctrl.
+    // Returns the modifiers with which a click or key selects rows. Selection grids add Ctrl.
     virtual Qt::KeyboardModifiers SelectionModifiers(Qt::KeyboardModifiers pressed) const {
         return pressed;
     }
-    // Returns whether a click at this place changes the selection.
+    // Returns whether a click there changes the selection.
     virtual bool SelectsAt(const TGridHit& hit) const { return true; }
 
 private:

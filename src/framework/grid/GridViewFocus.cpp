@@ -25,8 +25,7 @@ void TZNGridView::ReadRecords() {
         fields.push_back(column->FindField());
         column->Bind(fields.back());
     }
-    // Rows keep their places only if the user can edit and sort. Otherwise he couldn't put them in
-    // order again.
+    // Edited rows keep their places only if the user can sort them again.
     records_->Read(fields, Options.GridMode, Options.Editing && Options.ColumnSorting);
 }
 
@@ -120,15 +119,15 @@ TGridUpdate::~TGridUpdate() {
     }
 }
 
-// Rows may be sorted and filtered by display texts, so they are arranged again.
+// Rows may be sorted and filtered by display texts.
 void TZNGridView::UpdateTexts() {
     FocusNearestVisible();
     Update(upRows);
     editing_->UpdateText();
 }
 
-// Returns whether another record has got the focus without the user's choice: the focused one was
-// deleted, or the dataset was closed and has opened at its first record.
+// Returns whether another record has got the focus without the user's choice, because the focused
+// one was deleted or the dataset was closed.
 bool TZNGridView::IsFocusLost(const QByteArray& formerRecordId, TUpdate update) {
     if (!DataSet() || target_) return false;
     if (!DataSet()->Active()) {
@@ -178,8 +177,8 @@ void TZNGridView::FocusNone() {
 // Moves the dataset to the record. If the dataset agrees, the focus follows.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // If the user has typed in a replaced record, he hasn't noticed that the rows have changed. So
-    // he may not mean the record that he goes to next either.
+    // If the user has typed in a replaced record, he hasn't noticed the change, and may not mean
+    // the record that he goes to next either.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     AcknowledgeFocusedRecord();
     CommitCell();
@@ -198,15 +197,14 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     const bool isTyped = Options.Editing && target.Column && target.Column->Editing;
     std::vector<int> checkedColumns;
     if (target.Group < 0) checkedColumns = ColumnsToVerify(isTyped ? target.Column : nullptr);
-    // Compares the record before the dataset saves the one that it leaves, since that may change
-    // this record too.
+    // Compares the record now, because the dataset may change it while saving the previous one.
     const TGridRecords::TStored stored = records_->CompareStored(record, checkedColumns);
     if (stored == TGridRecords::TStored::Gone) {
         const QString text = RecordText(static_cast<TGridRecord>(record));
         dataSet->Refresh();
         ShowRecordDeletedAbort(this, text);
     }
-    // The bookmark is read first, since saving the former record makes the view read all records
+    // Reads the bookmark first, because saving the former record makes the view read all records
     // again.
     const TBookmark bookmark = records_->Bookmark(record);
     dataSet->GotoBookmark(bookmark);
@@ -222,7 +220,6 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     Redraw();
 }
 
-// Called when the focus has moved to another record, row or column.
 void TZNGridView::FocusChanged() {
     const QByteArray mark = FocusedRecordId();
     const bool isOtherRecord = mark != std::exchange(focusedRecordId_, mark);
@@ -296,8 +293,7 @@ void TZNGridView::CommitRecord() {
     if (DataSet() && DataSet()->Active()) DataSet()->CheckBrowseMode();
 }
 
-// If the focused record is about to be hidden, moves the focus to the nearest one that stays
-// visible.
+// Before the focused record is hidden, moves the focus to the nearest one that stays visible.
 void TZNGridView::FocusNearestVisible() {
     const auto passes = [this](int record) {
         return PassesFilter(static_cast<TGridRecord>(record));
@@ -329,8 +325,7 @@ void TZNGridView::AcknowledgeFocusedRecord() {
     if (Options.AlwaysShowEditor && table_->hasFocus()) ShowEditor();
 }
 
-// Returns the columns to compare with the stored record before the user edits `cell`: the cell's
-// own column, and those that identify the record.
+// Returns the columns to compare with the stored record before the user edits `cell`.
 std::vector<int> TZNGridView::ColumnsToVerify(const TZNGridColumn* cell) const {
     std::vector<int> columns;
     for (const auto& column : columns_) {
@@ -354,7 +349,7 @@ void TZNGridView::BeginEdit() {
     DataSet()->Edit(); // reads the record again
     if (DataSet()->State() != dsEdit || ValuesToVerify() == seen) return;
     DataSet()->Cancel();
-    // Refreshes the lists of look-up columns, so that new values have their texts.
+    // Refreshes the lists of look-up columns.
     for (const auto& column : columns_) column->Properties().BeforeEdit();
     ShowRecordChangedAbort(this, RecordText(FocusedRecord()));
 }

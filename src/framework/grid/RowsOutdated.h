@@ -1,5 +1,5 @@
-// Tells the window that the rows of the grid were outdated. The grid has read them again; the
-// window should refresh what else it shows.
+// Tells the window that the grid has read outdated rows again. The window should refresh everything
+// else that it shows.
 #pragma once
 
 #include "framework/controls/forms/Messages.h"

@@ -1,5 +1,5 @@
 // The list in which the user selects classes, clubs or runners to print. A click or the space bar
-// selects or unselects a row, and the other rows stay as they are.
+// selects or unselects a single row.
 #pragma once
 
 #include "framework/grid/ZNGrid.h"
@@ -11,13 +11,13 @@ public:
 
     TZNAuswahlView(TZNGrid* grid, const QString& name);
 
-    // The user has selected all rows, including those that are added later. The window sets this.
+    // The user has selected all rows, including future ones. The window sets this.
     // UpdateAllSelected() clears it if a row isn't selected.
     bool AllSelected = true;
     void UpdateAllSelected();
 
-    // Stores and restores the user's layout (`customized`), or the designed one. If the file can't
-    // be read or written, nothing changes.
+    // Store and restore the user's layout (`customized`) or the designed one. Errors change
+    // nothing.
     void StoreToIni(const QString& iniFile, bool customized);
     void RestoreFromIni(const QString& iniFile, bool customized);
 

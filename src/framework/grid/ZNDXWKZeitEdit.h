@@ -1,5 +1,5 @@
-// Cells with competition times: typed and shown as in the time edit. The values are hundredths of a
-// second; Zeit::Keine and Null show nothing, and an emptied cell gets Zeit::Keine.
+// Cells with competition times, typed and shown as in the time edit. Zeit::Keine and Null show
+// nothing, and an emptied cell gets Zeit::Keine.
 #pragma once
 
 #include "framework/controls/edits/ZNWKZeitEdit.h"
@@ -17,7 +17,7 @@ public:
     void SetWKZeitAbs(bool absolut) { Set(absolut_, absolut); }
 
     bool NegativErlaubt = false;
-    // Shows device errors as "Err1" to "ErrE". Otherwise their cells are empty.
+    // Shows device errors as "Err1" to "ErrE", otherwise as nothing.
     bool ShowSIErrText = false;
 
     QString DisplayText(const QVariant& value) const override;

@@ -1,5 +1,4 @@
-// The grid of all windows. It has one or more levels, each with a view, and shows one level at a
-// time.
+// The grid of all windows. It has one or more levels, each with a view, and shows one of them.
 //
 //     WorkGrid = Named("WorkGrid", new TZNGrid(WorkPanel));
 //     tvWorkGridDB = WorkGrid->AddView("tvWorkGridDB");
@@ -38,7 +37,7 @@ public:
     TEvent<> OnActiveViewChanged;
 
 protected:
-    // Creates a view. Selection grids create one of their own class.
+    // Selection grids create a view of their own class.
     virtual TZNGridView* CreateView(const QString& name);
 
 private:
