@@ -18,8 +18,8 @@ static bool CanEdit(TKarteiTable& table) {
     }
 }
 
-// Also tries to lock another record of the table. If that succeeds, no command has locked the whole
-// table, but somebody is editing this record.
+// Also tries to lock another record. If that succeeds, somebody is editing this record, and no
+// command has locked the whole table.
 bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;
@@ -32,8 +32,8 @@ bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     wanted.Open();
     other.Open();
     if (wanted.IsEmpty()) return false;
-    // If the record is a new one, or the locked record belongs to another table that is changed
-    // too, the test can use any record.
+    // If the record is new, or the locked one belongs to another table, the test can use any
+    // record.
     const bool isAny = table.State() == dsInsert || locked != table.TableName();
     const TField& key = table.Fields(0);
     if (!isAny && !wanted.Locate(key.FieldName(), key.Value())) return false;

@@ -1,6 +1,5 @@
-// Waits for short locks. If a record is locked, but nobody is known to edit it, a command such as
-// an import on another PC may have locked the whole table for some seconds. Waiting spares the user
-// an error message while he types on.
+// Waits for short locks. A command on another PC, such as an import, may lock a whole table for
+// some seconds. Waiting spares the user an error message.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -8,10 +7,8 @@
 #include <functional>
 
 // Call this after the table's current record couldn't be locked. Returns whether it can be locked
-// now. Must not be called within a transaction, because the command that holds the lock needs one
-// too.
+// now. Not for use in a transaction, because the command that holds the lock needs one.
 bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error);
 // Runs `work`, which must be a single transaction. If a command has locked the table, waits for it
-// and runs `work` again, but only once: a person may also be editing another record that `work`
-// needs.
+// and runs `work` once more.
 void RunWithLockRetry(TKarteiTable& table, const std::function<void()>& work);

@@ -11,12 +11,10 @@ int DBLocaleId = 0;
 
 static kartei::TKarteiEngineSettings ProgramSettings(kartei::TKarteiEngineSettings settings) {
     settings.MaxDataBufferCount = 32768;
-    // The size of the caches doesn't affect the files. With smaller caches, writing to tables that
-    // other PCs have open too is much slower.
+    // With smaller caches, writing to tables that other PCs have open is much slower.
     settings.MaxDataBufferSize = settings.MaxIndexBufferSize = 16 << 20;
     settings.TempTablesInDatabase = true;
-    // LockFileName and Signature must be the same in all installations that work on the same
-    // folders.
+    // All installations that work on the same folders need the same LockFileName and Signature.
     settings.LockFileName = "tessari.znlc";
     settings.Signature = "RoubtequisZ";
     settings.RemoteEncryptPassword = FixedKey("RemoteAccess").toStdString();

@@ -17,7 +17,7 @@ using enum kartei::TKarteiErrorCode;
 
 namespace {
 
-// The texts are native. The message box translates them.
+// Texts are native.
 struct TErrorMessage {
     std::uint16_t Code;
     const char* Text;
@@ -71,9 +71,9 @@ bool IsLockError(std::uint16_t code) {
            code == KARTEI_RECLOCKFAILED || code == KARTEI_LOCKED;
 }
 
-// Returns whether an error of reading, writing or locking was caused by an unreachable folder. The
-// engine has the same codes for files that end too early, full disks and other users' locks. So
-// this checks the system's error code.
+// Returns whether reading, writing or locking failed because the folder can't be reached. Checks
+// the system's error code, because the engine's codes also stand for truncated files, full disks
+// and other users' locks.
 bool IsTransferOutage(const EKarteiEngineError& error) {
     const std::uint16_t code = error.ErrorCode;
     const bool isTransfer = code == KARTEI_READERR || code == KARTEI_WRITEERR || IsLockError(code);
@@ -86,7 +86,7 @@ bool IsTransferOutage(const EKarteiEngineError& error) {
     return !isFull && (cause == KARTEI_OSUNKNOWN || cause == KARTEI_OSEBADF);
 }
 
-// If the connection to a share is lost, the system closes its files (KARTEI_OSEBADF).
+// KARTEI_OSEBADF: the system has closed the files, because the connection to a share was lost.
 bool IsOutage(const EKarteiEngineError& error) {
     return error.ErrorCode == KARTEI_OSEBADF || error.ErrorCode == KARTEI_OSUNKNOWN ||
            IsTransferOutage(error);
@@ -124,8 +124,8 @@ bool NeedsRepair(const EKarteiEngineError& error) {
            (error.ErrorCode == KARTEI_READERR && !IsTransferOutage(error));
 }
 
-// Returns which PCs are editing records, such as "PC: Anmeldung 2, Sprecher". For commands that
-// change many records and don't know which one was locked.
+// Returns which PCs are editing records ("PC: Anmeldung 2, Sprecher"), for commands that don't know
+// which record was locked.
 static QString EditingPCsText(const EKarteiEngineError& error) {
     if (error.ErrorCode != KARTEI_RECLOCKFAILED) return {};
     const QString folder = FromAnsi(error.Names.DatabaseName);
@@ -140,9 +140,9 @@ static QString AppendRecordText(const QString& message, const QString& record) {
     return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
 }
 
-// If the user's own action has failed and only a restart of the session helps, restarts it at once,
-// since his input can't be stored any more. After errors in unattended work, WatchOutage() restarts
-// the session only when the user has no unsaved input.
+// If only a restart of the session helps the user's own action, restarts it at once, because his
+// input can't be stored any more. After unattended work, WatchOutage() waits until the user has no
+// unsaved input.
 static void ShowOutage(QWidget* owner, const QString& record, const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && HasDeadFiles();
     const QString heldUpBy = isOwnWork ? QString() : WindowDelayingRestart();
@@ -183,8 +183,7 @@ static int RecordIDOf(TDataSet& dataSet) {
     return table ? table->RecordID() : 0;
 }
 
-// Returns the PC that is editing the current record, as another line of a message: "\nPC: Anmeldung
-// 2".
+// Returns the PC that is editing the current record: "\nPC: Anmeldung 2".
 static QString EditingPCText(TDataSet& dataSet) {
     auto* table = dynamic_cast<TKarteiTable*>(&dataSet);
     const QString pc = table && table->Active() ? EditingPC(*table) : QString();
@@ -201,12 +200,12 @@ static bool RefreshActiveRecord(TDataSet& dataSet, const QString& record) {
     return false;
 }
 
-// Returns daRetry if another user has changed the record and it was read again. Otherwise shows the
-// error and returns daAbort.
+// Returns daRetry after another user's change, when the record has been read again. Otherwise shows
+// the error and returns daAbort.
 static TDataAction ShowRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
                                    const QString& record) {
     if (error.ErrorCode != KARTEI_KEYORRECDELETED) {
-        // The locked record may belong to another table that is stored together with this one.
+        // The locked record may belong to another table that is stored with this one.
         const bool isOfThisTable = FromAnsi(error.Names.TableName) == dataSet.TableName();
         const QString place =
             isOfThisTable && IsLockConflict(error) ? EditingPCText(dataSet) : QString();

@@ -7,17 +7,16 @@
 class QObject;
 class QWidget;
 
-// Returns whether the table's files are damaged or too old. False if they are locked or can't be
-// reached.
+// Returns whether the table's files are damaged or too old, and not only locked or out of reach.
 bool NeedsRepair(const EKarteiEngineError& error);
 
 QString KarteiErrorText(const EKarteiEngineError& error); // translated
 
-// Shows the message for the error's code. tableName is used if the error doesn't name a table.
+// Shows the message for the error's code. `tableName` is used if the error doesn't name a table. If
+// the error concerns a single record, `record` is the record's name for the message.
 //
 // After a lock conflict, restarts the default session, which closes all tables, except in
-// unattended work. For outages see SessionRestart.h. If the error concerns a single record,
-// `record` is its name for the message.
+// unattended work. For outages see SessionRestart.h.
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName,
                      const QString& record = {});
 
@@ -26,28 +25,25 @@ void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QStrin
 
 // Handles OnEditError, OnPostError and OnDeleteError of a table.
 //
-// If another user has changed the record, reads it again and repeats the action, but only on the
-// same record. All other errors of the engine are shown in a message, and the action is aborted.
-// Errors that aren't the engine's are left to the dataset, which throws them.
+// If another user has changed the record, reads it again and repeats the action. After other errors
+// of the engine, shows a message and aborts the action. The dataset throws all other errors.
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action);
 // Does the same, and names the record in the message.
 void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record);
-// Handles OnDeleteError. If another user has changed the record, it isn't deleted, so that the user
-// can check the new values first.
+// Handles OnDeleteError. Doesn't delete a record that another user has changed, so that the user
+// can check the new values.
 void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record);
 
-// For code that stores records without these handlers. Call it after the transaction has ended. If
-// the current record is being edited elsewhere, shows a message and throws EAbort. Does nothing for
-// other errors.
+// For code that stores records without these handlers, after the transaction has ended. If the
+// current record is being edited elsewhere, shows a message and throws EAbort.
 void ShowLockConflictAbort(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
                            const QString& record);
-// Returns whether the error comes from another PC's lock or an unreachable folder, and not from a
-// fault of the program.
+// Returns whether another PC's lock or an unreachable folder has caused the error.
 bool IsExternalError(const EKarteiEngineError& error);
 
-// These functions tell the user that another PC has deleted or changed the record, and throw
-// EAbort. `record` is the record's name for the message and may be empty.
+// Tell the user that another PC has deleted or changed the record, and throw EAbort. `record` is
+// its name, or empty.
 [[noreturn]] void ShowRecordDeletedAbort(QWidget* owner, const QString& record);
 [[noreturn]] void ShowRecordChangedAbort(QWidget* owner, const QString& record);

@@ -9,8 +9,7 @@
 
 namespace {
 
-// An exclusively opened table can't be opened a second time. So its records are read through the
-// table itself.
+// An exclusively opened table can't be opened a second time, so its own cursor is used.
 bool IsOpenExclusive(const TKarteiTable& table) {
     return table.Active() && table.Exclusive();
 }
@@ -57,7 +56,7 @@ bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& val
     OpenClone(table, clone);
     if (!clone.Locate(fieldName, value, loCaseInsensitive)) return false;
     if (clone.RecordID() != active) return true;
-    // The first record found was the current one. So the search continues with a filter.
+    // The first record found was the current one.
     clone.SetFilterOptions(foCaseInsensitive | foNoPartialCompare);
     clone.SetFilter(FilterText(fieldName, value));
     clone.SetFiltered(true);

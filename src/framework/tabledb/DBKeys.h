@@ -1,31 +1,29 @@
 // Finds new numbers for records, and checks whether values are unique.
 //
-// These functions consider all records, including those that a range or filter hides. The table's
-// current record stays the same, and may be being edited. If the table is opened exclusively, only
-// the records that it shows count.
+// These functions consider all records, including those that a range or filter hides, unless the
+// table is opened exclusively. The current record stays the same, and may be in edit state.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
 
 // Returns the highest number in the field + 1, but at least startValue. The table needs an index
-// with the field's name. An empty fieldName stands for the table's first field and its primary
-// index. The number isn't reserved: if two PCs get the same one, the second can't post its record.
+// with the field's name. An empty fieldName stands for the first field and the primary index. If
+// two PCs get the same number, the second can't post its record.
 int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue);
-// Returns a number for the first field of a new record, from 1. No record has or ever had this
-// number. So data that still refers to a deleted record can't be taken for the new record's.
+// Returns a number for the first field of a new record. No record ever had this number, so data
+// that still refers to a deleted record can't be taken for the new record's.
 int GetNewIdNr(TKarteiTable& table);
-// Makes GetNewIdNr() return only numbers above `last`. Use it if other tables already have records
-// with numbers up to `last`, which would be taken for the new record's.
+// Makes GetNewIdNr() return only numbers above `last`. Needed if other tables already have records
+// with numbers up to `last`.
 void SkipIdNrs(const TKarteiTable& table, int last);
 // If a record is being inserted, sets its first field to GetNewIdNr(). If the engine fails, shows a
 // message and throws EAbort.
 void SetNextIdOnInsert(TKarteiTable& table);
 
-// Returns whether no other record has the field's value, ignoring the letter case. The field must
-// belong to a TKarteiTable.
+// Returns whether no other record has the field's value in any letter case. The field must belong
+// to a TKarteiTable.
 bool IsFieldUnique(const TField& field);
 bool IsFieldUnique(const TField& field, const QString& fieldName, const QVariant& value);
-// Does the same, but returns false for Null. With mustBeAbsent, the current record must not have
-// the value either.
+// Like IsFieldUnique, but false for Null. With mustBeAbsent, the current record counts too.
 bool IsValueUnique(TKarteiTable& table, const QString& fieldName, const QVariant& value,
                    bool mustBeAbsent);

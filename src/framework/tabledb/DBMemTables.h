@@ -1,4 +1,4 @@
-// Tables in memory for the use of a single window. Other windows could open them by their name.
+// Tables in memory for the use of a single window.
 //
 //     CreateMemTable(MemDB);  // with the fields and indexes that it defines
 //     OpenTable(MemDB);
@@ -8,9 +8,8 @@
 
 #include "tables/engine/KarteiTable.h"
 
-// Returns the pattern with the lowest number for %1 that no table in memory has. Names are used
-// again, because the engine remembers each name until the program ends, and has room for only some
-// thousand.
+// Returns the pattern with the lowest number for %1 that gives an unused name. Names are used
+// again, because the engine remembers each name and has room for only some thousand.
 QString UnusedMemTableName(const QString& pattern);
 
 // Creates the table, and adds a number to its name that makes it unique.

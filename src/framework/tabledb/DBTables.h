@@ -9,7 +9,7 @@
 // --- Opening and closing ---
 
 void OpenTable(TKarteiTable& table); // only refreshes an open table
-// Returns false after an error, which is shown in a message. Never throws.
+// Never throws. Returns false after an error message.
 bool CloseTable(TKarteiTable& table);
 
 // Closes `target` and links it to the same table, with the same index and exclusive mode.
@@ -22,7 +22,7 @@ bool CanOpenExclusive(const QString& tableName, const QString& folder);
 
 // --- Emptying. Nobody else may have the table open; it is open afterwards in any case ---
 
-// With relock, the table must be locked by LockTable(). It is locked again afterwards.
+// With relock, a table that LockTable() has locked is locked again afterwards.
 void EmptyTableExclusive(TKarteiTable& table, bool relock);
 void EmptyAndReopenTable(TKarteiTable& table); // throws errors without a message
 
@@ -31,9 +31,9 @@ void EmptyAndReopenTable(TKarteiTable& table); // throws errors without a messag
 // Copies a table with its records. Returns false if that fails, without a message.
 bool CopyDBTable(const QString& sourceName, const QString& sourceFolder, const QString& targetName,
                  const QString& targetFolder);
-// Returns whether table b has every field of table a, with the same type. Throws errors without a
+// Returns whether table b has every field of a, with the same type. Throws errors without a
 // message.
 bool SameFieldStructure(TKarteiTable& a, TKarteiTable& b);
-// Copies the values of the current record into the record that `target` is editing. Only fields
-// that exist in both are copied.
+// Copies the values of the current record into the record that `target` is editing, where both have
+// the field.
 void CopyRecordFields(TDataSet& source, TDataSet& target);

@@ -12,11 +12,10 @@
 namespace {
 
 constexpr auto Suffix = ".edit";
-// In seconds. Older notes are left over from programs that have crashed.
+// Seconds. Older notes are left over from crashed programs.
 constexpr qint64 LongestEdit = 12 * 3600;
 
-// Returns the first part of a note's file name. The whole name is such as "Teiln 17 Anmeldung
-// 2.edit"; the file is empty.
+// Returns the beginning of a note's file name: "Teiln 17 " of "Teiln 17 Anmeldung 2.edit".
 QString EditNotePrefix(TKarteiTable& table) {
     return table.TableName() + ' ' + QString::number(table.RecordID()) + ' ';
 }
@@ -54,7 +53,7 @@ QStringList EditingPCs(const QString& verz, const QString& tableName) {
     const QFileInfoList notes =
         FindEditNotes(verz, tableName.isEmpty() ? QString() : tableName + ' ');
     if (notes.isEmpty()) return pcs;
-    // Uses the clock of the computer with the folder, since this PC's clock may be wrong.
+    // Uses the clock of the folder's computer, because this PC's may be wrong.
     const QDateTime now =
         CreateReplacementFile(QDir(verz).filePath("Uhr"))->fileTime(QFile::FileModificationTime);
     for (const QFileInfo& note : notes) {

@@ -1,8 +1,8 @@
 // Notes which PC is editing which record, so that the message about a lock conflict can name the
 // PC.
 //
-// While a record is being edited, there is a small file beside its table. The file only informs
-// users. The lock itself belongs to the table engine, which doesn't need the file.
+// While a record is being edited, there is an empty file beside its table. The file only informs
+// users. The lock itself belongs to the table engine.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

@@ -3,7 +3,7 @@
 
 #include <QStringList>
 
-// Returns the PCs that are editing records of the table, or of any table if tableName is empty.
+// Returns the PCs that are editing records of the table, or of any table if the name is empty.
 QStringList EditingPCs(const QString& verz, const QString& tableName = {});
 
 bool IsEditNote(const QString& fileName); // such a file contains no data

@@ -39,8 +39,8 @@ void ForEachOpenTable(const std::function<void(TDataSet& table)>& act) {
     }
 }
 
-// The current record of each open table, where the user continues after the restart. The pointers
-// are only compared with those of open tables, since a window may have deleted its table meanwhile.
+// The current record of each open table, where the user continues after the restart. A window may
+// have deleted its table meanwhile, so the pointers are only compared.
 using TCurrentRecords = std::map<const TDataSet*, TBookmark>;
 
 TCurrentRecords FindCurrentRecords() {
@@ -59,8 +59,8 @@ void RestoreCurrentRecords(TCurrentRecords& places) {
     });
 }
 
-// Opens the tables of a window again, and tries again later if that fails. Shows no errors: the
-// user has already seen a message, and keeps working.
+// Opens the tables of a window again, and retries later on failure. Shows no errors, because the
+// user has already seen a message.
 void RunReopenHandler(const TReopenHandler& reopen,
                       const std::shared_ptr<TCurrentRecords>& places) {
     const TOutcome outcome = RunUnattended(LockWait, reopen.Run);
@@ -75,7 +75,7 @@ TFile::TState WorstFileState() {
 
 // --- What a restart would cost ---
 
-// The typed text may only be in the editor, and not in the record yet.
+// The typed text may not be in the record yet.
 bool HasEditorInput() {
     const auto* const edit = qobject_cast<QLineEdit*>(QApplication::focusWidget());
     return edit && edit->isModified();
@@ -87,7 +87,7 @@ bool HasUnsavedInput(const TDataSet& table) {
            (table.State() == dsInsert && (table.Modified() || HasEditorInput()));
 }
 
-// Returns the title of the window that shows the table in a grid, or else the name of the table.
+// Returns the title of the window that shows the table, or else the table's name.
 QString WindowTitleOf(const TDataSet& table) {
     for (const QWidget* const widget : QApplication::allWidgets()) {
         const auto* const view = dynamic_cast<const TZNGridView*>(widget);
@@ -125,7 +125,7 @@ void CheckFilesAndRestart() {
 
 } // namespace
 
-// Errors are only logged. They occur again when a table is used.
+// Errors are only logged. They occur again at the next use.
 void RestartSession() {
     const auto places = std::make_shared<TCurrentRecords>(FindCurrentRecords());
     try {
