@@ -27,7 +27,7 @@ TServerPort::TStartResult TServerPort::Start(int port) {
 
 void TServerPort::Stop() {
     server_.setMaxPendingConnections(MaxPending);
-    // Accepts waiting clients, because they may have sent data already.
+    // Accepts waiting clients, which may have sent data already.
     if (IsRunning()) server_.waitForNewConnection(0);
     server_.close();
     retryTimer_.stop();
@@ -41,17 +41,15 @@ void TServerPort::Accept() {
     }
     if (AreFileHandlesScarce()) return PauseAccepting();
     SetOutOfFileHandles(false);
-    // When no client is left to accept, Qt treats that as an error, and reports no other error
-    // until waitForNewConnection has timed out. Without this call, a lack of file handles wouldn't
-    // be reported, and Qt would retry without a pause.
+    // When no client is left to accept, Qt reports no further error until waitForNewConnection has
+    // timed out. Without this call, a lack of file handles wouldn't be reported.
     PostCall(this, [this] {
         if (IsRunning()) server_.waitForNewConnection(0);
     });
 }
 
-// Qt stops accepting connections after an error. It may report the same error again later, when
-// there is just no client left to accept. If a connection was accepted since the last error, the
-// port therefore resumes at once.
+// Qt stops accepting connections after an error, and may report the error again when no client is
+// left to accept. So if a connection was accepted since the last error, the port resumes at once.
 void TServerPort::HandleAcceptError() {
     if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { ResumeAccepting(); });
     if (server_.serverError() == QAbstractSocket::SocketResourceError) return PauseAccepting();

@@ -1,8 +1,7 @@
 // A TCP port that accepts connections on the main thread.
 //
 // If the program runs short of file handles, the port stops accepting connections, because the
-// windows need the handles (OpenFiles.h). Clients that connect meanwhile have to wait, and what
-// they send is read later.
+// windows need the handles (OpenFiles.h). Clients that connect meanwhile have to wait.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -18,10 +17,9 @@ public:
     bool IsRunning() const { return server_.isListening(); }
     int Port() const { return server_.serverPort(); }
 
-    // Returns whether clients can't connect because the program has too many files open. The port
-    // keeps retrying.
+    // Returns whether clients have to wait because the program has too many files open.
     bool IsOutOfFileHandles() const { return isOutOfFileHandles_; }
-    TEvent<> OnOutOfFileHandlesChanged; // called when the lack of file handles begins or ends
+    TEvent<> OnOutOfFileHandlesChanged; // the lack of file handles begins or ends
 
 protected:
     TServerPort();

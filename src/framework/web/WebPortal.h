@@ -1,5 +1,5 @@
-// The main window's interface to the online services. The code of the main window doesn't depend on
-// the services: src/app/ registers a factory for each service here.
+// The main window's interface to the online services. src/app/ registers a factory for each service
+// here, so that the main window doesn't depend on them.
 #pragma once
 
 #include <QString>
@@ -20,8 +20,7 @@ public:
     virtual bool IsTestServer() const { return false; }
 };
 
-// Creates the portal for the competition in this folder. It is called for each competition that is
-// opened.
+// Creates the portal for a competition that is opened.
 using TPortalFactory = std::function<std::unique_ptr<IWebPortal>(const QString& wkVerz)>;
 // Returns the previous factory.
 TPortalFactory SetPortalFactory(TPortal portal, TPortalFactory create);

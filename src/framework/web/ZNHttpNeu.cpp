@@ -80,8 +80,7 @@ private:
     const QPointer<TZNProgressbar> bar_;
 };
 
-// The wait box of a request, with a button that cancels it. So users needn't wait for the timeout
-// of a silent server.
+// The wait box of a request, with a button that cancels the request.
 class TRequestBox : public TWartebox {
 public:
     TRequestBox(QWidget* owner, const QString& title) : TWartebox(owner, title, {}) {
@@ -105,8 +104,7 @@ protected:
         qApp->installEventFilter(this); // after the filter that locks the owner, so it runs first
     }
 
-    // Cancels the request when Escape is pressed. The keyboard focus is still in the owner's
-    // window, which is locked meanwhile.
+    // Escape cancels the request. The keyboard focus is still in the owner's locked window.
     bool EventFilter(QObject* watched, QEvent* e) override {
         if (e->type() != QEvent::KeyPress || !Owner() || watched != Owner()->windowHandle() ||
             static_cast<QKeyEvent*>(e)->key() != Qt::Key_Escape) {
@@ -125,8 +123,7 @@ int DoRequest(QWidget* owner, const QString& userAgent, const QString& servernam
               bool useWarteBox, TZNProgressbar* progressbar, QString& text,
               const QString& upFilename, const QString& downFilename) {
     const bool isQuietPost = !doGet && !useWarteBox && !progressbar;
-    // Copies the arguments, because they may be members of an owner that is deleted during the
-    // request.
+    // Copies the arguments, because their owner may be deleted during the request.
     const THttpCall call{.UserAgent = userAgent,
                          .DoGet = doGet,
                          .Secure = secure,

@@ -13,22 +13,21 @@ class TZNProgressbar;
 // afterwards.
 //
 // - With a wait box, the owner accepts no input meanwhile.
-// - Without a wait box, the owner may be deleted before the function returns, and the caller must
-//   prevent a second request. `text` must not be a member of a window that may be deleted.
-// - A POST without a wait box and without a progress bar has a short timeout, and deletes both its
-//   files afterwards.
+// - Without one, the owner may be deleted meanwhile, and the caller must prevent a second request.
+//   `text` must not be a member of a window that may be deleted.
+// - A POST without a wait box and a progress bar has a short timeout, and deletes its files.
 int DoRequest(QWidget* owner, const QString& userAgent, const QString& servername,
               const QString& title, bool doGet, bool secure, int rqKind, const QString& host,
               const QString& path, const QString& username, const QString& password,
               bool useWarteBox, TZNProgressbar* progressbar, QString& text,
               const QString& upFilename, const QString& downFilename);
 
-// A request in the background, for use in timers. If a timer waited for a reply as DoRequest does,
-// it would block the action that it has interrupted. Deleting the object cancels the request.
+// A request in the background, for timers. Waiting as DoRequest does would block the action that
+// the timer has interrupted. Deleting the object cancels the request.
 class TBackgroundRequest {
 public:
-    // Called from the event loop with the result code and error text that DoRequest would return.
-    // May delete the request.
+    // Called from the event loop with the results that DoRequest would return. May delete the
+    // request.
     using TDone = std::function<void(int resultCode, const QString& errorText)>;
 
     TBackgroundRequest(const THttpCall& call, const QString& servername,

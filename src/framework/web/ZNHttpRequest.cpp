@@ -55,8 +55,7 @@ THttpMessage TZNHttpRequest::BuildMessage() const {
     message.Url = (call_.Secure ? "https://" : "http://") + call_.Host + call_.Path;
     message.IsPost = !call_.DoGet;
     message.Body = upload_;
-    // A request with a password follows no redirects, because the password is only for the server
-    // that was named.
+    // The password is only for the named server, so a request with a password follows no redirects.
     message.FollowsRedirects = call_.DoGet && call_.Password.trimmed().isEmpty();
     auto& headers = message.Headers;
     if (call_.rqKind == rqSICenter) {
@@ -113,7 +112,7 @@ int TZNHttpRequest::Status() const {
     return static_cast<int>(client_->Transfer.ResponseCode());
 }
 
-// Writes the reply into its file while it arrives, so that the size of the reply doesn't matter.
+// Writes the reply into its file while it arrives, whatever its size.
 void TZNHttpRequest::SendAndReceive() {
     std::optional<TFileReplacement> file;
     const auto keep = [&](QByteArrayView data) {

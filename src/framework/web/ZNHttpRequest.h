@@ -20,8 +20,7 @@ enum TRequestKind {
     rqOResultsJson = 8,
 };
 
-// If a reply isn't successful, the result is minus its HTTP status, such as -404. All other results
-// are listed here.
+// For a reply that isn't successful, the result is minus its HTTP status, such as -404.
 enum THttpResultCode {
     hrNotSent = -1, // a file or folder is missing, or the user has cancelled
     hrOK = 0,
@@ -42,14 +41,13 @@ struct THttpCall {
     QString Username, Password;
     QString Json;
     QString UpFilename;
-    // The file for the reply. Only a complete reply replaces it. If a GET is refused, the server's
-    // error page is stored beside it as "<name>.Error.html". If the name is empty, the reply isn't
-    // stored.
+    // The file for the reply, or empty. Only a complete reply replaces it. If a GET is refused, the
+    // server's error page is stored beside it as "<name>.Error.html".
     QString DownFilename;
     std::chrono::milliseconds Timeout = DefaultTimeout; // how long the server may send nothing
     std::chrono::milliseconds ConnectTimeout = std::chrono::seconds(60);
-    // For several requests in a row: the client keeps its connection open. Its own timeouts replace
-    // the two above.
+    // A client for several requests in a row, which keeps its connection open. Its own timeouts
+    // replace the two above.
     std::shared_ptr<THttpClient> Client = {};
 };
 
@@ -59,8 +57,7 @@ bool IsHttpOK(int status);
 
 class TZNHttpRequest {
 public:
-    // Checks the files of the call. If one is missing, ResultCode is hrNotSent, and Execute() does
-    // nothing.
+    // If a file of the call is missing, ResultCode is hrNotSent, and Execute() does nothing.
     explicit TZNHttpRequest(THttpCall call);
 
     // Called on the worker thread. `total` is 0 if it is unknown.
@@ -70,7 +67,7 @@ public:
     void Cancel() { client_->Transfer.Cancel(); } // may be called from any thread
 
     int ResultCode = hrOK;
-    // Returns a translated text, or the one that the server has sent. Call it on the main thread.
+    // Returns a translated text, or the server's. Call it on the main thread.
     QString ErrorText() const;
 
 private:
