@@ -89,8 +89,8 @@ void TBaseWorkForm::CloseData() {
     RunQuietly(this, [this] { CloseTables(); });
 }
 
-// Called after a lock conflict has closed the tables. If a former attempt has failed, opens all of
-// them again, since only some may be open.
+// Called after a lock conflict has closed the tables. If a former attempt has failed, only some of
+// them may be open.
 void TBaseWorkForm::ReopenTables() {
     if (Closing || (WorkDB.Active() && (!isReopening_ || Geaendert()))) return;
     isReopening_ = true;
@@ -120,7 +120,7 @@ void TBaseWorkForm::RefreshData() {
     } catch (const EKarteiEngineError& error) {
         ShowKarteiError(this, error, WorkDB.TableName());
     } catch (...) {
-        // The user has already seen a message, or the window keeps showing its former data.
+        // The user has seen a message, or the window keeps its former data.
     }
 }
 

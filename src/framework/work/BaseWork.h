@@ -1,10 +1,8 @@
-// The base class of work windows, in which the user edits a table of the open competition in a
-// grid.
+// The base class of work windows, in which the user edits a table of the competition in a grid.
 //
-// It provides the frame with menus and panels, the table WorkDB in the view tvWorkGridDB, the
-// editing of records, the layout of the grid and the window's settings file. The constructor of a
-// window adds its controls and columns, with texts in the native language (German). Everything else
-// happens in hooks that the window overrides:
+// It provides menus and panels, the table WorkDB in the view tvWorkGridDB, and the editing of
+// records. A window adds its controls and columns in its constructor, with native texts, and
+// overrides virtual functions:
 //
 //     TQVBahnenForm::TQVBahnenForm(QWidget* owner) : TBaseWorkForm(owner, "QVBahnenForm") {
 //         setWindowTitle("Bahnen");
@@ -93,22 +91,20 @@ public:
     void SetSpalteFehler(TZNGridColumn& column, const QString& text) {
         Marks.SetSpalteFehler(column, text);
     }
-    // Goes to the first mark and throws EAbort. Does nothing if there is no mark. The base class
-    // calls it after ValidateRecord(). Call it earlier if further checks need valid values.
+    // If there are marks of invalid input, goes to the first one and throws EAbort. Called after
+    // ValidateRecord(). Call it earlier if further checks need valid values.
     void CheckFehler() { Marks.CheckFehler(); }
     void ClearFehler() { Marks.ClearFehler(); }
 
-    // Call this before a change outside of the grid, as in a panel. Puts the table's current record
-    // into edit state. If the record is no longer what the user sees, shows a message and throws
-    // EAbort.
+    // Puts the current record into edit state. Call this before a change outside of the grid, as in
+    // a panel. If the record is no longer what the user sees, shows a message and throws EAbort.
     void EditRecord(TDataSet& table);
-    // If another PC has deleted the record that the user saw, and another record has taken its
-    // place, shows a message and throws EAbort. EditRecord() includes this check.
+    // If another PC has deleted the record that the user saw, shows a message and throws EAbort.
+    // EditRecord() includes this check.
     void AbortIfReplaced(const TDataSet& table);
 
     // --- Columns ---
-    // Shows or hides a column, moves it to `position`, and increases `position`. Does nothing for
-    // nullptr.
+    // Shows or hides a column, moves it to `position`, and increases `position`. Accepts nullptr.
     void SetColumnOrder(TZNGridColumn* column, bool visible, int& position);
 
     // --- The commands of the work menu ---
@@ -119,33 +115,31 @@ public:
     void miCancelClick();
 
 protected:
-    // `name` is also the name of the window's section in its settings file.
+    // `name` also names the window's section in its settings file.
     TBaseWorkForm(QWidget* owner, const char* name);
 
-    // These functions connect further tables and views that the window edits to the handlers below.
+    // Connect further tables and views to the handlers below.
     void AttachTable(TKarteiTable& table);
     void AttachView(TZNGridView& view);
-    // Creates a view for LookupCells(). It gets its own grid, whose layout is stored too.
+    // Creates a view for LookupCells(), in a grid of its own whose layout is stored too.
     TZNGridView* AddLookupView(const char* name, TDataSet& table);
 
     // --- Details: records in BottomPanel that belong to the focused one of WorkDB ---
     // For the user, a detail and its master are one record. Editing a detail puts the master into
-    // edit state. Save stores the detail first. Moving to another detail saves both. F8 moves
-    // between the two grids.
+    // edit state. Save, or moving to another detail, saves both. F8 moves between the two grids.
 
-    // Creates a splitter with WorkGrid above BottomPanel. The window adds it to its layout.
+    // Creates a splitter with WorkGrid above BottomPanel, which the window adds to its layout.
     TZNSplitter* CreateDetailSplitter(const char* name);
-    // Returns whether the current record is new and nothing has been typed in it.
+    // Returns whether nothing has been typed in a new record.
     virtual bool IsNewRecordEmpty() const;
     bool CancelEmptyNewRecord(); // cancels an empty new record; false: it isn't empty
-    // Connects the table and the view of the details. To check a detail, the window sets the
-    // table's BeforePost.
+    // To check a detail, set the table's BeforePost.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
     virtual void DetailAfterPost();
-    // Shows the details whose `field` contains the master's key, as they are stored now. Returns
-    // false and does nothing while a detail is being edited, or if no stored master has the focus.
+    // Shows the details whose `field` contains the master's key. Returns false and does nothing
+    // while a detail is being edited, or if no stored master has the focus.
     bool FilterDetails(const QString& field, const QString& masterKey);
-    // Shows the details only while a stored master has the focus. Returns whether they have just
+    // Shows the details only while a stored master has the focus. Returns whether they have
     // appeared.
     bool UpdateDetailsVisibility();
     bool IsDetailEdited() const;
@@ -174,7 +168,7 @@ protected:
     virtual void CancelRecord();
     virtual void DeleteFocusedRecord();
     virtual void RefreshData(); // never throws; shows engine errors in a message
-    // Returns a short text that names the table's current record in messages.
+    // Returns a short text that names the current record in messages.
     virtual QString RecordText(const TDataSet& table) const;
 
     virtual void BeforeInsert() {}
@@ -190,13 +184,13 @@ protected:
 
     // --- The changed state and what it allows ---
     virtual void SetGeaendert(bool geaendert);
-    // Returns whether the user may leave the record. If it has unsaved changes, marks the focused
-    // cell with the request to save or cancel, and returns false.
+    // If the record has unsaved changes, marks the focused cell with the request to save or cancel,
+    // and returns false.
     virtual bool CheckGeaendert();
     virtual void EnableControls(); // calls the next two functions
     virtual void EnableOwnControls() {}
     virtual void EnableViewTabs();
-    // Shows the usual text of the status line, as after each save.
+    // Shows the usual text of the status line.
     virtual void ShowHint() { WriteHint({}); }
 
     // --- The grid ---
@@ -219,8 +213,7 @@ protected:
     QString txDeleteConfirm;     // translated; "Datensatz wirklich loeschen?" unless set
     bool SaveLayout = true;      // stores the layouts of the grid when the window closes
 
-    // True while a save is wanted. Any other attempt to save a record is refused. Save and Enter
-    // set this, and code that saves a record sets it itself:
+    // True while a save is wanted. Any other save is refused. Code that saves a record sets it:
     //     const QScopedValueRollback wanted(PostPressed, true);
     //     WorkDB.Post();
     bool PostPressed = false;
@@ -292,7 +285,7 @@ private:
     bool IsRecordEdited() const;                      // in any attached table
     void HoldTyping(bool hold);
     void
-    // Runs `check`, then FocusAfterCheck(), even if `check` throws.
+    // Calls FocusAfterCheck() even if `check` throws.
     RunCheckAndFocus(const std::function<void()>& check);
     bool WasInsert = false;                            // the record being saved is a new one
     bool isNextInsert_ = false; // the next new record begins automatically after a save

@@ -1,5 +1,5 @@
-// Sent to a window that is already open when the user chooses it in the menu again. Lists then show
-// the current state.
+// Sent to an open window when the user chooses it in the menu again. Lists then show the current
+// state.
 #pragma once
 
 #include "framework/controls/forms/Messages.h"

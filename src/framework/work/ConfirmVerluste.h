@@ -1,16 +1,14 @@
-// Asks the user before a command deletes what people have entered, read or decided. The losses are
-// counted beforehand (data/rules/Verluste.h).
+// Asks the user before a command deletes what people have entered, read or decided.
 #pragma once
 
 #include <QString>
 
 class QWidget;
 
-// Returns the question, and in the next line what is lost: "Damit gehen verloren: 16 Laeufer". If
-// nothing is lost, returns only the question. The question may be native; the result is translated.
+// Returns the translated question, and in the next line what is lost, if anything: "Damit gehen
+// verloren: 16 Laeufer".
 QString VerlusteQuestionText(const QString& question, const QString& verluste);
 
-// Returns true without a question if nothing is lost. Otherwise asks the question, with No as the
-// default answer.
+// If nothing is lost, returns true without a question.
 bool ConfirmVerluste(QWidget* owner, const QString& caption, const QString& question,
                      const QString& verluste);

@@ -51,8 +51,7 @@ void TDetailPanel::ConnectFelder(TPanelFelder& felder, bool toGrid) {
         Form.miPostClick();
         if (toGrid) Form.WorkGrid->ActiveView()->setFocus();
     };
-    // Esc resets the whole record. Resetting only this edit would leave the rest of the record
-    // changed.
+    // Esc resets the whole record, not only this edit.
     felder.OnEscape = [this](bool& handled) {
         handled = Form.Geaendert();
         if (handled) Form.miCancelClick();
@@ -67,8 +66,8 @@ void TDetailPanel::BeginNewRecord(const std::function<void()>& fill) {
     fill();
 }
 
-// Sets a text field to its own value, which marks the record as modified. Setting a number might
-// have side effects, even without a change.
+// Setting a text field to its own value marks the record as modified. Setting a number might have
+// side effects.
 static void MarkModified(TDataSet& record) {
     for (int i = 0; i < record.FieldCount(); ++i) {
         TField& field = record.Fields(i);
@@ -79,8 +78,8 @@ static void MarkModified(TDataSet& record) {
 void TDetailPanel::HandleTyped() {
     if (filling_) return;
     try {
-        // In an empty table, EditRecord() begins a new record. isBeginning_ keeps the panel from
-        // being cleared for it.
+        // In an empty table, EditRecord() begins a new record, for which the panel must not be
+        // cleared.
         const QScopedValueRollback beginning(isBeginning_, true);
         Form.EditRecord(Record());
         if (!Record().Modified()) MarkModified(Record());

@@ -1,38 +1,35 @@
-// A panel beside the grid of a work window. It shows the record of another table to which the
-// focused record refers, such as the club of a team or the address of a runner.
+// A panel beside the grid of a work window. It shows a record of another table to which the focused
+// record refers, such as the club of a team.
 //
-// For the user both are one record. Typing in the panel puts the grid's record into edit state, and
-// the window's Save stores both: ValidateRecord() calls the panel's Check() with its other checks,
-// and then the panel's Save(). The window calls Show() when another record gets the focus, and
-// after Cancel and Refresh.
+// For the user, both are one record. Typing in the panel puts the grid's record into edit state,
+// and the window's ValidateRecord() calls the panel's Check() and Save(). The window calls Show()
+// when another record gets the focus, and after Cancel and Refresh.
 #pragma once
 
 #include "framework/work/PanelFelder.h"
 
 class TDetailPanel : public TZNSlidePanel {
 public:
-    // Shows what belongs to the current record of the table, and discards typed text. A hidden
-    // panel only stores the dataset. If the user changes the link in the grid, the panel follows by
-    // itself.
+    // Shows what belongs to the table's current record, and discards typed text. If the user
+    // changes the link in the grid, the panel follows by itself.
     void Show(TDataSet& record);
     virtual void Check() {} // marks invalid input and throws EAbort; stores nothing
     void Close();           // discards typed text without a question
 
     void LimitWidth(); // reduces a width of more than three quarters of the window
-    // Opens all groups of the panel, so that Tab reaches every edit, and focuses the first edit.
+    // Opens all groups of the panel, and focuses its first edit.
     void FocusFirstEdit();
 
     bool IsGeaendert() const { return geaendert_; }   // the user has typed
     bool IsNewRecord() const { return isNewRecord_; } // the panel's record will be a new one
 
     TEvent<> OnShown;
-    // Lets the user type even if the grid's record refers to nothing yet. The panel decides what
-    // happens then.
+    // Lets the user type even if the grid's record refers to nothing yet.
     bool IsAlwaysEnabled = false;
 
 protected:
-    // Creates a hidden panel. linkField is the field of the grid's record that contains the key of
-    // the panel's record.
+    // Creates a hidden panel. The field linkField of the grid's record contains the key of the
+    // panel's record.
     TDetailPanel(TBaseWorkForm& form, const QString& linkField, int minWidth);
 
     virtual void Fill() = 0; // fills the edits from Record()
@@ -40,10 +37,10 @@ protected:
     TField& LinkField() const { return Record().FieldByName(linkField_); }
 
     // Makes typing in these edits a change of the panel. Enter saves the record, and with toGrid
-    // also moves the focus back to the grid.
+    // also focuses the grid.
     void ConnectFelder(TPanelFelder& felder, bool toGrid);
-    // Begins a new record in the panel: clears the link, and the panel no longer follows it. `fill`
-    // sets the first texts of the edits.
+    // Clears the link and begins a new record in the panel. `fill` sets the first texts of the
+    // edits.
     void BeginNewRecord(const std::function<void()>& fill);
     void ResetChanges() { geaendert_ = isNewRecord_ = false; }
 

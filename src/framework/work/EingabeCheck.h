@@ -1,8 +1,7 @@
 // The interface through which the rules for entries report errors in a record and ask questions.
 //
-// The rules work on datasets and know no window. They mark fields, and CheckFehler() ends the save
-// if there are marks. The entry window marks its columns and asks in message boxes. Imports answer
-// by themselves and collect the marks.
+// The rules mark fields, and CheckFehler() ends the save if there are marks. The entry window marks
+// its columns and asks in message boxes. Imports answer by themselves and collect the marks.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -11,7 +10,7 @@ class IEingabeCheck {
 public:
     // The texts of all functions are native.
     virtual void SetFehler(const QString& field, const QString& text) = 0;
-    // Goes to the first mark and throws EAbort. Does nothing if there is no mark.
+    // If there are marks, goes to the first one and throws EAbort.
     virtual void CheckFehler() = 0;
 
     // An empty caption stands for the title of the window.
@@ -22,10 +21,10 @@ public:
     }
     // Shows why the record is rejected, and throws EAbort.
     [[noreturn]] virtual void RejectAndAbort(const QString& text) = 0;
-    // Moves the focus to a field that the user wants to change first, and throws EAbort.
+    // Focuses a field that the user wants to change first, and throws EAbort.
     [[noreturn]] virtual void FocusFieldAndAbort(const QString& field) = 0;
 
-    // Marks the fields of the current record that are empty. `fields` is a list such as
+    // Marks those fields that are empty in the current record. `fields` is a list such as
     // "KatNr;KatKurz".
     void CheckEingabe(const TDataSet& table, const QString& fields);
 

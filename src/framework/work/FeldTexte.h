@@ -8,7 +8,7 @@
 
 struct TFeldText {
     QString Text;
-    // The text before the user's changes. If it is std::nullopt, Text replaces any stored text.
+    // The text before the user's changes, or std::nullopt if Text replaces any stored text.
     std::optional<QString> ShownText;
 
     bool IsGeaendert() const { return Text != ShownText; }

@@ -48,7 +48,7 @@ void TFensterForm::Create() {
     fld_ShowBottomSlider->setVisible(AuswahlVisible);
     RunQuietly(this, [this] { StoreOrgGridLayout(); });
     RunQuietly(this, [this] {
-        // If no position is stored, the main window places the window.
+        // Without a stored position, the main window places the window.
         if (!ReadFormPlacement(this, IniDateiName())) move(0, 0);
     });
     if (AktWKDaten()) RunQuietly(this, [] { AktWKDaten()->ReadWKCfg(); });
@@ -76,7 +76,7 @@ void TFensterForm::InitStatusLine() {
 
 void TFensterForm::ShowEvent(QShowEvent* e) {
     TZNTitleForm::ShowEvent(e);
-    // Only the first time: a window that returns from the main window's list keeps its state.
+    // A window that returns from the main window's list keeps its state.
     if (!std::exchange(shown_, true)) FormShow();
 }
 
@@ -184,7 +184,7 @@ void TFensterForm::FormActivate() {
     TZNTitleForm::FormActivate();
     if (!IsMainForm) PostMsg<TCloseSubMenusMsg>(MainForm(), true);
     if (miFormate->isHidden() || TimePrecision() == timePrecision_) return;
-    // Another precision of times was chosen in the competition's settings.
+    // The competition's precision of times has changed.
     RunQuietly(this, [this] { TFensterForm::WriteSettings(); });
     RunQuietly(this, [this] { TFensterForm::ReadSettings(); });
     ZeitFormatChanged();
@@ -258,13 +258,12 @@ TWKZeitFormat TFensterForm::TimePrecision() const {
     return AktWKDaten() && !HasPlannedTimes ? AktWKDaten()->GetCalcZeitFormat() : SSMMSS;
 }
 
-// Returns the key of the stored time format. There is one for each precision, since a format only
-// suits competitions with the same precision.
+// A format only suits competitions with the same precision.
 static QString ZeitFormatKey(TWKZeitFormat precision) {
     return precision == SSMMSS ? "TimeFormat" : "TimeFormat" + QString::number(precision);
 }
 
-// Raises the format to the precision. Formats come in pairs, and the second of each pair has hours.
+// Formats come in pairs, and the second of each pair has hours.
 static TWKZeitFormat WithMinimumPrecision(TWKZeitFormat format, TWKZeitFormat precision) {
     if (!HasWKZeitFraction(precision)) return format;
     return std::max(format, TWKZeitFormat(precision - precision % 2 + format % 2));

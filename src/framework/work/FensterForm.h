@@ -1,10 +1,8 @@
-// The common base class of work and report windows, which are the windows that the main window
-// lists.
+// The common base class of work and report windows.
 //
-// It provides the title bar with the menus "Formate" and "Ansicht", the panels at the left and at
-// the bottom, the status line and the marks of invalid input. It creates, shows and closes the
-// window in a fixed order of hooks. Windows derive from TBaseWorkForm or TBaseReportForm, which
-// build their frame from these parts and implement the steps at the end of this class.
+// It provides the title bar with the menus "Formate" and "Ansicht", the slide panels, the status
+// line and the marks of invalid input. It calls the virtual functions in a fixed order. Windows
+// derive from TBaseWorkForm or TBaseReportForm, which implement the steps at the end of this class.
 #pragma once
 
 #include "base/Errors.h"
@@ -59,7 +57,7 @@ public:
     QString FormCaption; // translated
 
     void FocusForm();
-    // Translates the text. Shows the status line if it was hidden.
+    // Translates the text, and shows the status line.
     void ShowInStatusLine(const QString& text);
     bool ConfirmClose() override;
     void ResetCloseConfirmation() override;
@@ -68,7 +66,7 @@ public:
     void CheckControls();                // throws EAbort if a control contains invalid text
 
 protected:
-    // `name` is also the name of the window's section in its settings file.
+    // `name` also names the window's section in its settings file.
     TFensterForm(QWidget* owner, const char* name);
 
     // --- Hooks while the window is made, in this order. Overriding ones call the base's first. ---
@@ -79,12 +77,11 @@ protected:
     virtual void ReadSettings();
     virtual void InitStatusLine();
     virtual void TranslateForm() {} // translates texts that MLTranslateForm() doesn't find
-    // Then the tables are linked and opened.
+    // After these functions, the tables are linked and opened.
 
     // --- When it is shown for the first time, in this order ---
     virtual void ReadGridLayout();
-    // Reduces slide panels that take more than three quarters of the window. Refresh calls this
-    // too.
+    // Reduces slide panels that take more than three quarters of the window.
     virtual void CheckSlidePanels();
     virtual void AdjustLayout() {}
     virtual void AfterShow() {}
@@ -96,7 +93,7 @@ protected:
     virtual void SaveGridLayout();
     virtual void WriteSettings();
     // Saves FormSettings and calls WriteSettings(), without message boxes. Windows that run for
-    // hours also call this when they begin, so that a crash doesn't lose the settings.
+    // hours also call this when they begin, in case of a crash.
     void SaveAllSettings();
     virtual void FreeObjects() {} // also called if the construction has failed
 
@@ -117,7 +114,7 @@ protected:
     // --- Grids ---
     void AttachGrid(TZNGrid& grid); // stores the layouts of its views
     void ScaleScrollbars();         // of all attached grids
-    // Makes a click on the header of NameCol sort by NameCol and VornameCol.
+    // Sorts by NameCol and VornameCol on a click on the header of NameCol.
     void ConnectNameSorting(TZNGridView& view);
 
     // --- What the constructor, InitForm or a later hook sets ---
@@ -125,7 +122,7 @@ protected:
     TZNGridColumn* NameCol = nullptr;    // see ConnectNameSorting()
     TZNGridColumn* VornameCol = nullptr;
     bool CanCloseQuery = true; // false: CloseQuery() has agreed and isn't called again
-    // Shows whole seconds, which is enough for planned starts, even if finish times are more exact.
+    // Shows whole seconds, even if finish times are more exact.
     bool HasPlannedTimes = false;
 
     // --- What the window knows of itself ---
@@ -146,16 +143,15 @@ protected:
     void AddEtappeField(TZNMenuBar* bar);
     // Adds a panel with margins to a menu bar, for controls in it.
     static TZNMenuPanel* AddBarPanel(TZNMenuBar* bar, const char* name);
-    // Creates the slide panel at the left, with gb_Settings in its tool bar, and beside it
-    // WorkPanel, which begins with TopPanel. The window adds BottomPanel itself.
+    // Creates the slide panel at the left with gb_Settings, and beside it WorkPanel with TopPanel.
+    // The window adds BottomPanel itself.
     std::pair<TZNSlidePanel*, TZNToolBar*> AddWorkArea(const char* leftSlider, const char* toolBar,
                                                        const QString& settings);
     TZNSlidePanel* AddBottomSlider(const char* name, int minHeight, int height);
     TZNStatusLine* AddStatusLine(const char* name);
     void BuildSubMenues();
-    // These functions add check boxes to the menu "Ansicht", in this order. They show and hide
-    // parts of the window. AddPanelCheckboxes() adds those for the slide panels and the status
-    // line.
+    // Add check boxes for parts of the window to the menu "Ansicht". AddPanelCheckboxes() adds
+    // those for the slide panels and the status line.
     TZNCheckbox* AddPartCheckbox(const char* name, const QString& caption, QWidget* part);
     void AddPanelCheckboxes(const QString& leftCaption, const QString& bottomCaption);
     TZNCheckbox* AddCaptionsCheckbox(const char* name, const QString& caption, TZNMenuBar* bar,
@@ -172,7 +168,7 @@ protected:
     Qt::Edges ResizeEdges() const override;
     void ShowEvent(QShowEvent* e) override;
     void MousePressEvent(QMouseEvent* e) override;
-    virtual void FormShow(); // when the window is shown for the first time
+    virtual void FormShow(); // only the first time
 
     // The formats that apply to all windows of a kind.
     struct TFormate {
@@ -183,7 +179,7 @@ protected:
 
 private:
     // --- Steps and answers that differ between the two bases ---
-    // Called after InitForm(). Hides empty panels and sets the name of the settings file.
+    // Hides empty panels and sets the name of the settings file, after InitForm().
     virtual void PrepareFrame() = 0;
     virtual void ReadLayouts() {}  // called after ReadSettings()
     virtual void OpenData() = 0;   // links and opens the tables
@@ -200,7 +196,7 @@ private:
     virtual const char* CreationErrorText() const = 0;
     virtual const QString& IniDateiName() const = 0; // of the window's settings file
     virtual IFensterListe::TFensterArt FensterArt() const = 0;
-    // Returns the formats for all windows, or std::nullopt if the user doesn't want them.
+    // Returns std::nullopt if the user doesn't want the same formats in all windows.
     virtual std::optional<TFormate> GetStdFormate() const = 0;
 
     void Create();

@@ -2,16 +2,15 @@
 // MainForm():
 //     SendMsg(MainForm(), TOpenReportMsg(4010001));
 //
-// Further messages are in controls/forms/Messages.h: TAfterVisibleMsg, with which the main window
-// begins a new work or report window, and TCloseSubMenusMsg.
+// Further messages are in controls/forms/Messages.h.
 #pragma once
 
 #include "framework/controls/forms/Messages.h"
 
 // --- To the main window ---
 
-// Opens the protocol or report with this code, such as the check that a work window offers. If it
-// is already open, but would have other contents now, closes it first.
+// Opens the protocol or report with this code. If it is already open, but would have other contents
+// now, closes it first.
 struct TOpenReportMsg : TZNMessageOf<0x405> {
     explicit TOpenReportMsg(int code) : Code(code) {}
     int Code;
@@ -36,11 +35,10 @@ struct TLiveErgGoneMsg : TZNMessageOf<0x416> {};
 // The interface of all work and report windows.
 class IFensterForm {
 public:
-    // Called before the program ends. Returns whether the window may close, and asks the user the
-    // same questions as when the window is closed. If it returns true, closing the window doesn't
-    // ask again.
+    // Called before the program ends. Asks the user the same questions as closing the window does,
+    // and returns whether the window may close. If it may, closing doesn't ask again.
     virtual bool ConfirmClose() = 0;
-    // Called if the program doesn't end after all. Closing the window asks again then.
+    // Called if the program doesn't end after all.
     virtual void ResetCloseConfirmation() = 0;
 
 protected:

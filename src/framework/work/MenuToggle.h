@@ -1,4 +1,4 @@
-// An item of a menu bar that stays pressed while the window or panel that it opens is open.
+// An item of a menu bar that stays pressed while its window or panel is open.
 #pragma once
 
 #include "framework/controls/ZNMenus.h"

@@ -16,7 +16,7 @@ public:
         const char* Caption;
         bool IsNumber = false;
     };
-    // Adds an edit for each field. Its object name is `name` followed by the field's name.
+    // Adds an edit for each field, with `name` and the field's name as object name.
     void Add(TZNGroupbox* group, const QByteArray& name, const std::vector<TFeld>& fields);
 
     TEvent<> OnTyped; // also when the program has changed a text
@@ -50,11 +50,10 @@ private:
     const TPanelFelder& felder_;
 };
 
-// Adds a layout to the group for rows of captions and their edits.
+// Adds a layout for captions and their edits.
 QFormLayout* AddFieldRows(TZNGroupbox* group);
-// Adds a row at the top of a panel, with `first` at the left and a button that closes the panel at
-// the right.
+// Adds a row at the top of a panel, with `first` at the left and a close button at the right.
 TZNGraphicButton* AddCloseButtonRow(TZNFoldPanel* panel, const char* name, const QString& hint,
                                     QWidget* first = nullptr);
-// Adds an area for the panel's contents, which scrolls if there isn't enough room.
+// Adds an area for the panel's contents, which scrolls if necessary.
 QVBoxLayout* AddScrollArea(TZNFoldPanel* panel);

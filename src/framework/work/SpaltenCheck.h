@@ -1,5 +1,4 @@
-// Lets the rules for entries mark the columns of a view, and ask questions in message boxes of its
-// window.
+// Lets the rules for entries mark the columns of a view, and ask questions in message boxes.
 #pragma once
 
 #include "framework/work/BaseWork.h"

@@ -1,7 +1,5 @@
-// Creates the program's windows by the names of their classes.
-//
-// The main window creates windows by name, for its menu and at the request of other windows. So the
-// shell doesn't depend on any of them. src/app/Windows.cpp registers them:
+// Creates the program's windows by the names of their classes, so that the main window doesn't
+// depend on them. src/app/Windows.cpp registers them:
 //
 //     RegisterWindow<TQVMldTeilnehmerForm>("TQVMldTeilnehmerForm");
 //
@@ -23,7 +21,7 @@ struct TWindowArgs {
 
 using TWindowFactory = std::function<TZNForm*(QWidget* owner, const TWindowArgs& args)>;
 
-// Registers a window. If a name is registered twice, the last registration counts.
+// If a name is registered twice, the last registration counts.
 void RegisterWindow(const QString& className, std::type_index type, TWindowFactory create);
 
 template <class Form>
@@ -45,5 +43,5 @@ QStringList RegisteredWindows(); // in alphabetical order
 // Throws EError if the class isn't registered.
 TZNForm* CreateRegisteredWindow(const QString& className, QWidget* owner,
                                 const TWindowArgs& args = {});
-// Returns whether the window is of exactly this class, not of a derived one.
+// Returns false for a window of a derived class.
 bool IsWindowOfClass(const QWidget* form, const QString& className);

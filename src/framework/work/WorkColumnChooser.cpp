@@ -36,7 +36,7 @@ void TWorkColumnChooser::FillWorkGridColumns(TZNGridView& view, int band) {
     for (const TZNGridColumn* column : view.ColumnsByPosition()) {
         const bool isInBand = band < 0 || column->BandIndex() == band;
         if (!isInBand || !(column->Customizing || column->Visible())) continue;
-        // The "*" marks columns that are always visible. They are yellow.
+        // The "*" marks columns in yellow that are always visible.
         auto* entry =
             fld_WorkGridColumns->AddCheckItem(MLText(column->CaptionOrFieldName()),
                                               column->Visible(), column->Customizing ? "" : "*");
@@ -48,8 +48,7 @@ void TWorkColumnChooser::FillWorkGridColumns(TZNGridView& view, int band) {
     fld_WorkGridColumns->setFocus();
 }
 
-// Makes the list as high as its entries need, but not higher than the room below the window's
-// title.
+// Makes the list as high as its entries need and the window allows.
 void TWorkColumnChooser::FitSize() {
     const QFontMetrics metrics = fld_WorkGridColumns->fontMetrics();
     int widest = 0;

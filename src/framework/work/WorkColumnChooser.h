@@ -15,8 +15,7 @@ public:
 
     TZNAdvancedListbox* fld_WorkGridColumns;
 
-    // Lists the columns of a view, or only those of one band. Columns of a banded view can't be
-    // moved here.
+    // Lists the columns of a view, or of one band. Columns of a banded view can't be moved here.
     void FillWorkGridColumns(TZNGridView& view, int band = -1);
 
 protected:

@@ -1,5 +1,5 @@
-// The details of a work window: records in a second grid that are edited together with the focused
-// record of the upper grid.
+// The details of a work window: records in a second grid, edited together with their master in the
+// upper grid.
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
@@ -32,7 +32,7 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     Marks.AttachView(view);
 
     table.BeforeInsert = [](TDataSet&) { Abort(); }; // details are only created with their master
-    // Puts the master into edit state first, since another PC may have locked it.
+    // Puts the master into edit state first, because another PC may have locked it.
     table.BeforeEdit = [this](TDataSet&) {
         if (WorkDB.State() == dsBrowse) WorkDB.Edit();
     };
@@ -51,8 +51,7 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     table.AfterPost = [this](TDataSet&) { DetailAfterPost(); };
 }
 
-// If the user moves to another detail, the dataset saves the detail without Save. Then the master
-// is saved here.
+// If the user moves to another detail, the dataset saves the detail, so the master is saved too.
 void TBaseWorkForm::DetailAfterPost() {
     detailDB_->FlushBuffers();
     detailDB_->Refresh(); // the save may have changed other details
@@ -80,14 +79,14 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
         }
         detailDB_->Refresh();
     }
-    // Another master has other details, so they don't count as replaced ones. But if that master
-    // has itself replaced another record, its details do.
+    // The details of another master don't count as replaced, unless that master has itself replaced
+    // another record.
     if (isOther && !tvWorkGridDB->IsFocusedRecordReplaced())
         detailView_->AcknowledgeFocusedRecord();
     return true;
 }
 
-// The details of a new master are hidden until the master is saved.
+// The details of a new master are hidden until it is saved.
 bool TBaseWorkForm::UpdateDetailsVisibility() {
     const bool hasDetails = WorkGrid->ActiveView() == tvWorkGridDB && IsOnStoredRecord(WorkDB);
     if (BottomPanel->isHidden() != hasDetails) return false;

@@ -24,7 +24,7 @@ void TBaseWorkForm::AttachView(TZNGridView& view) {
         bar.Text = MLText("Die Tabellenansicht ist gefiltert:") + "   " + bar.Text;
         bar.Background = BGRToColor(14548957);
     };
-    // Shows the value of the group without the caption of its column.
+    // Shows the value without the caption of its column.
     view.OnDrawGroupRow = [](QPainter&, TGridCell& row) {
         row.Text = row.Text.mid(row.Text.indexOf(':') + 1).trimmed();
     };
@@ -40,8 +40,7 @@ TZNGridView* TBaseWorkForm::AddLookupView(const char* name, TDataSet& table) {
 }
 
 void TBaseWorkForm::ConnectGrid() {
-    // If a search finds nothing, typing is put on hold. Otherwise the user, who types on, would
-    // change another record.
+    // If a search finds nothing, the user may type on and change another record.
     tvWorkGridDB->OnSearched = [this](bool isFound) { HoldTyping(!isFound); };
     WorkGrid->OnActiveViewChanged = [this] { WorkGridFocusedViewChanged(); };
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this](int tab) { WorkTabsChange(tab); });
@@ -69,7 +68,7 @@ void TBaseWorkForm::WorkGridFocusedViewChanged() {
 
 // --- Layouts ---
 
-// If the settings file is damaged, deletes it and writes a new one.
+// If the settings file is damaged, writes a new one.
 void TBaseWorkForm::StoreOrgGridLayout() {
     try {
         TFensterForm::StoreOrgGridLayout();
@@ -117,7 +116,7 @@ void TBaseWorkForm::SetColumnOrder(TZNGridColumn* column, bool visible, int& pos
 // --- Order, filter and search ---
 
 // If the user opens the filter list of a column, he mostly wants to see records like the focused
-// one. So its value is selected, unless the column has a filter already.
+// one.
 void TBaseWorkForm::FilterByFocusedValue() {
     const TZNGridColumn* column = std::exchange(filterColumn_, nullptr);
     if (!column) return;

@@ -36,7 +36,7 @@ void FocusCellEditor(TZNGridColumn& column) {
     view.FocusColumn(&column);
     view.setFocus();
     view.ShowEditor();
-    // Selects the text, so that typing replaces it.
+    // Typing replaces the selected text.
     if (IGridEditor* editor = view.Editor()) editor->SelectAll();
 }
 
@@ -75,7 +75,7 @@ void TWorkMarks::AttachView(TZNGridView& view) {
     };
 }
 
-// Removes marks of columns that don't exist any more. Windows may have created their columns again.
+// Removes marks whose columns don't exist any more.
 void TWorkMarks::RemoveLostCells() {
     std::erase_if(cells_, [](const TCellMark& cell) {
         if (!cell.Panel) return true;

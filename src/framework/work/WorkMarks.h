@@ -9,14 +9,13 @@ public:
     explicit TWorkMarks(QWidget* form) : form_(*form) {}
 
     void SetFehler(QWidget* control, const QString& text); // translates
-    // Marks a cell of the focused record and replaces its former mark. An empty text removes the
+    // Marks a cell of the focused record instead of its former mark. An empty text removes the
     // mark.
     void SetSpalteFehler(TZNGridColumn& column, const QString& text);
     void ClearFehler();
     // If there are marks, beeps, goes to the first one and throws EAbort.
     void CheckFehler();
-    // Lets marks move with the cells of this view, and removes a mark when the user changes its
-    // cell.
+    // Moves marks with the cells of this view, and removes a mark when the user changes its cell.
     void AttachView(TZNGridView& view);
 
 private:

@@ -6,9 +6,9 @@
 //     editing     Save, Cancel
 //     inserting   Save, which begins the next new record, and Cancel
 //
-// A record is saved only while PostPressed is set, that is, during a wanted save. Any other
-// attempt, such as a click on another row, is refused, and the user is asked to save or cancel. If
-// he types on without reading this, the typed text gets into no record.
+// A record is saved only while PostPressed is set. Any other attempt, such as a click on another
+// row, is refused, and the user is asked to save or cancel. If he types on, the text gets into no
+// record.
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
@@ -44,7 +44,7 @@ bool IsEdited(const TDataSet* table) {
     return table && (table->State() == dsEdit || table->State() == dsInsert);
 }
 
-// The item's key works even if the whole menu is hidden. So this doesn't ask isVisible().
+// Doesn't ask isVisible(), because the item's key works even if the whole menu is hidden.
 bool IsAllowed(const TZNMenuItem* item) {
     return !item->isHidden() && item->isEnabled();
 }
@@ -163,7 +163,7 @@ void TBaseWorkForm::HoldTyping(bool hold) {
     if (TZNGridView* const view = WorkGrid->ActiveView()) view->HoldTyping(hold);
 }
 
-// If the user has changed something since he agreed to close the window, asks him again.
+// If the user has changed something since he agreed to close, asks him again.
 void TBaseWorkForm::FormCloseQuery(bool& canClose) {
     if (Geaendert()) ResetCloseConfirmation();
     TFensterForm::FormCloseQuery(canClose);
@@ -267,8 +267,8 @@ void TBaseWorkForm::KeyPressEvent(QKeyEvent* e) {
     if (!handled) TZNTitleForm::KeyPressEvent(e);
 }
 
-// A click on a disabled control, such as the search, asks the user to save or cancel. Otherwise he
-// would type on and change the record.
+// A click on a disabled control, such as the search, asks the user to save or cancel, before he
+// types on.
 void TBaseWorkForm::MousePressEvent(QMouseEvent* e) {
     const QWidget* const control = childAt(e->pos());
     if (control && !control->isEnabled()) CheckGeaendert();
@@ -300,7 +300,7 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
-    // The user expects that the next record gets the focus, so he may edit it at once.
+    // The user knows that the next record gets the focus, so he may edit it at once.
     WorkGrid->ActiveView()->AcknowledgeFocusedRecord();
     if (detailView_) detailView_->AcknowledgeFocusedRecord();
 }
@@ -398,7 +398,7 @@ void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {
     }
     try {
         const QScopedValueRollback next(isNextInsert_, true);
-        // The save is complete. The new record must not be saved without the user's command.
+        // The new record must not be saved without the user's command.
         const QScopedValueRollback refusePost(PostPressed, false);
         AppendRecord();
     } catch (...) {

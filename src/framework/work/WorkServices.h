@@ -7,8 +7,7 @@
 class QWidget;
 class TKarteiTable;
 
-// The main window's list of open windows. The main window is the owner of the listed windows. To
-// close open sub-menus, a window sends TCloseSubMenusMsg to MainForm().
+// The main window's list of open windows, which it owns.
 class IFensterListe {
 public:
     enum TFensterArt { faWork, faReport };
@@ -29,8 +28,8 @@ public:
     // Closes the table and links it to the competition's folder.
     virtual void LinkDB(TKarteiTable& table) = 0;
     virtual void ReadWKCfg() = 0; // reads the settings; throws EAbort after a message if that fails
-    // Reads the settings too. The returned number changes whenever the zero time, date, chip
-    // options or precision of times have changed. See TQVWKDaten::ReadTimeBasisVersion().
+    // Reads the settings, and returns a number that changes with the zero time, date, chip options
+    // and precision of times.
     virtual int ReadTimeBasisVersion() = 0;
     virtual int GetAktNullzeit(int etappe) const = 0; // hundredths of a second since midnight
     virtual TWKZeitFormat GetCalcZeitFormat() const = 0; // the precision in which times are taken
