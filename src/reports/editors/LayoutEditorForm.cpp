@@ -110,7 +110,7 @@ TZNMenuItem* TLayoutEditorForm::AddBarItem(const char* name, const QString& capt
 
 TZNMenuPanel* TLayoutEditorForm::AddItemColumn(TZNSubMenu* menu) {
     TZNMenuPanel* column = menu->AddColumn();
-    column->SetFill(Look::BottomPanel); // the menu's own colour is that of the item under the mouse
+    column->SetFill(Look::BottomPanel); // so that the item under the mouse stands out
     column->Items->setContentsMargins(3, 3, 3, 3);
     return column;
 }
@@ -172,7 +172,7 @@ int TLayoutEditorForm::ShowModal() {
 }
 
 void TLayoutEditorForm::ShowEvent(QShowEvent* e) {
-    // Delivers posted messages, so that the window's icon is set before the window is shown.
+    // Delivers posted messages first: one of them sets the window's icon.
     QCoreApplication::sendPostedEvents(this, TZNMessage::EventType());
     TZNTitleForm::ShowEvent(e);
     if (std::exchange(shown_, true)) return;

@@ -1,8 +1,7 @@
-// The base class of the layout editors: the layout's name, saving and resetting, the question on
-// closing, the scroll area with its ruler, and the status line.
+// The base class of the layout editors.
 //
-// An editor is modal and changes the layouts of its report window directly. The report window reads
-// its layout file again afterwards, so unsaved changes are lost.
+// An editor is modal and changes the layouts of its report window directly. Afterwards the window
+// reads its layout file again, which discards unsaved changes.
 #pragma once
 
 #include "framework/basics/FontText.h"
@@ -59,14 +58,14 @@ public:
     int ShowModal() override;
 
 protected:
-    // `name` is also the editor's section in the settings file of the help context.
+    // `name` is also the editor's section in its settings file.
     TLayoutEditorForm(QWidget* owner, const char* name, int helpContext, TReportLayouts& layouts);
 
     // --- Functions that each editor implements ---
 
     virtual void LoadLayout() = 0; // shows the current layout in the window
-    // Stores the edited layout in the report's layouts and in the file. Returns false if the file
-    // can't be written. Aborts if the user cancels.
+    // Stores the layout in the report and in its file. Returns false if the file can't be written.
+    // Aborts if the user cancels.
     virtual bool SaveLayout() = 0;
     virtual void ResetLayout();        // reads the file again; LoadLayout is called afterwards
     virtual void AfterLoadAndSave() {} // called when the window is visible
@@ -77,17 +76,16 @@ protected:
 
     QHBoxLayout* WorkArea; // the scroll area is its last item
 
-    // Adds a menu item. After its command has run, the layout gets the focus again.
+    // After the item's command, the layout gets the focus again.
     TZNMenuItem* AddItem(TControlPlace to, const char* name, const QString& caption,
                          const QString& hint, TEditorImage image, std::function<void()> click);
-    // Adds a menu item whose command always changes the layout.
+    // `edit` must always change the layout.
     TZNMenuItem* AddEditItem(TControlPlace to, const char* name, const QString& caption,
                              const QString& hint, TEditorImage image, std::function<void()> edit);
     // Adds an item to the upper bar, before "Speichern".
     TZNMenuItem* AddBarItem(const char* name, const QString& caption, const QString& hint,
                             TEditorImage image, std::function<void()> click);
     static TZNMenuPanel* AddItemColumn(TZNSubMenu* menu);
-    // Adds the line "Ausrichtung" with a button for each text format.
     void AddAlignmentItems(TControlPlace to, std::function<void(int format)> setFormat);
     void ShowAlignment(int format, bool enabled = true);
 
@@ -96,14 +94,14 @@ protected:
     void SetGeaendert(bool geaendert = true);
     void AskSaveChanges(); // aborts if the user wants to save the changes and that fails
 
-    // Show a dialog with the picture of the menu item. They return nothing if the user cancels.
+    // Show a dialog with the menu item's picture. Return std::nullopt if the user cancels.
     std::optional<TZNFont> AskFont(const TZNMenuItem& item, const TZNFont& font);
     std::optional<QString> AskText(const TZNMenuItem& item, const QString& caption,
                                    const QString& text);
     // Changes the printer settings without printing.
     bool AskPrinterSettings(const TZNMenuItem& item, TPrinterDlgBase& dialog);
 
-    // Moves the mouse back to its present position at the end of the scope.
+    // Moves the mouse back to its present position when the scope ends.
     static auto RestoreMouseAtExit() {
         return qScopeGuard([place = QCursor::pos()] { QCursor::setPos(place); });
     }

@@ -13,7 +13,7 @@ TPageMeasures MeasurePage(const TPrinterPage& page, const QMargins& margins) {
         return Rounded(std::max(Rounded(tenths * faktor / 10), unreached) / faktor);
     };
     const double horz = page.HorzFaktor, vert = page.VertFaktor;
-    // Returns by how much a margin reduces the printable width.
+    // Returns the part of a margin inside the printable area, in millimetres.
     const auto reduction = [&](int tenths, int unreached) {
         return std::max(0, tenths - Rounded(10 * unreached / horz)) / 10;
     };

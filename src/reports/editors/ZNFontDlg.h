@@ -10,7 +10,7 @@ class TZNFontForm : public TBaseDlgForm {
 public:
     TZNFontForm(QWidget* owner, const TZNFont& font);
 
-    TZNFont Font; // the chosen font, which the example shows
+    TZNFont Font;
 
     TZNFontCombobox* fld_Name;
     TZNFontSizeCombobox* fld_Size;

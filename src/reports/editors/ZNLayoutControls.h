@@ -10,7 +10,7 @@ public:
     // The horizontal ruler also covers the column of the vertical one, so its 0 is at Thickness.
     explicit TZNRuler(Qt::Orientation orientation);
 
-    int ScrollOffset() const { return scrollOffset_; } // pixels by which the layout is scrolled
+    int ScrollOffset() const { return scrollOffset_; } // pixels
     void SetScrollOffset(int position);
 
 protected:
@@ -27,7 +27,7 @@ class TZNLayoutScroller : public TZNScrollbox {
 public:
     explicit TZNLayoutScroller(QWidget* form); // resets the zoom
 
-    // Creates a ruler that follows the scrolling. The caller adds it to the window.
+    // The caller adds the ruler to the window.
     TZNRuler* CreateRuler(Qt::Orientation orientation);
     void Skaliere(double faktor); // multiplies the zoom
 

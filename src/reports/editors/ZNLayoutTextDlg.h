@@ -1,4 +1,4 @@
-// The dialog for the text of a fixed text field, in a layout of lists or labels.
+// The dialog for the text of a fixed text field.
 #pragma once
 
 #include "framework/dialogs/BaseDlg.h"
@@ -7,7 +7,7 @@ class TZNTextEdit;
 
 class TZNLayoutTextForm : public TBaseDlgForm {
 public:
-    // The caption is shown in the title, and must be translated.
+    // The caption must be translated.
     TZNLayoutTextForm(QWidget* owner, const QString& caption, const QString& fixedText);
 
     QString Fixedtext; // the new text after OK

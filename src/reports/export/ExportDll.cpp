@@ -11,7 +11,7 @@
 namespace {
 
 const char EntryName[] = "ExecuteExportFile";
-// Section of the program's settings with the digests of the libraries that the user has agreed to.
+// Settings section with the digests of the libraries that the user has agreed to.
 const char AgreedSection[] = "AgreedExportDLLs";
 
 struct TExportDll {

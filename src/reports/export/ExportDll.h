@@ -2,8 +2,8 @@
 //
 //     extern "C" void ExecuteExportFile(const char* fileName);
 //
-// The file name is in the system's 8-bit encoding. Only one library is loaded at a time. It stays
-// loaded until another one is loaded or the program ends.
+// The file name is in the system's 8-bit encoding. The library stays loaded until another one is
+// loaded or the program ends.
 #pragma once
 
 #include <QString>
@@ -11,11 +11,10 @@
 class QWidget;
 
 // Asks the user before a library runs for the first time, since a layout from somebody else may
-// name an unknown library. Libraries are recognised by their content, not by their name.
+// name any library. Recognises libraries by their content.
 bool ConfirmExportDll(QWidget* owner, const QString& dllFileName);
 
-// Loads the library from its full path. Returns false if it can't be loaded. If it doesn't export
-// the function, also shows an error.
+// Returns false if the library can't be loaded or doesn't export the function.
 bool LoadExportDll(const QString& dllFileName);
 void UnloadExportDll();
 // Does nothing if no library is loaded. Ignores exceptions of the library.

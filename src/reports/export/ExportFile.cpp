@@ -10,8 +10,7 @@ namespace {
 
 void WriteCSV(TBaseReportForm& report, TWartebox& box, TTextWriter& file) {
     file.WriteLine(report.GetCSVHeader());
-    // Works on a copy, because the box processes events, and a log window may append lines
-    // meanwhile.
+    // Needs a copy: a log window may append lines while the box processes events.
     for (const TReportZeile& zeile : std::vector(report.ReportWriter.ZeilenListe)) {
         if (zeile.zTyp != report.rpt_ztExport || zeile.IdNr < 0) continue;
         box.StepStatus(true);

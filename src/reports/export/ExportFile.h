@@ -1,4 +1,4 @@
-// Exports the records of a report as CSV or IOF XML. The report window provides their contents.
+// Exports the records of a report as CSV or IOF XML.
 #pragma once
 
 #include "reports/model/ZNReportWriter.h"
@@ -9,6 +9,6 @@ inline bool IsXML(TExportTyp typ) {
     return typ == TExportTyp::XML || typ == TExportTyp::XML3;
 }
 
-// Writes the file with the report's settings, and stores its name in LastExportDateiName. An
-// existing file is replaced only when the new one is complete. Throws if the export fails.
+// Stores the file's name in LastExportDateiName. An existing file is replaced only when the new one
+// is complete. Throws if the export fails.
 void WriteReportExport(TBaseReportForm& report);

@@ -1,5 +1,5 @@
-// The dialog for exporting a report: the format (CSV or IOF XML), the file, and whether to upload
-// it or pass it to a library.
+// The dialog for exporting a report: format (CSV or IOF XML), file, upload, and a library that gets
+// the file.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

@@ -12,8 +12,7 @@
 
 namespace {
 
-// Prepares KombiReport: it gets paper and printer of the labels, and font and margins of the
-// window's report.
+// KombiReport gets paper and printer of the labels, and font and margins of the window's report.
 TZNReportWriter& SetUpKombiReport(TBaseReportForm& report) {
     if (!report.KombiReport) throw EAbstractError("KombiReport");
     TZNReportWriter& kombi = *report.KombiReport;
@@ -36,8 +35,7 @@ TZNReportWriter& SetUpKombiReport(TBaseReportForm& report) {
     return kombi;
 }
 
-// Writes each label with its report, and calls `output` for it. withReport is false if the report
-// is empty.
+// Calls `output` for each label. withReport is false if the label's report is empty.
 void ForEachLabel(TBaseReportForm& report, ILabelPrint& labels,
                   const std::function<void(bool withReport)>& output) {
     TZNReportWriter& kombi = *report.KombiReport;

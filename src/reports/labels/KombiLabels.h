@@ -1,5 +1,5 @@
-// Outputs labels, and a small report after each label. The window writes this report into its
-// KombiReport. The tables of the window must be open.
+// Outputs labels, each with a small report, which the window writes into its KombiReport. The
+// window's tables must be open.
 #pragma once
 
 class TBaseReportForm;

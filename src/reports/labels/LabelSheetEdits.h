@@ -1,4 +1,4 @@
-// The controls for a label layout's name, columns and rows. Both dialogs for labels use them.
+// The controls for a label layout's name, columns and rows.
 #pragma once
 
 #include "framework/controls/ZNPanels.h"
@@ -8,7 +8,6 @@ class TBaseDlgForm;
 class TZNLabelLayout;
 
 struct TLabelSheetEdits {
-    // Adds the group with these controls to the dialog's content.
     explicit TLabelSheetEdits(QBoxLayout* items);
 
     TZNGroupbox* Group;

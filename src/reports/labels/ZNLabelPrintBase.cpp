@@ -10,7 +10,7 @@
 #include <span>
 
 namespace {
-constexpr int NotDrawn = -1; // marks a field by its width, and a picture by its position
+constexpr int NotDrawn = -1; // as a field's width or a picture's position
 }
 
 TZNLabelPrintBase::TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout)
@@ -213,8 +213,7 @@ void TZNLabelPrintBase::DrawFieldText(const TLabelFeld& feld, const QString& tex
                                       const TZNFont& font) {
     const QPoint start = aktPos + QPoint(feld.XPos, feld.YPos);
     QString fittingText = text;
-    // If the text ends with dots for writing on, removes dots until it fits. Otherwise the text
-    // would be shortened in the middle.
+    // Shortens a dotted line until it fits. DrawText would shorten it in the middle.
     while (fittingText.endsWith(". . ") && surface_->TextWidth(fittingText, font) > feld.Breite)
         fittingText.chop(2);
     surface_->DrawText(start.x(), start.x() + feld.Breite, start.y(), fittingText, font,

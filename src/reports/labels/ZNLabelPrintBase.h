@@ -31,23 +31,22 @@ public:
     void DeleteFields(int feldId) override;
     void WriteTestSheet(); // fills a sheet with labels that show the names of their fields
 
-    // Outputs the labels that were written since the last call. Throws if that fails, and aborts if
-    // the user cancels.
+    // Outputs the labels written since the last call. Throws if that fails, and aborts if the user
+    // cancels.
     virtual void Print() = 0;
 
 protected:
     // The title is native. Throws EFileError if the layout's file can't be read.
     TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout);
 
-    // Call it after the sizes of PrintLabelLayout were calculated for this surface. The first call
-    // converts all fields and pictures from millimetres to the surface's units, and warns the user
-    // if some don't fit.
+    // Calculate the sizes of PrintLabelLayout for this surface first. The first call converts
+    // fields and pictures to its units, and warns the user if some don't fit.
     void BeginOutput(TOutputSurface& surface);
     void PrintLabels(); // starts on a new page, and clears the list of labels
     int LabelCount() const;
 
-    virtual bool NeedsOwnPage() const { return false; } // whether the next label needs a new page
-    virtual void NewPage() { surface_->NewPage(); }     // also called for the first page
+    virtual bool NeedsOwnPage() const { return false; }
+    virtual void NewPage() { surface_->NewPage(); } // also called for the first page
     virtual void AfterLabel() {}
 
     const QString Titel; // translated

@@ -1,5 +1,5 @@
-// The dialog "Etiketten drucken": printer, paper, margins, columns and rows. It also shows the
-// resulting size of a label. OK stores the choices in the layout.
+// The dialog "Etiketten drucken": printer, paper, margins, columns and rows. OK stores the choices
+// in the layout.
 #pragma once
 
 #include "reports/labels/LabelSheetEdits.h"

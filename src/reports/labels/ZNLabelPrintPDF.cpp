@@ -31,8 +31,7 @@ void TZNLabelPrintPDF::InitForKombiLabel(int labelCount) {
 }
 
 void TZNLabelPrintPDF::CloseKombiLabel() {
-    // Without labels the file has one empty page. It belongs to no group, so that it isn't e-mailed
-    // to anybody.
+    // Without labels the file has one empty page, which isn't e-mailed to anybody.
     if (IsFirstPage && IsSplitIntoFiles()) Pdf.BeginNextFile(TUploadFile::KeinHeader);
     Pdf.Close();
 }

@@ -14,9 +14,8 @@ public:
 
     void Print() override;
 
-    // These functions write labels with other pages between them. PrintKombiLabel starts a new page
-    // with the labels that were written since the last call. The caller then adds its own pages to
-    // Pdf.
+    // Write labels with other pages between them. PrintKombiLabel prints the labels written since
+    // the last call on a new page. Then the caller adds its own pages to Pdf.
     void InitForKombiLabel(int labelCount);
     void PrintKombiLabel() { PrintLabels(); }
     void CloseKombiLabel();

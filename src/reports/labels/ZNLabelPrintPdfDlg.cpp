@@ -14,7 +14,7 @@ static QString NameSuffix() {
     return " - " + MLText("Etiketten");
 }
 
-// Adds a suffix to the proposed file name, since the list itself may be written to a PDF file too.
+// Adds a suffix, because the list's own PDF file has the name without it.
 QString TZNLabelPrintPdfForm::ListTitle() const {
     return TPdfDlgBase::ListTitle() + NameSuffix();
 }
@@ -24,8 +24,7 @@ void TZNLabelPrintPdfForm::InitData() {
     Sheet.Show(LabelLayout);
     const TZNLabelLayout& layout = LabelLayout;
     Raender->SetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
-    // Several lists share their label layouts. If the last file name was proposed for another list,
-    // replaces it by a name for this list.
+    // Lists may share a label layout. Replaces a file name that was proposed for another list.
     const QFileInfo last(fld_Dateiname->Dateiname());
     if (last.fileName().endsWith(NameSuffix() + ".pdf")) {
         const QFileInfo own(ProposedFileName(Owner(), ListTitle(), ".pdf"));
@@ -52,7 +51,7 @@ void TZNLabelPrintPdfForm::SaveData() {
     Sheet.ApplyTo(LabelLayout);
     TZNLabelLayout& layout = LabelLayout;
     Raender->GetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
-    // If each label has a separate file, it fills the whole page.
+    // A label with a file of its own fills the whole page.
     if (LabelLayout.PdfDateienTrennen && !IsSendEMail) {
         LabelLayout.AnzSpalten = LabelLayout.AnzReihen = 1;
     }

@@ -11,9 +11,8 @@ public:
     // Doesn't process events if ShowBox is false and KeepQuiet is true, unless the printer asks for
     // a file name.
     void Print() override;
-    // Use it instead of Print() to print in another thread. Returns the job, which throws
-    // EPrinterError if printing fails. The printer must not be PdfPrinterName. Don't use this
-    // object afterwards.
+    // Returns a job that prints in another thread, and throws EPrinterError if that fails. The
+    // printer must not be PdfPrinterName. Don't use this object afterwards.
     std::function<void()> CreateJob();
 
 private:

@@ -16,11 +16,10 @@ struct TMailFile {
     QDateTime Written;
 };
 
-// Returns the files in the order of the report. A club whose group has several files has an entry
-// for each of them.
+// Returns the files in the order of the report, with an entry for each file of a club.
 std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUploadFiles& files);
 
-// Attaches a PDF file directly, and any other file as a zip archive, which is created beside it.
-// Throws EFileError if the file can't be read, or has changed since the report was written: it may
-// belong to another club now.
+// Attaches a PDF file directly, and any other file in a zip archive created beside it. Throws
+// EFileError if the file can't be read or has changed since the report: it may belong to another
+// club now.
 void AttachFile(TMailMessage& message, const TMailFile& file);

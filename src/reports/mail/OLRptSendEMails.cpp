@@ -21,8 +21,7 @@ constexpr int PortDigits = 5, HighestPort = 65535;
 constexpr int SettingsWidth = 260, BarWidth = 200;
 constexpr char AbortedText[] = "EMails verschicken wurde abgebrochen";
 
-// Fields of the recipients. The key is a row number, because one person may be the contact of
-// several clubs.
+// The key is a row number, because one person may be the contact of several clubs.
 constexpr char RowNr[] = "RowNr";
 constexpr char FileNr[] = "FileNr"; // index in files_
 constexpr char OrtAbk[] = "OrtAbk";
@@ -303,8 +302,7 @@ void TOLRptSendEMailsForm::WriteRecord(int rowNr, TGridRecord row) {
 
     message_.To = {GetNameStr(*EMailMemDB, Style().NameLayout),
                    field(Adress::EMail).toString().trimmed()};
-    // Deselects recipients whose e-mail was sent, so that another "Senden" only repeats the failed
-    // ones.
+    // Deselects the recipient, so that another "Senden" only repeats failed e-mails.
     if (SendEMail(file)) return tvReportAuswahl->SetSelected(row, false);
     ++notSent_;
     WriteMessage(ErrorMark + MLText("EMail konnte nicht versandt werden"));

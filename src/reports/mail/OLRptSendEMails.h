@@ -1,5 +1,5 @@
-// The window "EMails verschicken". It sends each club the file that a report has just written for
-// this club. The window's own report is a log, to which every run appends.
+// The window "EMails verschicken" sends each club the file that a report has just written for it.
+// Its own report is the log of all runs.
 #pragma once
 
 #include "framework/controls/edits/ZNEditControls.h"

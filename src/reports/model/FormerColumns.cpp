@@ -2,7 +2,7 @@
 
 #include <map>
 
-// Returns for each new column its former index, or -1 if it is new. Columns with the same field
+// Returns the former index of each new column, or -1 if there was none. Columns with the same field
 // keep their order.
 static std::vector<int> FindFormerColumns(const TRptLabelListe& columns,
                                           const TRptLabelListe& formerColumns) {

@@ -1,5 +1,5 @@
-// Remembers the columns of a report before they change, and rearranges the existing lines to fit
-// the new columns. A protocol needs this because it is never built again.
+// Rearranges the lines of a report after a change of its columns. Protocols need this because they
+// are never built again.
 //
 //     const TFormerColumns former(report);
 //     … // change the columns of `report`

@@ -5,8 +5,7 @@
 
 #include <vector>
 
-// Sizes are in millimetres, positions from the upper left corner of the label or page. The height
-// follows from the picture.
+// Positions are in millimetres from the upper left corner of the label or page.
 struct TGrafikFeld {
     QString Dateiname;
     int XPos = -1;

@@ -15,8 +15,8 @@ void ReadLayoutSettings(const IniFile& ini, const QString& section,
 void WriteLayoutSettings(IniFile& ini, const QString& section,
                          const std::vector<TSetting>& settings);
 
-// Reads the columns, fields or pictures of a section: one item for each key that begins with
-// keyStart. Returns false if an item can't be read, but adds all others.
+// Reads an item (column, field or picture) from each key that begins with keyStart. Returns false
+// if one can't be read, but adds all others.
 template <class Item, class Add>
 bool ReadLayoutItems(const IniFile& ini, const QString& section, const QString& keyStart, Add add) {
     bool ok = true;

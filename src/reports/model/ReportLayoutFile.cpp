@@ -1,5 +1,4 @@
-// The part of TZNReportWriter that reads and writes its layout file: columns, and settings of the
-// outputs.
+// The part of TZNReportWriter that reads and writes its layout file.
 
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
@@ -57,8 +56,7 @@ const TReportLayouts::TKind& TZNReportWriter::Kind() {
 // --- General ---
 
 QString TZNReportWriter::ReadReleaseDate(const IniFile& ini) const {
-    // A file without a standard layout counts as the newest, since no shipped layout could replace
-    // its own.
+    // Without a standard layout in the file, no shipped layouts are inserted.
     return ini.SectionExists("L0_Line1") ? TReportLayouts::ReadReleaseDate(ini) : "99999999";
 }
 
@@ -140,8 +138,7 @@ void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
     ReadIniStringList(ini, "EMailText", EMailtext);
 }
 
-// Stores only the file name of the chosen export type. The other types still start in the folder of
-// the last export.
+// Stores only the file name of the chosen export type.
 bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", ExportSettings());

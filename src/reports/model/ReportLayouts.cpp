@@ -20,7 +20,7 @@ QString LayoutKey(int id) {
     return 'L' + QString::number(id);
 }
 
-// Returns -1 or less if the key doesn't name a layout.
+// Returns a negative number if the key doesn't name a layout.
 int LayoutIdOf(const QString& key) {
     bool isNumber;
     const int id = key.mid(1).toInt(&isNumber);
@@ -37,7 +37,7 @@ bool FileExists(const QString& fileName) {
     return !fileName.isEmpty() && QFileInfo::exists(FindPath(fileName));
 }
 
-// Returns a name that isn't in use: an earlier backup may hold the only copy of the user's layouts.
+// Returns an unused name: an earlier backup may hold the only copy of the user's layouts.
 QString NewBackupName(const QString& fileName) {
     QString name = fileName + ".bak";
     for (int number = 2; FileExists(name); ++number) {
@@ -256,7 +256,7 @@ void TReportLayouts::WriteNameAndDate(IniFile& ini) const {
 
 bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
-        // Keeps the font in the file: the layout editor sets it, perhaps in another window since.
+        // Keeps the font in the file: the layout editor may have changed it in another window.
         const QString font = ini.ReadString(SectionName("Printer"), "DefaultFont");
         WritePrinterSettings(ini);
         if (!font.isEmpty()) ini.WriteString(SectionName("Printer"), "DefaultFont", font);
@@ -364,8 +364,8 @@ int TReportLayouts::InsertNewShippedLayouts() {
     return saved ? count : 0;
 }
 
-// Moves the standard layout to the new key `target`, so that a new standard layout can replace it
-// and the user keeps the old one. Both have the user's pictures, paper and PDF margins.
+// Moves the standard layout to the new key `target`, to make room for a new standard layout. Both
+// have the user's pictures, paper and PDF margins.
 void TReportLayouts::MoveStandardLayout(IniFile& ini, const QString& target) const {
     const QString standard = LayoutKey(0);
     ini.WriteString(Names, target, MLText(ini.ReadString(Names, standard)));

@@ -1,9 +1,9 @@
-// The layouts of a report. There are two kinds, each with its own file: layouts of the report's
-// lines (TZNReportWriter) and layouts of its labels (TZNLabelLayout).
+// The layouts of a report's lines (TZNReportWriter) or of its labels (TZNLabelLayout). Each kind
+// has its own file.
 //
-// The fields hold the current layout. Layout 0 always exists. The user's layout file is in the
-// settings folder. If it is missing or can't be read, it is replaced by a copy of the file that
-// ships with the program. The former file is kept as ".bak", ".bak2" and so on.
+// The fields hold the current layout. Layout 0 always exists. The user's file is in the settings
+// folder. If it is missing or can't be read, a copy of the shipped file replaces it, and the former
+// file is kept as ".bak", ".bak2" and so on.
 #pragma once
 
 #include "framework/basics/FontText.h"
@@ -46,13 +46,12 @@ public:
 
     const QPointer<QWidget> ReportForm; // null for a report without a window
 
-    // The number of the report, which is part of its file names. If it is 0 or less, nothing is
-    // stored.
+    // Part of the file names. If it is 0 or less, nothing is stored.
     int ReportId = 0;
     QString ReportIdStr; // nine digits
     void SetReportId(int reportId);
     QString GetLayoutFileName() const;
-    QString GetDefaultLayoutFileName() const; // the file that ships with the program
+    QString GetDefaultLayoutFileName() const; // the shipped file
     // Name without extension of a default file that several reports share.
     QString SharedDefaultName;
 
@@ -88,17 +87,16 @@ public:
     // --- Reading. With an empty file name these functions read the user's file. They don't throw
     // ---
 
-    // Reads a layout; -1 is the one that was current when the window was closed. If the layout
-    // doesn't exist, fails or, with autoreset, reads layout 0 instead. Also returns false if only a
-    // part of the layout can't be read; the fields hold the rest then.
+    // Reads a layout; -1 is the last used one. If it doesn't exist, reads layout 0 with autoreset,
+    // or else fails. Also returns false if a part can't be read; the fields hold the rest then.
     virtual bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset);
     bool SwitchLayout(int newIndex); // does nothing if it is the current one
-    // Reads the current layout again, since another window may have changed it.
+    // Another window may have changed the current layout.
     virtual bool RefreshLayout() { return ReadFromFile({}, aktLayoutId, false); }
     std::vector<TLayoutName> ReadLayoutNamen() const;
 
-    // The reason if reading has failed: FileOK is false if the file doesn't exist, and
-    // CheckVersion() returns false if it has another program's format.
+    // After a failed ReadFromFile: FileOK is false if the file doesn't exist. CheckVersion()
+    // returns false if the file has another program's format.
     bool FileOK = false;
     QString Version;
     bool CheckVersion() const;
@@ -117,10 +115,10 @@ public:
 
     // --- The layouts that ship with the program ---
 
-    // Replaces all of the user's layouts by those that ship with the program.
+    // Replaces all layouts of the user by the shipped ones.
     bool ResetToDefault();
     QString BackupFileName; // the user's former file; empty if there was none
-    // Returns false if newer layouts have shipped since the user's file was updated.
+    // Returns false if newer layouts have shipped.
     bool CheckRelDatum() const;
     int InsertNewShippedLayouts();  // returns their number; call ReadFromFile() afterwards
     bool IsLayoutAvailable() const; // whether layouts for this report ship with the program
@@ -147,11 +145,10 @@ protected:
 
     virtual bool IsLayoutFile(const IniFile& ini) const;
     virtual QString ReadReleaseDate(const IniFile& ini) const;
-    virtual void ReadGeneralSettings(const IniFile& ini) {
-    } // called only when the last used layout is read
+    // Called only when the last used layout is read.
+    virtual void ReadGeneralSettings(const IniFile& ini) {}
     virtual void WriteGeneralSettings(IniFile& ini) {}
-    // Reads columns or fields, and the settings of printer and files. Returns false if a part
-    // couldn't be read.
+    // Returns false if a part couldn't be read.
     virtual bool ReadLayout(const IniFile& ini) = 0;
     virtual void WriteLayout(IniFile& ini) = 0;
     virtual void WritePrinterSettings(IniFile& ini) = 0;

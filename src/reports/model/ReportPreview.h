@@ -1,5 +1,5 @@
-// The interface between a report and the control that shows it. The control has one row for each
-// line of the report, and draws the report's texts without copying them.
+// The control that shows a report, with one row for each line. It draws the report's texts without
+// copying them.
 #pragma once
 
 class TZNReportWriter;
@@ -11,9 +11,8 @@ public:
     // Sets the report to show, or nullptr when the report is destroyed.
     virtual void SetReportWriter(TZNReportWriter* writer) = 0;
 
-    // The report is built between BeginUpdate and EndUpdate. Meanwhile a log window stays visible
-    // and grows line by line; any other preview shows its caption instead of the lines. Both
-    // functions process events.
+    // The report is built between BeginUpdate and EndUpdate. Meanwhile a log window grows line by
+    // line; any other preview shows a text instead of the lines. Both functions process events.
     virtual void BeginUpdate(bool isLogWindow) = 0;
     virtual void EndUpdate(bool isLogWindow) = 0;
 
@@ -24,8 +23,7 @@ public:
     virtual void ScrollToEnd() = 0;
 
     virtual void LinesCleared() = 0;
-    // Called after CalcSizes, and when a line is wider than all before. The control reads
-    // maxZeilenBreite and HeaderHeight again.
+    // Called after CalcSizes, and when a line is wider than all before.
     virtual void SizesChanged() = 0;
     virtual void Repaint() = 0; // of captions and lines
 };

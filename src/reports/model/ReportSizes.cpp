@@ -1,5 +1,5 @@
-// Converts the sizes of layouts, which are in tenths of a millimetre, to pixels on the screen.
-// Fonts are measured at 96 dpi, like those of all controls, whatever resolution the screen reports.
+// Converts the sizes of layouts from tenths of a millimetre to pixels on the screen. Measures fonts
+// at 96 dpi, like those of all controls.
 
 #include "reports/model/ReportPreview.h"
 #include "reports/model/Rounded.h"

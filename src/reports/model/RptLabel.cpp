@@ -5,8 +5,7 @@
 
 namespace {
 
-// Returns the translated caption with its number, such as "Posten 12". Adds the blank again because
-// translations don't end with one.
+// Returns the translated caption, such as "Posten 12". Translations don't end with a blank.
 QString SerienText(const TRptLabel& column) {
     const QString blank = column.OrgTextRoot.endsWith(' ') ? " " : "";
     return MLText(column.OrgTextRoot).trimmed() + blank + QString::number(column.SerienIndex);
@@ -60,7 +59,7 @@ bool TRptLabel::ReadFromIniString(const QString& text) {
     LabelText = parts.ReadQuoted();
     int show = ShowField;
     for (int* number : {&FeldId, &show, &XPos, &Breite, &Format}) parts.ReadNumber(*number);
-    // Limits that are larger than any paper, but small enough for sums and for the conversion to
+    // These limits are larger than any paper, but small enough for sums and for the conversion to
     // pixels.
     constexpr int MaxBreite = 10'000, MaxXPos = 1'000'000;
     Breite = std::clamp(Breite, -1, MaxBreite);

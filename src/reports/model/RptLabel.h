@@ -9,8 +9,7 @@
 enum TRptFeldId { rfText = 0, rfLeer = 56 };
 
 struct TRptLabel {
-    // The text shown above the column. By default it is GetDisplayText(), but reports may change it
-    // while they are built.
+    // The text above the column: GetDisplayText(), unless the report changes it while it is built.
     QString Caption;
 
     QString OrgText;     // native default caption

@@ -7,8 +7,7 @@
 
 namespace {
 
-// The position of a column's field in a line's text. Begin is -1 if the line doesn't have the
-// field.
+// Position of a column's field in a line's text. Begin is -1 if there is none.
 struct TFieldPlace {
     qsizetype Begin;
     qsizetype Length;

@@ -19,8 +19,7 @@ public:
     bool HeaderAusgeben = false; // shows the captions of these columns above the report
     QString SerienSpalten;       // field ids of the series, each followed by a comma: "23,40,"
 
-    // Height of a line, and the distance of the baseline from its lower edge (the largest descent
-    // of its fonts).
+    // Height of a line, and distance of its baseline from the lower edge.
     int LineH = 0, LineDist = 0;     // on the screen, in pixels
     int prLineH = 0, prLineDist = 0; // in the units of the current output
 
@@ -49,8 +48,8 @@ public:
     // Closes the gaps between the shown columns. They keep their order.
     void CalculateXPos();
 
-    // Returns the index of the first column with this field id, or -1 if there is none. With index
-    // above 0 only the column with this number in the series matches.
+    // Returns the index of the first column with this field id, or -1. An index above 0 selects the
+    // column with this number in the series.
     int GetRptColumnIndex(int feldId, int index = 0) const;
     bool IsVisible() const; // true if any column is shown
     int GetAnzReihenFelder(int feldId, bool visibleOnly) const;
@@ -78,8 +77,7 @@ public:
     int GetGesamtBreite() const;        // pixels on the screen
     int GetPrinterGesamtBreite() const; // tenths of a millimetre
     int GetSpaltenAnz() const;          // characters
-    // defH and defDist are the height and descent of the default font, for columns without a font
-    // of their own.
+    // defH and defDist are the height and descent of the default font.
     void SetLineHeight(const TFontMeasure& measure, int defH, int defDist);
     void SetPrinterLineHeight(const TFontMeasure& measure, int defH, int defDist);
 

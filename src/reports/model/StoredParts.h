@@ -1,6 +1,5 @@
-// Reads a column or label field from its text in a layout file. The text has three parts: quoted
-// texts, then numbers separated by commas or semicolons, then the description of a font, which
-// contains commas itself.
+// Reads a column or label field from its text in a layout file: first quoted texts, then numbers
+// separated by commas or semicolons, then the description of a font, which contains commas itself.
 #pragma once
 
 #include <QString>
@@ -28,6 +27,5 @@ private:
 
 QString QuoteText(QString text);
 
-// Returns the field ids of a text such as "23,119,". Stops at the first part that isn't a number or
-// has no comma after it.
+// Returns the field ids of a text such as "23,119,". Stops at an invalid part.
 std::vector<int> ParseSerienFeldIds(const QString& serienSpalten);

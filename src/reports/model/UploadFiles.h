@@ -6,12 +6,12 @@
 #include <vector>
 
 struct TUploadFile {
-    // For files that don't belong to a single group, such as a style sheet.
+    // Marks files that don't belong to a single group, such as a style sheet.
     static constexpr int KeinHeader = -1;
 
     QString FileName;
-    // The index in ZeilenListe of the header line whose group is in the file. It can't be derived
-    // from the order of the files, since a group may have no file or several.
+    // Index in ZeilenListe of the header line whose group is in the file. A group may have no file
+    // or several.
     int HeaderIndex = KeinHeader;
 
     bool operator==(const TUploadFile&) const = default;

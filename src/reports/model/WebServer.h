@@ -10,8 +10,7 @@ struct TWebServer {
     QString Password;
     bool UseSSL = false;
 
-    // Returns all fields as one value for a layout file. The password is encrypted for the current
-    // user.
+    // Returns the value for a layout file. The password is encrypted for the current user.
     QString WritetoIniString() const;
     // An empty text changes nothing. If the current user can't decrypt the password, it becomes
     // empty.

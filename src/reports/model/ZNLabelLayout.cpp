@@ -11,9 +11,8 @@ namespace {
 
 constexpr int SameRow = 1; // mm, largest difference between baselines of one row
 
-// Sorts fields or pictures by rows, and within a row from left to right. Series of fields are
-// numbered in this order, so it must not change if the user moves a field of a row slightly up or
-// down.
+// Sorts fields or pictures by rows, and each row from left to right. Series are numbered in this
+// order, so small differences in height within a row don't change it.
 template <class Items>
 Items Sorted(Items items) {
     using Item = Items::value_type;
@@ -22,8 +21,8 @@ Items Sorted(Items items) {
     for (auto row = items.begin(); row != items.end();) {
         auto end = std::adjacent_find(row, items.end(), isGap);
         if (end != items.end()) ++end;
-        // A chain of small differences can join two rows if a field of each was moved towards the
-        // other row.
+        // If small differences add up and join two rows, separates them by the distance from the
+        // first field.
         if (std::prev(end)->YPos - row->YPos > 2 * SameRow) {
             end = std::find_if(row, end, [&](const Item& a) { return isGap(*row, a); });
         }
@@ -78,8 +77,7 @@ void TZNLabelLayout::CalcLabelSize() {
     HorzFaktor = page.HorzFaktor;
     VertFaktor = page.VertFaktor;
 
-    // Margins are measured from the edge of the paper, so they include the area that the printer
-    // can't reach.
+    // The margins include the area that the printer can't reach.
     const QRect& area = page.Printable;
     const auto margin = [](int mm, double factor, int unreached) {
         return std::max(0, Rounded(mm * factor) - unreached);
@@ -118,8 +116,7 @@ bool TZNLabelLayout::ReadFromFile(const QString& fileName, int layoutId, bool au
 }
 
 bool TZNLabelLayout::IsLayoutFile(const IniFile& ini) const {
-    // Either section is enough: a label from which the user has deleted all fields still has sheet
-    // settings.
+    // A label without fields still has printer settings.
     return TReportLayouts::IsLayoutFile(ini) &&
            (ini.SectionExists("L0_FieldList") || ini.SectionExists("L0_Printer"));
 }

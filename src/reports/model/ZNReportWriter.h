@@ -28,7 +28,7 @@ enum TZeilenTyp {
     ztLeer,
     ztStrich,      // horizontal line across the page
     ztFF,          // page break
-    ztCondFF,      // page break if fewer lines than Zeilentext says fit on the page
+    ztCondFF,      // page break unless the number of lines in Zeilentext fits on the page
     ztResetPageNo, // page numbers start again at 1
     ztListe = 100, // plus the number of the layout: 101 to 105
 };
@@ -45,7 +45,7 @@ struct TReportZeile {
 enum class TPublishTyp : quint8 { TXT, HTML, PDF };
 enum TTeilnReportTyp { trtKeine, trtKategorie, trtClub, trtBahn, trtNation, trtRegion };
 
-// An array with one item for each of the five layouts, with indexes from 1.
+// An array with an item for each of the five layouts, with indexes from 1.
 template <class T>
 class TPerLayout {
 public:
@@ -85,8 +85,7 @@ public:
     void WriteFF();
     void WriteCondFF(int anz);
     void ResetPageNo();
-    // Keeps the lines written between BeginPageBlock and EndPageBlock on one page, if they fit on
-    // one.
+    // Lines written between these two calls stay on one page if they fit.
     [[nodiscard]] std::size_t BeginPageBlock();
     void EndPageBlock(std::size_t block);
     // Appends a message if the text isn't empty. If `online` is set, a log window scrolls to the
@@ -96,8 +95,8 @@ public:
     void WriteLogFormat(const QString& zeile, bool online = false,
                         int idNr = TReportZeile::KeinSatz);
 
-    // A log window shows every line at once. If it has more lines than LogLinesLimit, the oldest
-    // ones are deleted, a fifth of the limit at a time.
+    // A log window shows every line at once. Above LogLinesLimit lines, it deletes the oldest
+    // fifth.
     bool IsLogWindow = false;
     int LogLinesLimit = 1000;
 
@@ -105,8 +104,7 @@ public:
 
     TPerLayout<TRptLabelListe> RptLabelListe;
     TRptLabelListe HeaderLabelListe;
-    // Returns the layout that describes the fields of a line type. For messages and other lines
-    // without a layout it is layout 1.
+    // Returns the layout of a line type, or layout 1 for messages and other lines without a layout.
     const TRptLabelListe& GetLabelListe(int zTyp) const;
 
     // If set, lines of layout SubHeaderLabelNr are headings inside a group, and are repeated after
@@ -114,8 +112,8 @@ public:
     bool SubHeaderAktiv = false;
     int SubHeaderLabelNr = 1;
 
-    // If a page break separates a line of this layout from the lines that belong to it, the line is
-    // repeated on the new page. 0: none.
+    // After a page break, the last line of this layout is repeated above the lines that belong to
+    // it. 0: none.
     int BlockLabelNr = 0;
 
     QString InitRptZeile(int n) const { return RptLabelListe[n].InitRptZeile(); }
@@ -233,7 +231,7 @@ public:
 
     // --- Saving; see TReportLayouts ---
 
-    // If doOverrideName is set, also saves the name and date of the layout.
+    // If doOverrideName is set, also saves the layout's name and date.
     bool SaveLayoutSettings(const QString& fileName = {}, bool doOverrideName = true);
     bool SaveExportSettings(const QString& fileName = {});
     bool SavePublishSettings(const QString& fileName = {});

@@ -5,7 +5,7 @@
 
 class TZNDateiEdit;
 
-// Adds an indented layout for the options of the format whose radio button was added last.
+// Adds an indented layout for the options below a format's radio button.
 inline QBoxLayout* AddFormatOptions(QBoxLayout* to) {
     constexpr int Indent = 22;
     auto* options = new QVBoxLayout;
@@ -14,9 +14,8 @@ inline QBoxLayout* AddFormatOptions(QBoxLayout* to) {
     return options;
 }
 
-// Fills the file name edit with the last file of the chosen format. If the user has typed or chosen
-// another name, it stays when the format changes, with the extension of the new format. The name
-// also stays if there is no last file of the new format.
+// Shows the last file of the chosen format. When the format changes, a name that the user has
+// entered stays, with the new extension.
 class TProposedFileName {
 public:
     void Show(TZNDateiEdit& edit, const QString& extension, const QString& lastFile);

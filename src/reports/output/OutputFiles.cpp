@@ -20,14 +20,14 @@ QString AsFileName(const QString& text) {
 }
 
 // Returns the folder of the last output of this kind, or the documents folder if it no longer
-// exists, for example on a removed USB stick.
+// exists.
 QString OutputFolder(const QString& extension) {
     const bool isExport = extension == ".csv" || extension == ".xml";
     const QString& verz = isExport ? AppCfg().LastExportVerz : AppCfg().LastPublishVerz;
     return IsFolder(verz) ? WithSlash(NormalizePath(verz)) : DocumentsFolder();
 }
 
-// The title of an archive's lists is the name of the archive.
+// In lists of an archive, WKTitel is the archive's name.
 QString CompetitionPrefix(const QWidget* report) {
     const auto* list = dynamic_cast<const TBaseReportForm*>(report);
     const QString text = AsFileName(list ? list->WKTitel : QString());
@@ -47,7 +47,7 @@ QString ProposedFileName(const QWidget* report, const QString& title, const QStr
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile) {
     const QString last = NormalizePath(lastFile);
-    // The folder is missing if it was on a USB stick that has been removed.
+    // The folder may have been on a USB stick.
     const bool folderExists = IsFolder(last.left(last.lastIndexOf('/') + 1));
     if (!IsFileName(last) || !folderExists) return ProposedFileName(report, title, extension);
     const QString name = AsFileName(title) + extension;
@@ -81,8 +81,8 @@ QStringList FindNumberedFiles(const QString& mainFileName, int first) {
 
 void DeleteNumberedFiles(const QString& mainFileName, int first) {
     QStringList files = FindNumberedFiles(mainFileName, first);
-    // Deletes from the last file backwards. If a deletion fails, the remaining files are still
-    // numbered without a gap, and the next call finds them.
+    // Begins with the last file: if a deletion fails, the remaining numbers have no gap, and the
+    // next call finds them.
     while (!files.isEmpty()) {
         QFile file(files.takeLast());
         if (file.remove()) continue;

@@ -14,33 +14,29 @@ bool IsFileName(const QString& name);
 // Returns "Liste_0003.pdf" for "Liste.pdf" and 3.
 QString NumberedFileName(const QString& mainFileName, int number);
 
-// Returns a name in the folder of the last output, such as "Herbststaffel 2026 - Ergebnis nach
-// Kategorien.pdf".
+// Returns a name such as "Herbststaffel 2026 - Ergebnis.pdf" in the folder of the last output.
 QString ProposedFileName(const QWidget* report, const QString& title, const QString& extension);
 
-// Returns the file name that the dialog of an output shows first: the last file if there is one, or
-// else a proposal. If the last file has a proposed name with another competition, replaces the
-// competition.
+// Returns the last file, or a proposal if there is none. In a name that was proposed for another
+// competition, replaces the competition.
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile);
 
 // Removes the competition from a proposed name that is too long for e-mails.
 QString ShortenForEMail(const QString& proposedFile, const QString& title);
 
-// Returns the numbered files of an earlier output, from `first` to the last before a gap. Files
-// such as "Liste_alt.pdf" and "Liste_2024.pdf" belong to the user and aren't included.
+// Returns the numbered files of an earlier output, from `first` to the last before a gap. A user's
+// own "Liste_2024.pdf" isn't included.
 QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
-// Deletes these files. Throws EFileError. If an output has just replaced some of them, pass the
-// first number that it hasn't used.
+// Deletes the files of FindNumberedFiles. After an output, pass the first number that it hasn't
+// used. Throws EFileError.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
-// Call it in ValidateData if the files will be e-mailed. Marks a name as an error if it would be
-// too long with number and time stamp.
+// Marks a name as an error if it would be too long for e-mails with number and time stamp.
 void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
 
 // Returns false if one of the files exists and the user wants to keep it.
 bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files);
 
-// Does the same in ValidateData, but aborts instead of returning false. Call it after all other
-// checks.
+// Aborts instead of returning false. Call it last in ValidateData.
 void ConfirmOverwriteOrAbort(TBaseDlgForm& dialog, const QStringList& files);

@@ -10,10 +10,10 @@
 
 namespace {
 
-// Property of the status line's hint. While the hint shows a failure, it holds the failure's text.
+// Property of the status line's hint: the failure that the hint shows.
 const char FailureProperty[] = "OutputFailure";
 
-// Clears the failure in the status line, but keeps a text that the window has written there since.
+// Keeps a text that the window has written into the status line since.
 void ClearFailureText(TBaseReportForm& report) {
     const QString failure = report.stf_Hint->property(FailureProperty).toString();
     if (!failure.isEmpty() && report.stf_Hint->Caption() == failure)

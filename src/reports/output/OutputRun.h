@@ -20,24 +20,20 @@ class TBaseDlgForm;
 class TBaseReportForm;
 class TZNGraphicButton;
 
-// Works with and without an open competition.
 TReportHead GetReportHead(const TBaseReportForm& report);
 
-// Runs the output and catches all exceptions. Returns false if the output fails or is aborted. A
-// failure is shown in a box, or in the status line if the report is automatic; a silent abort isn't
-// shown.
+// Returns false if the output fails or is aborted. Shows errors in a box, or in the status line of
+// an automatic report.
 //
-// An automatic report shows the output's dialog only the first time, so *showDialog is set to false
-// afterwards. Pass nullptr for e-mails.
+// Sets *showDialog to false for an automatic report, which shows the dialog only the first time.
+// Pass nullptr for e-mails.
 bool RunReportOutput(TBaseReportForm& report, bool* showDialog,
                      const std::function<void()>& output);
 
-// Shows the dialog with the picture of the menu item, and returns whether the user has confirmed
-// it. Returns true without a dialog if `show` is false.
+// Returns whether the user has confirmed the dialog, or true without a dialog if `show` is false.
 bool ConfirmOutput(TBaseDlgForm& dialog, const TZNGraphicButton* item, bool show);
 
-// Does the same, but creates the dialog from the arguments, and only if it is shown. An automatic
-// report calls this every few seconds.
+// Creates the dialog only if it is shown, because automatic reports call this every few seconds.
 template <class Dialog, class... Args>
 bool ConfirmOutput(QWidget& report, const TZNGraphicButton* item, bool show, Args&&... args) {
     if (!show) return true;
@@ -45,6 +41,6 @@ bool ConfirmOutput(QWidget& report, const TZNGraphicButton* item, bool show, Arg
     return ConfirmOutput(*dialog.get(), item, true);
 }
 
-// Shows a failure in the same way as RunReportOutput. The text must be translated.
+// Shows an error like RunReportOutput. The text must be translated.
 void ShowOutputFehler(TBaseReportForm& report, const QString& text);
 QString FailureText(const EFileError& error); // translated, with the name of the file

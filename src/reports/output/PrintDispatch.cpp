@@ -25,8 +25,7 @@ bool ConfirmEMail(TBaseReportForm& report, Layout& layout, const TZNMenuItem* it
     return ConfirmOutput(*dialog.get(), item, true);
 }
 
-// Returns whether an automatic report runs again, after its first time. Then nobody may be there to
-// answer a box.
+// Returns whether an automatic report has run before. Then nobody may be there to answer a box.
 bool IsRepeatedAutoReport(const TBaseReportForm& report, bool showDialog) {
     return report.IsAutoReport && !showDialog;
 }
@@ -78,8 +77,7 @@ void RunPdfOutput(TBaseReportForm& report) {
 
 // --- Labels ---
 
-// Throws if the user's choices couldn't be saved: the output reads the layout from its file, and
-// would use the former choices.
+// Throws if the user's choices couldn't be saved, since the output reads them from the file.
 void ThrowIfNotSaved(bool saved, const TZNLabelLayout& layout, bool wasAsked) {
     if (saved || !wasAsked) return;
     throw EFileError("Datei konnte nicht gespeichert werden", layout.GetLayoutFileName());

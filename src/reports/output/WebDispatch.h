@@ -9,14 +9,11 @@ struct TWebServer;
 
 void InstallWebOutputs(); // "Publizieren" and "Exportieren"; at program start
 
-// Writes one HTML page for each group, to be e-mailed. Sets LastPublishOK if all pages were
-// written.
+// Writes an HTML page for each group, to be e-mailed. Sets LastPublishOK on success.
 void WriteEMailHTML(TBaseReportForm& report);
 
-// Uploads the files. If showDialog is set, first asks the user for the server and calls `save` to
-// store it. An automatic report waits for the upload only the first time; later ones run in the
-// background.
-//
-// Call it inside RunReportOutput, which shows the errors that this function throws.
+// If showDialog is set, first asks the user for the server, and calls `save` to store it. An
+// automatic report uploads in the background, except the first time. Call it inside
+// RunReportOutput, which shows the errors.
 void UploadOutput(TBaseReportForm& report, TWebServer& host, const TUploadFiles& files,
                   bool showDialog, const std::function<void()>& save);

@@ -5,8 +5,8 @@
 //     box->Show();
 //     … box->StepStatus(false); … box->ShowDatei(nextFileName); …
 //
-// Like every wait box it processes events, and a log window may append lines to its report
-// meanwhile. Outputs must therefore work on a copy of the lines.
+// The box processes events, and a log window may append lines meanwhile. So outputs must copy the
+// lines first.
 #pragma once
 
 #include "framework/dialogs/ZNWarteDlg.h"

@@ -19,5 +19,5 @@ public:
     void CheckEingabe(TBaseDlgForm& dialog) const;
 };
 
-// Creates an edit for margins, copies, columns or rows, with values from `minimum` to 99.
+// Creates an edit with values from `minimum` to 99.
 TZNSpinEdit* CreatePageSpinEdit(const QString& name, int minimum);

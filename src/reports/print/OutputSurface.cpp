@@ -31,8 +31,7 @@ const QFont& TOutputSurface::GetFont(const TZNFont& font) const {
     // With a size in pixels, Qt measures the font the same with and without a painter.
     drawn.setPixelSize(std::max(1, Rounded(font.Size * pixelsPerInch_ / PointsPerInch)));
     drawn.setHintingPreference(QFont::PreferNoHinting);
-    // Prevents ligatures: some readers of PDF files can't find a name in which "fi" is drawn as one
-    // character.
+    // Prevents ligatures, because some PDF readers can't find names that contain them.
     drawn.setStyleStrategy(QFont::StyleStrategy(drawn.styleStrategy() | QFont::PreferNoShaping));
     return fonts_.emplace_back(font, drawn).second;
 }
@@ -80,8 +79,7 @@ void TOutputSurface::DrawFrame(const QRect& rect) {
     });
 }
 
-// Reduces a photo to the resolution of a printer. Otherwise a phone's photo in a small field would
-// add megabytes to each e-mail.
+// Reduces a photo to the resolution of a printer. Otherwise it may add megabytes to each e-mail.
 const QImage& TOutputSurface::ReducePhoto(const QImage& picture, int width) {
     const int maxWidth = Rounded(ToPixels(width) / pixelsPerInch_ * PhotoPixelsPerInch);
     if (picture.text(PhotoKey).isEmpty() || picture.width() <= maxWidth) return picture;
@@ -95,8 +93,7 @@ const QImage& TOutputSurface::ReducePhoto(const QImage& picture, int width) {
 
 void TOutputSurface::DrawPicture(const QRect& rect, const QImage& original) {
     Draw([=, this, picture = ReducePhoto(original, rect.width())](QPainter& painter) {
-        // Compresses punch grids and bar codes without loss, so that they stay sharp. Photos would
-        // become eight times as large.
+        // Keeps punch grids and bar codes sharp. Photos would become eight times as large.
         painter.setRenderHint(QPainter::LosslessImageRendering, picture.text(PhotoKey).isEmpty());
         painter.drawImage(ToPixels(rect), picture);
     });

@@ -1,7 +1,5 @@
-// The surface on which pages of reports and labels are drawn: paper or a PDF file.
-//
-// All coordinates are in units of the surface, from the upper left corner of its printable area.
-// Only the surface knows the size of its pixels.
+// Paper or a PDF file, on which pages of reports and labels are drawn. Coordinates are in units of
+// the surface, from the upper left corner of its printable area.
 #pragma once
 
 #include "framework/basics/FontText.h"
@@ -34,14 +32,13 @@ public:
     using TDrawing = std::function<void(QPainter& painter)>;
     virtual void Draw(TDrawing drawing) = 0;
 
-    // Cuts the text off at `left` and `right`. The format is that of a column: 0 left, 1 centred, 2
-    // right.
+    // Cuts the text off at `left` and `right`. format: 0 left, 1 centred, 2 right.
     void DrawText(int left, int right, int baseline, const QString& text, const TZNFont& font,
                   int format = 0);
     void DrawRule(int left, int right, int y, int weight, const QColor& color);
     void DrawFrame(const QRect& rect);
-    // Stretches the picture to the rectangle. In a PDF file, a picture that LoadPicture has read
-    // from a JPEG file is stored as JPEG again, with no more pixels than a printer can show.
+    // Stretches the picture to the rectangle. In PDF files, photos read by LoadPicture stay JPEG,
+    // in the resolution of a printer.
     void DrawPicture(const QRect& rect, const QImage& picture);
 
     // --- Measuring ---
@@ -74,7 +71,7 @@ private:
 QImage LoadPicture(const QString& fileName);
 int PictureHeight(const QImage& picture, int width); // in the unit of the width
 
-// Loads each picture of a layout only once, so that a PDF file also contains it only once.
+// Loads each picture only once, so that a PDF file contains it only once.
 class TPictureCache {
 public:
     const QImage& Get(const QString& fileName);

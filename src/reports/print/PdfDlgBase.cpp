@@ -76,8 +76,7 @@ void TPdfDlgBase::ValidateData() {
     const QString name = fld_Dateiname->Dateiname();
     if (!fld_DateienTrennen->isChecked()) return ConfirmOverwriteOrAbort(*this, {name});
     QStringList files = QStringList(NumberedFileName(name, 1)) + FindNumberedFiles(name, 2);
-    // A list without groups is written to the main file instead of numbered ones. E-mails always
-    // have groups.
+    // Without groups, a list is written to the main file. E-mails always have groups.
     if (!IsSendEMail) files += name;
     ConfirmOverwriteOrAbort(*this, files);
 }
@@ -101,8 +100,7 @@ void TPdfDlgBase::SaveData() {
     AppCfg().LastPublishVerz = WithSlash(QFileInfo(layout_.PdfFileName).path());
     AppCfg().WriteAppCfg();
     layout_.PdfUniqueFileNames = fld_PdfUniqueFileNames->isChecked();
-    // Files for e-mails are always separate, so the user's choice for other outputs stays
-    // unchanged.
+    // E-mails always need separate files. The user's choice for other outputs stays.
     if (!IsSendEMail) layout_.PdfDateienTrennen = fld_DateienTrennen->isChecked();
     layout_.PdfToWeb = fld_PdfToWeb->isChecked();
     // No size is selected if the dialog doesn't offer the layout's size; the layout then keeps it.

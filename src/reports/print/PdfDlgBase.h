@@ -1,5 +1,5 @@
-// Base class of the dialogs that write reports and labels as PDF files: file, sheet and margins. OK
-// stores the choices in the layout. Cancelling switches the layout's upload off.
+// Base class of the PDF dialogs for reports and labels: file, sheet and margins. OK stores the
+// choices in the layout. Cancel switches its upload off.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -12,7 +12,7 @@ class TReportLayouts;
 
 class TPdfDlgBase : public TBaseDlgForm {
 public:
-    // Call it before the dialog is shown if the files will be e-mailed, one for each group.
+    // Call it before the dialog is shown if the files will be e-mailed.
     virtual void PrepareForEMail();
 
     TZNDateiEdit* fld_Dateiname;
@@ -26,7 +26,7 @@ public:
 protected:
     TPdfDlgBase(QWidget* owner, const char* name, TReportLayouts& layout);
 
-    // Call it in the constructor. Adds the fields for sheet and margins at the end of the group.
+    // Call it in the constructor.
     void AddSheetFields(TZNGroupbox* group, const QString& marginCaption);
 
     virtual QString ListTitle() const; // used for the proposed file name

@@ -1,8 +1,5 @@
-// Writes the pages of an output into a PDF file, or into several numbered files. Units are 1/96
-// inch.
-//
-// An existing file is replaced only when the new one is complete. The new file is then added to the
-// list of written files. Errors throw EFileError.
+// Writes pages into a PDF file, or into several numbered files. Units are 1/96 inch. An existing
+// file is replaced only when the new one is complete. Errors throw EFileError.
 #pragma once
 
 #include "reports/output/ZNFilePrintBox.h"
@@ -10,21 +7,18 @@
 
 class TPdfSurface : public TOutputSurface {
 public:
-    // Uses the sheet and file name of the layout. Clears the list `written`, which must outlive
-    // this object.
+    // Clears `written`, which must outlive this object, and adds each complete file to it.
     TPdfSurface(const TReportLayouts& layout, TUploadFiles& written, const QString& title,
                 const QString& author);
     ~TPdfSurface() override;
 
-    // The file name that the user has chosen, with the time in front if the layout says so.
+    // The chosen file name, with the time in front if the layout says so.
     const QString PdfMainDateiname;
 
-    // Shows the progress box with this number of steps. Deletes the numbered files of an earlier
-    // output.
+    // Shows the progress box, and deletes the numbered files of an earlier output.
     void Open(int steps);
     void Step(); // processes events
-    // Starts the next numbered file with the next page. If it is never called, all pages go into
-    // the main file.
+    // The next page starts a new numbered file. Without this call, all pages go into the main file.
     void BeginNextFile(int headerIndex);
     void NewPage() override;
     void Draw(TDrawing drawing) override;

@@ -21,7 +21,7 @@ QString TextOf(const TPrinterChoice& source) {
     return source.Tray > 0 ? name + ' ' + QString::number(source.Tray) : name;
 }
 
-// Fills the list with papers or paper sources, and selects the wanted number.
+// Selects the wanted paper or paper source.
 template <class Entries>
 void FillList(TZNCombobox* list, TZNLabel* caption, const Entries& entries, int wanted) {
     list->clear();

@@ -1,4 +1,4 @@
-// Base class of the dialogs that print reports and labels: printer, paper, orientation and paper
+// Base class of the print dialogs for reports and labels: printer, paper, orientation and paper
 // source. OK stores the choices in the layout and makes its printer the current one.
 #pragma once
 

@@ -1,5 +1,5 @@
-// The dialog for further properties of the current printer: printing on both sides, and colour. OK
-// changes the two numbers, except for properties that the printer doesn't have.
+// The dialog for two-sided and colour printing on the current printer. OK changes the two numbers,
+// except for properties that the printer doesn't have.
 #pragma once
 
 #include "framework/controls/edits/ZNCombobox.h"

@@ -9,17 +9,17 @@ class TReportLayouts;
 class TPrinterSurface : public TOutputSurface {
 public:
     enum TUnit { puTenthMM, puPixel };
-    // Uses the printer, paper and orientation of the layout, which must outlive this object.
+    // The layout must outlive this object.
     TPrinterSurface(const TReportLayouts& layout, TUnit unit);
 
     void NewPage() override { pages_.emplace_back(); }
     void Draw(TDrawing drawing) override { pages_.back().push_back(std::move(drawing)); }
 
-    // Prints all pages as one job; does nothing if there are none. Throws if printing fails. Aborts
-    // if the printer writes into a file and the user doesn't choose one.
+    // Does nothing without pages. Throws if printing fails. Aborts if the printer writes into a
+    // file and the user doesn't choose one.
     void Print(const QString& title) const;
-    // Returns a job that prints the pages, and can run in any thread. The printer must not be
-    // PdfPrinterName. The job owns the surface: don't draw or measure with it any more.
+    // Returns a job that prints the pages in any thread. The printer must not be PdfPrinterName.
+    // Don't draw or measure with the surface afterwards.
     static std::function<void()> CreateJob(std::shared_ptr<const TPrinterSurface> surface,
                                            const QString& title);
     void Clear() { pages_.clear(); }
@@ -37,8 +37,8 @@ QString PrinterErrorText(const QString& printer);         // translated
 // The program's file dialog, for SetPdfFileChooser. Returns no file if the program runs unattended.
 QString ChoosePrintFile(QWidget* owner, const QString& title);
 
-// While an object of this class exists, printing into a file doesn't ask for the name, but creates
-// a new file in the folder of the last output. Use it for jobs that no user has started.
+// While this object exists, printing into a file creates a new file in the folder of the last
+// output instead of asking for a name. Use it for jobs that no user has started.
 class TAutomaticPrintFiles {
 public:
     TAutomaticPrintFiles() { ++count_; }

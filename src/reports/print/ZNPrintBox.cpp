@@ -15,8 +15,7 @@ constexpr int CancelImage = 2;
 TZNPrintBox::TZNPrintBox(QWidget* owner, const QString& titel)
     : TWartebox(owner, "Ausdruck laeuft ...", "Drucke"), titel_(titel) {
     setObjectName("ZNPrintBox");
-    // The box is only shown if a user is present. It takes the focus so that Esc cancels the
-    // printing.
+    // Takes the focus, so that Esc cancels the printing.
     setWindowFlag(Qt::WindowDoesNotAcceptFocus, false);
     setAttribute(Qt::WA_ShowWithoutActivating, false);
     fld_Label->setMinimumHeight(0);

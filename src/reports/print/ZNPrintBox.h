@@ -1,4 +1,4 @@
-// The box that shows what is being printed on which printer, with a button to cancel it.
+// The box that shows the printing, with a button to cancel it.
 #pragma once
 
 #include "framework/dialogs/ZNWarteDlg.h"
@@ -28,5 +28,4 @@ private:
     const QString titel_;
 };
 
-// Shows the box in front of the layout's window.
 TFormPtr<TZNPrintBox> ShowPrintBox(const TReportLayouts& layout, const QString& titel);

@@ -27,8 +27,7 @@ void TZNPrintPdfForm::PrepareForEMail() {
 
 void TZNPrintPdfForm::InitData() {
     TPdfDlgBase::InitData();
-    // Separate files imply separate pages. The former are a setting of the report, the latter of
-    // each layout, so the two may differ.
+    // Separate files need separate pages, even if the two stored settings differ.
     fld_SeitenTrennen->setChecked(ReportWriter.PdfSeitenTrennen || ReportWriter.PdfDateienTrennen);
 }
 

@@ -52,7 +52,7 @@ protected:
     QPen GetRulePen() const override {
         return surface_.GetPen(output_.Weight, Report.DefaultFont.Color);
     }
-    // Messages have the default font, which also determines the height of their lines.
+    // The height of a message's line is that of the default font.
     const TZNFont& GetMessageFont(const TRptLabel&) const override { return Report.DefaultFont; }
 
 private:
@@ -88,7 +88,7 @@ void TZNReportPrintBase::BeginOutput(TOutputSurface& surface, const TPageSetup& 
     ConfirmIfTooWide(druckBreite, standard.CharWidth);
 }
 
-// Sets the print area. The margins include the area that the printer can't reach.
+// The margins include the area that the printer can't reach.
 int TZNReportPrintBase::SetPrintArea(const QMargins& margins) {
     const QRect wanted = QRect(QPoint(), surface_->Paper).marginsRemoved(margins);
     const QRect area = wanted.intersected(surface_->Printable);
@@ -164,8 +164,7 @@ bool TZNReportPrintBase::NeedsNewPage() const {
     case ztResetPageNo:
         return !FitsOnPage(0);
     default: {
-        // Keeps the last text line together with the one before, so that it doesn't stand alone on
-        // the next page.
+        // Prevents the last text line from standing alone on the next page.
         const bool isFollowed =
             aktZeile + 1 < std::ssize(Zeilen) && IsText(Zeilen[aktZeile + 1].zTyp);
         return !FitsOnPage(isFollowed ? 1 : 0);
@@ -316,8 +315,7 @@ void TZNReportPrintBase::RepeatGroupHeader() {
 
 // --- Lines ---
 
-// Collects the headings inside the current group. Stops at the next group header, so that a group
-// without headings doesn't get those of the next group.
+// Collects the headings inside the current group.
 void TZNReportPrintBase::CollectSubHeaders() {
     SubHeaders.clear();
     if (!ReportWriter.SubHeaderAktiv) return;

@@ -1,9 +1,8 @@
-// Lays a report out on pages: page breaks, page heads, column captions, and the header that is
-// repeated if a group continues on the next page. Derived classes print the pages or write them to
-// PDF files.
+// Lays a report out on pages, with page heads, column captions and repeated group headers. Derived
+// classes print the pages or write them to PDF files.
 //
-// Each object serves one output. It copies the report's lines in its constructor, but uses the
-// layouts of the report, which must outlive it.
+// Use a new object for each output. It copies the report's lines, but not the layouts, so the
+// report must outlive it.
 #pragma once
 
 #include "reports/output/ReportHead.h"
@@ -78,8 +77,8 @@ private:
     TOutputSurface* surface_ = nullptr;
     TPictureCache pictures_;
 
-    // The print area and the default line in units of the surface. Only the column gap ColW is in
-    // tenths of a millimetre, like the columns.
+    // These lengths are in units of the surface. Only the column gap ColW is in tenths of a
+    // millimetre.
     int prLRand = 0, prORand = 0, LineWakt = 0, DruckHoehe = 0;
     int DefLineH = 0, DefLineDist = 0, Weight = 1;
     int ColW = 0;

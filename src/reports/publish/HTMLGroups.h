@@ -6,11 +6,10 @@
 
 bool HasGroupLinks(const TZNReportWriter& report);
 
-// Call these two functions only if HasGroupLinks() is true. The link's target is an anchor; it is
+// Call these two functions only if HasGroupLinks() is true. The link's target is an anchor, or
 // empty if the header line has no text for it.
 QString GetNavigationCaption(const TZNReportWriter& report);
 THTMLLink GetGroupLink(const TZNReportWriter& report, const QString& headerZeile);
 
-// Removes the number of entries: returns "H21" for "H21 (12)" and "H21 (3/12)". Other brackets
-// stay.
+// Returns "H21" for "H21 (12)" and "H21 (3/12)". Other brackets stay.
 QString StripCount(const QString& text);

@@ -7,12 +7,11 @@
 #include <QStringList>
 
 const QStringList& StyleSheetLines();
-// Returns rules for phones. Tables are as wide as the screen there, but at least about half as wide
+// Returns rules for phones, where tables are as wide as the screen, but at least about half as wide
 // as the page.
 QStringList PhoneStyleLines(int pageWidth);
 
-// These functions return CSS declarations, each followed by "; ", or an empty string for the
-// default style.
+// Return CSS declarations, each followed by "; ", or an empty string for the default style.
 QString FontStyleCSS(TFontStyles styles);
 QString AlignmentCSS(int format);
 
@@ -24,6 +23,5 @@ struct TCellStyle {
     QString Id;   // id of the column's cells; may be empty
     QString Rule; // CSS rule for Id; empty if the style sheet has one
 };
-// Layout 0 is the layout of the group headers. The position is the column's index among the shown
-// columns.
+// Layout 0 is the layout of the group headers. `position` counts the shown columns.
 TCellStyle GetCellStyle(const TRptLabel& column, int layout, int position);

@@ -1,5 +1,4 @@
-// The dialog for publishing a report: as text or HTML, the file name, and whether to upload the
-// files.
+// The dialog for publishing a report: format (text or HTML), file and upload.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -11,8 +10,8 @@ class TZNReportWriter;
 
 class TZNPublishForm : public TBaseDlgForm {
 public:
-    // OK changes the report's settings. Cancel only switches the upload off. With isSendEMail the
-    // dialog offers only HTML with a page for each group; set the report to that before.
+    // OK changes the report's settings. Cancel only switches the upload off. isSendEMail only
+    // offers HTML with a page for each group; set the report to that first.
     TZNPublishForm(QWidget* owner, TZNReportWriter& reportWriter, bool isSendEMail = false);
 
     TZNDateiEdit* fld_Dateiname;

@@ -31,8 +31,7 @@ QString TZNReportHTML::PageFileName(int page) const {
     return NumberedFileName(HTMLWriter.HTMLMainDateiName, page);
 }
 
-// Finds all groups before the first page is written, because every page contains links to all
-// groups.
+// Call it before the first page is written, because every page has links to all groups.
 void TZNReportHTML::FindGroups() {
     const bool split = ReportWriter.HTMLSeitentrennen;
     const TReportZeile* lastLine = nullptr; // the last line with content
@@ -44,9 +43,7 @@ void TZNReportHTML::FindGroups() {
 
         TGroup& group = Groups[i];
         group.Page = static_cast<int>(Groups.size());
-        // If two header lines follow each other, the second isn't shown, unless it belongs to
-        // another group. Then the first group is empty, and without the second header the next
-        // lines would seem to belong to the first group.
+        // Of two successive header lines of the same group, only the first is shown.
         group.IsShown = !previousLine || previousLine->zTyp != ztHeader ||
                         (zeile.IdNr >= 0 && zeile.IdNr != previousLine->IdNr);
         if (!HasGroupLinks(ReportWriter)) {
@@ -61,8 +58,8 @@ void TZNReportHTML::FindGroups() {
     IsSplit = split && !Groups.empty();
 }
 
-// Writes each file in one step, and the main page after the pages to which it links. So a browser
-// never finds a missing or incomplete page, even while the report is published.
+// Writes the main page after the pages to which it links, so that a browser never finds a missing
+// page.
 void TZNReportHTML::WritePages(TZNFilePrintBox& box) {
     HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDateiName);
     if (ReportWriter.HeaderLabelListe.IsEmpty()) {
@@ -133,8 +130,7 @@ void TZNReportHTML::WriteHeader(int index) {
         HTMLWriter.PrintBlankLine();
 }
 
-// Writes a table with the captions of each layout that shows them, and returns the number of
-// tables.
+// Writes a table for each layout that shows captions, and returns their number.
 int TZNReportHTML::WriteCaptions() {
     int count = 0;
     for (int n = 1; n <= ReportWriter.RptLabelListe.Anzahl; ++n) {

@@ -1,8 +1,8 @@
 // Writes a report as HTML: either one page, or a page for each group with a main page and a style
 // sheet.
 //
-// In reports of classes, clubs and the like, each page has a bar of links to all groups, and the
-// main page redirects to the first group. In other reports the main page lists the groups.
+// If the groups are classes, clubs and the like, each page has links to all groups, and the main
+// page redirects to the first group. Otherwise the main page lists the groups.
 #pragma once
 
 #include "reports/publish/ZNReportHTMLWriter.h"
@@ -16,8 +16,8 @@ class TZNReportHTML {
 public:
     TZNReportHTML(TZNReportWriter& reportWriter, TReportHead head); // clears UploadFiles
 
-    // Writes HTMLFileName and the other files, and lists all of them in UploadFiles: the groups,
-    // the main page, the style sheet. Throws EFileError if it fails; UploadFiles is empty then.
+    // Writes all files and lists them in UploadFiles. If that fails, throws EFileError and leaves
+    // UploadFiles empty.
     void Print();
 
 private:

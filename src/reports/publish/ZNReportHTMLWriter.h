@@ -1,5 +1,5 @@
-// Writes the elements of a report's HTML pages, as HTML 4.01 with tables of the layout's width.
-// TZNReportHTML calls these functions in the right order. They escape all texts and links.
+// Writes the elements of a report's HTML 4.01 pages for TZNReportHTML, with tables of the layout's
+// width. Escapes all texts and links.
 #pragma once
 
 #include "framework/basics/TextWriter.h"

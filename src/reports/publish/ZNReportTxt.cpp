@@ -25,7 +25,6 @@ QString JoinEntries(const TRptLabelListe& liste, const std::function<QString(int
     return line;
 }
 
-// Widens columns so that no heading is cut off.
 void WidenForHeadings(TRptLabelListe& liste) {
     if (!liste.HeaderAusgeben) return;
     for (TRptLabel& column : liste) {
@@ -33,9 +32,8 @@ void WidenForHeadings(TRptLabelListe& liste) {
     }
 }
 
-// Returns the width of each column in characters. A text that is too long extends into the free
-// space after it: empty columns, and the space before a right-aligned field. Right-aligned fields
-// and the last text of a line are never shortened.
+// Returns the width of each column in characters. A long text extends into empty columns and the
+// space before a right-aligned field. Right-aligned fields and the last text are never shortened.
 std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fields) {
     const auto sizeOf = [&](int column) { return static_cast<int>(fields.value(column).size()); };
     std::vector<int> widths;
@@ -90,8 +88,8 @@ void TZNReportTxt::Print() {
     const std::vector<TReportZeile> zeilen = ReportWriter.ZeilenListe;
     TTextWriter file(ReportWriter.TXTFilename, teAnsi);
     if (ReportWriter.PublishUniqueFileNames) {
-        // The file dialog doesn't list files with a time stamp. An empty file without one makes the
-        // dialog offer the name again.
+        // Also creates an empty file without the time stamp, so that the file dialog offers this
+        // name again.
         if (!QFileInfo::exists(FindPath(file.FileName))) file.Save();
         file.FileName = PrefixFileName(file.FileName, GetDateTimeStamp());
     }

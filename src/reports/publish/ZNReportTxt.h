@@ -1,5 +1,4 @@
-// Writes a report as a text file: a title block, the captions, and one line for each line of the
-// report. Columns are padded with blanks or begin with a TAB.
+// Writes a report as a text file. Columns are padded with blanks or begin with a TAB.
 #pragma once
 
 #include "reports/model/ZNReportWriter.h"

@@ -1,8 +1,8 @@
 // The window that repairs a competition or an archive. Its report is the log of the run.
 //
-// A run reads what can still be read of each table, copies it into a new table with the current
-// structure and the chosen sort order, and then replaces all old tables by the new ones. The log
-// lists every record that was lost or may be wrong.
+// A run copies all readable records into new tables with the current structure and the chosen sort
+// order, which then replace the old tables. The log lists every record that was lost or may be
+// wrong.
 #pragma once
 
 #include "data/backup/TableRepair.h"
@@ -10,8 +10,7 @@
 #include "data/competition/WKMount.h"
 #include "reports/window/BaseReport.h"
 
-// A data object for a folder whose tables may be damaged. It contains those settings that can still
-// be read.
+// A data object for a folder with damaged tables. It contains the settings that can still be read.
 template <class TDaten>
 class TRepairDaten : public TDaten {
 public:

@@ -20,9 +20,8 @@ struct TBackgroundUploads::TRun {
     std::optional<TWorker> Worker = {};
 };
 
-// Uploads all files. Continues with the next file after a failure, and doesn't create missing
-// folders. Connects again after a failure: if the server can't be reached any more, waiting for it
-// with each file would take too long.
+// Continues after a failed file, but first connects again: if the server is lost, waiting for it
+// with each file would take too long. Doesn't create missing folders.
 void TBackgroundUploads::TRun::TransferFiles() {
     // Closes the connection in the worker's thread, since this may block too.
     const auto close = qScopeGuard([this] { Ftp.Transfer.Close(); });
@@ -79,16 +78,15 @@ void TBackgroundUploads::HandleRunEnd() {
     }
     const QString outcome = GetTimeText() + ' ' + run->Job.Server.Servername + ": " +
                             (failure.isEmpty() ? "OK" : failure.simplified());
-    // If the server is slow, the queue may never be empty. So a new result for the same files
-    // replaces their former failure.
+    // A new result for the same files replaces their former failure, since the queue may never be
+    // empty.
     if (firstFailure_ && firstFailure_->first == run->Job) firstFailure_.reset();
     if (!failure.isEmpty() && !firstFailure_) firstFailure_.emplace(run->Job, outcome);
     Show(firstFailure_ ? firstFailure_->second : outcome);
     StartNext();
 }
 
-// Limits the width of a long text: its beginning with the time stays readable, and so does the hint
-// beside it.
+// Limits the width of a long text, so that the hint beside it stays readable.
 void TBackgroundUploads::Show(const QString& text) {
     TZNTextPanel& field = *report_.stf_Geaendert;
     field.SetCaptionAlignment(Qt::AlignLeft);

@@ -1,6 +1,5 @@
-// The uploads of an automatic report. They run in the background, one after the other, and show no
-// box, since the user may be working in another window. The status line shows the time and result
-// of the last upload, or of the first failed one since the queue was last empty.
+// Uploads of an automatic report, one after the other and in the background. The status line shows
+// time and result of the last upload, or of the first failed one since the queue was last empty.
 #pragma once
 
 #include "reports/model/WebServer.h"
@@ -19,8 +18,8 @@ public:
     static TBackgroundUploads& EnsureFor(TBaseReportForm& report); // owned by the report's window
     ~TBackgroundUploads() override;                                // cancels unfinished uploads
 
-    // Appends an upload to the queue. Does nothing if the same files are already waiting, since
-    // files are only read when their upload starts.
+    // Does nothing if the same files are already waiting, since files are only read when their
+    // upload starts.
     void Add(const TWebServer& server, const QStringList& files);
     bool AreRunning() const { return run_ != nullptr; }
 

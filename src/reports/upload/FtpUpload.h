@@ -1,4 +1,4 @@
-// Common functions for uploads to a report's web server, in the background or with a progress box.
+// Common functions for uploads to a report's web server.
 #pragma once
 
 #include "platform/network/FtpClient.h"
@@ -7,6 +7,5 @@ struct TWebServer;
 
 TFtpClient CreateFtpClient(const TWebServer& server);
 QString ConnectFailureText(TFtpResult result); // translated
-// Uploads a file under its name without the folder. Call it in a worker thread. Also returns false
-// if the file can't be read.
+// Call it in a worker thread. Returns false if the file can't be read or uploaded.
 bool UploadFile(TFtpClient& ftp, const QString& fileName);

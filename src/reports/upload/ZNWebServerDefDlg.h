@@ -1,7 +1,5 @@
-// The dialog before an upload. It shows the files, and asks for the server and the login.
-//
-// The dialog proposes a stored login only for the server to which it belongs, because a layout from
-// somebody else may name another server.
+// The dialog before an upload, with files, server and login. Proposes a stored login only for its
+// own server, because a layout from somebody else may name another server.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

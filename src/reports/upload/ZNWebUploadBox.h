@@ -13,8 +13,7 @@
 
 class TZNWebUploadBox : public TBaseDlgForm {
 public:
-    // Pass the files with their local names. On the server they have the same names without the
-    // folder.
+    // Pass local file names. On the server the files have the same names without the folder.
     TZNWebUploadBox(QWidget* owner, const TWebServer& webServer, bool isUpload,
                     const QStringList& uploadListe);
 
@@ -22,9 +21,8 @@ public:
     bool SetDownloadVerz(const QString& verz); // false if the folder doesn't exist
 
     void Show();
-    // Both functions throw EError with a translated text if the connection fails. They abort if the
-    // user doesn't want to continue after an error. If the user clicks "Abbruch", they return
-    // normally.
+    // Both throw EError with a translated text if the connection fails. They abort if the user
+    // doesn't want to continue after an error, and return normally after "Abbruch".
     void UploadAll();
     void DownloadAll();
 

@@ -1,4 +1,4 @@
-// Columns for the selection grids of report windows, for tables of a competition or of the archive.
+// Columns for the selection grids of report windows.
 #pragma once
 
 #include "data/schema/FieldNames.h"

@@ -63,7 +63,6 @@ void TBaseReportForm::ReadLayouts() {
     }
 }
 
-// Adds the layouts that have shipped with the program since the user's files were created.
 void TBaseReportForm::InsertNewShippedLayouts() {
     if (reportLayouts_.InsertNewShippedLayouts()) ReadReportLayout();
     if (HasLabels(*this) && labelLayouts_.InsertNewShippedLayouts()) ReadLabelLayout();
@@ -102,7 +101,7 @@ void TBaseReportForm::OpenPermanentTable(TKarteiTable& table) {
         permanentTables_.push_back(&table);
 }
 
-// Opens the tables again after a lock conflict has closed them.
+// Called after a lock conflict has closed the tables.
 void TBaseReportForm::ReopenTables() {
     if (Closing) return;
     for (TKarteiTable* table : permanentTables_) {
@@ -119,8 +118,7 @@ void TBaseReportForm::CloseData() {
 
 // --- Showing ---
 
-// Builds the first report. Processes only paint events before, so that a click on PDF waits for the
-// report.
+// Builds the first report. User input, such as a click on PDF, waits for the report.
 void TBaseReportForm::BecameVisible() {
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     if (FixedIconImages) {

@@ -1,15 +1,15 @@
-// The base class of all report windows: lists, protocols and runs for the open competition.
+// The base class of all report windows: lists, protocols and runs.
 //
-// It provides the frame with the outputs, the layout toolbar, a settings panel, the grid for
-// selecting the records of the report, and the preview. F5 builds the report again. A derived class
-// adds its controls and columns in its constructor, with native texts, and overrides hooks. Lists
-// derive from TListForm (ListForm.h), which needs only declarations in most cases.
+// It provides outputs, layouts, a settings panel, the grid for selecting the report's records, and
+// the preview. F5 builds the report again. A derived class adds its controls and columns in its
+// constructor, with native texts, and overrides hooks. Most lists only need the declarations of
+// TListForm (ListForm.h).
 //
 // The panel "Auswahl" is shown if tvReportAuswahl has columns. Without it, WriteAll writes the
-// whole report. The panel "Einstellungen" is shown if it has visible controls.
+// report. The panel "Einstellungen" is shown if it has visible controls.
 //
-// While a report is built, printed or exported, the window is disabled and can't be closed, so it
-// exists until the build has ended. To close it from a hook, post the call:
+// While a report is built, printed or exported, the window is disabled and can't be closed. To
+// close it from a hook, post the call:
 //     PostCall(this, [this] { Close(); });
 // The window deletes itself when it closes.
 #pragma once
@@ -112,12 +112,11 @@ public:
     QString GetReportIniDateiName() const; // the settings file of the window
 
     // Builds the report without asking the user, for timers and messages. If the build can't start,
-    // the old report stays. If the build fails later, the last line of the report is an error
-    // message. Returns a failure without a text if the window is busy.
+    // the old report stays. If it fails later, the report ends with an error message. If the window
+    // is busy, the returned failure has no text.
     TOutcome RefreshUnattended(std::chrono::milliseconds lockWait);
 
-    // --- For the outputs. Each has a flag that shows its dialog, and a flag that is set if it
-    // succeeds ---
+    // --- Outputs. Each has a flag for its dialog and a flag for its success ---
 
     bool ShowPrintDialog = true, LastDruckerOK = false;
     bool ShowPdfDialog = true, LastPdfOK = false;
@@ -134,15 +133,14 @@ public:
     int rpt_ztExport = ztListe + 1;
     int rpt_ztLabel = ztListe + 1;
 
-    // XML exports. A window without xmlListenTyp has none. If xmlxtHeader is set, an element with
-    // this name encloses the lines after each group header.
+    // XML exports, if xmlListenTyp is set. An element xmlxtHeader encloses the lines of each group.
     QString xmlListenTyp; // "ResultList"
     QString xmlxtHeader;  // "ClassResult"; empty: no elements for groups
     bool xml3IncludeEvent = true;
 
-    // Define the exports in the constructor of a simple list. Other windows override the virtual
-    // functions below. The callbacks get the IdNr of the line, and return the text of its record or
-    // group.
+    // Call these two functions in the constructor of a simple list. Other windows override the
+    // virtual functions below. The callbacks get the IdNr of a line, and return the text of its
+    // record or group.
     using TExportText = std::function<QString(int idNr)>;
     void DefineCSVExport(std::function<QString()> header, TExportText record);
     void DefineXMLExport(const QString& listenTyp, TExportText record, const QString& groupTag = {},
@@ -153,13 +151,12 @@ public:
     virtual void InitXMLExport() {}
     virtual QString WriteXMLRecord(int idNr); // returns an empty text to omit the record
     virtual QString WriteXMLGroup(int idNr);  // returns the first elements inside the group
-    // Writes the whole document. An override must call WriteXMLHeader first and WriteXMLFooter
-    // last.
+    // An override must call WriteXMLHeader first and WriteXMLFooter last.
     virtual void WriteXMLBody(TWartebox& box, TTextWriter& file);
     void WriteXMLHeader(TTextWriter& file);
     void WriteXMLFooter(TTextWriter& file);
-    // Writes the file LastExportDateiName without a dialog, with the settings of the report. If
-    // that fails, shows the error, clears LastExportOK and aborts; the old file stays unchanged.
+    // Writes the file LastExportDateiName without a dialog. If that fails, shows the error, clears
+    // LastExportOK and aborts; the old file stays.
     void WriteExportFile();
 
     // Labels. An output sets LabelPrintout to itself, opens the tables and calls WriteLabels.
@@ -175,21 +172,19 @@ public:
     void WriteKombiLabel(int idNr, TZNReportWriter& report);
     virtual void WriteKombiReport(int idNr, TZNReportWriter& report);
 
-    // Builds the report again before an output, since the data may have changed since it was shown.
-    // Returns false if that has failed; the user has seen the error then. Protocols aren't built
-    // again.
+    // Builds the report again before an output, since the data may have changed. If that fails,
+    // shows the error and returns false. Protocols aren't built again.
     bool RebuildForOutput();
     // Calls RebuildForOutput() and, if it succeeds, the command. The window is disabled meanwhile.
     void RebuildAndRun(const std::function<void(TBaseReportForm& report)>& command);
 
-    // Open and close the tables that the report is built from. For labels and exports,
-    // OpenTablesAsBuilt must select the same data as the last build.
+    // The report's tables. For labels and exports, OpenTablesAsBuilt must select the same data as
+    // the last build.
     virtual void OpenTables();
     virtual void OpenTablesAsBuilt() { OpenTables(); }
     virtual void CloseTables();
 
-    // Disables the window while a command runs, so that it takes no input and can't be closed.
-    // Processes events.
+    // A disabled window takes no input and can't be closed. Processes events.
     virtual void EnableControls(bool enable);
 
     // --- The commands of the menus ---
@@ -205,7 +200,7 @@ protected:
 
     // --- Hooks beside those of TFensterForm, in the order of their calls ---
     virtual void DefineLabelFields() {} // called after InitForm, and when the label id changes
-    bool ReadReportLayout();            // reads the current layout; false if it can't be read
+    bool ReadReportLayout();            // false if the layout can't be read
     virtual bool ReadLabelLayout();
     virtual void AfterReadConfig() {} // called after the competition's settings were read again
     virtual void LinkTables();        // connects the tables to the open competition
@@ -222,13 +217,12 @@ protected:
     // --- Called when the window moves to a screen with another resolution, in this order ---
     virtual void BeforeScale() {}
     virtual void ScaleAuswahlGrid(int oldDpi, int newDpi) {}
-    // AdjustLayout and AdjustAuswahlGrid are called in between.
+    // AdjustLayout and AdjustAuswahlGrid are called before AfterScale.
     virtual void AfterScale() {}
 
     // --- Building the report ---
-    // DoRefresh shows errors and never throws. It calls RefreshReport, which calls these functions:
-    // OpenTables, BeforeWrite, WriteSelectedRecords or WriteAll, AfterWrite, CloseTables,
-    // AfterRefresh.
+    // DoRefresh never throws. It calls RefreshReport, which calls OpenTables, BeforeWrite,
+    // WriteSelectedRecords or WriteAll, AfterWrite, CloseTables and AfterRefresh.
     virtual void DoRefresh();
     virtual void RefreshReport();
     virtual void SetListTitel();
@@ -237,8 +231,7 @@ protected:
     virtual void WriteAll(); // for windows without a selection
     // Calls WriteRecord for each selected row, in the grid's order.
     virtual void WriteSelectedRecords();
-    // idNr is the key of the row. Call tvReportAuswahl->Value(row, "AdressTyp") for its other
-    // values.
+    // idNr is the key of the row. Other values: tvReportAuswahl->Value(row, "AdressTyp").
     virtual void WriteRecord(int idNr, TGridRecord row);
     virtual void AfterWrite() {}
     virtual void AfterRefresh() {} // also called after a failed build
@@ -263,7 +256,6 @@ protected:
     virtual QString GetSelections();        // empty if all rows are selected, or too many to store
     virtual QString SelectionsWKIdentity(); // identifies the open competition (Kennung)
     void QuickSelectKatTyp();
-    // Selects exactly these rows.
     void SelectRows(const std::function<bool(TGridRecord row)>& isWanted);
     void ShowAuswahlCount(bool check = false);
     virtual void RestoreOrgGridLayout();
@@ -274,12 +266,11 @@ protected:
     virtual void ApplyZeitFormat(); // called after a change of time format, clock times or stage
 
     // --- For windows to call ---
-    // Opens a table that the window also needs between builds, as runs and protocols do. If a lock
-    // conflict closes the table, the window opens it again. The table is closed with the window.
+    // Opens a table that the window also needs between builds. If a lock conflict closes the table,
+    // the window opens it again.
     void OpenPermanentTable(TKarteiTable& table);
     void RegisterWindow() { UpdateFensterListeCaption(); }
-    // Both show a text in place of a report until one is built. ShowGridText takes a native text;
-    // ShowGridHint shows one of the usual texts.
+    // Show a native text, or one of the usual hints, until a report is built.
     void ShowGridText(const QString& text);
     void ShowGridHint(bool refreshing);
     void ShowStatusHint(const QString& text); // the text is native
@@ -291,8 +282,8 @@ protected:
     };
     void InitSubIndexes(const std::vector<TSubIndex>& indexes);
 
-    // Switches to the layouts of a variant of the report, which have their own ids. Also adds
-    // layouts that have newly shipped with the program.
+    // Switches to the layouts of a variant of the report, which have their own ids. Also adds newly
+    // shipped layouts.
     void InsertNewLayouts(bool on, int reportIdOff, int labelIdOff, int reportIdOn, int labelIdOn,
                           bool refresh);
 
@@ -304,7 +295,7 @@ protected:
 
     // --- Set by the constructor, InitForm or a later hook ---
     QString AuswahlKey; // the key field of the selection's rows
-    // If this table has very many records, the user is asked before a report over all of them.
+    // If this table is very large, the user is asked before a report over all its records.
     TDataSet* ReportMainTable = nullptr;
     // Set for runs and protocols, which a change of the layout must not start again.
     bool IsWorkReport = false;
@@ -316,7 +307,7 @@ protected:
     QString ReportIniDateiName; // set it to use another settings file
 
     // --- State of the window ---
-    // In windows with variants of the report: call InsertNewLayouts before the next build.
+    // Set if InsertNewLayouts must be called before the next build.
     bool DoSwitchReport = false;
     QString AuswahlCaption; // translated
 
@@ -329,7 +320,7 @@ protected:
     bool FormKeyDown(QKeyEvent* e) override;
 
 private:
-    // Disables the window while the object exists. The window may be destroyed when the scope ends.
+    // Disables the window, which may be destroyed when the scope ends.
     class TDisabledScope {
     public:
         explicit TDisabledScope(TBaseReportForm& form);
@@ -410,7 +401,7 @@ private:
     TExportText csvRecord_, xmlRecord_, xmlGroup_;
     TReportLayoutBox reportLayouts_;
     TReportLayoutBox labelLayouts_;
-    // Index names of the tables, by the entries of fld_RptSubIndex.
+    // Index names, in the order of the entries of fld_RptSubIndex.
     std::vector<QString> indexNames_;
     std::vector<TKarteiTable*> permanentTables_;
     // The widget that had the focus before the window was disabled, and the widget that got it

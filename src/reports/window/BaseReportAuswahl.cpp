@@ -65,8 +65,7 @@ QString TBaseReportForm::SelectionsWKIdentity() {
     return AktWK() ? AktWK()->WKIdentity() : QString();
 }
 
-// Restores the stored selection only for the same competition: in another one the same numbers are
-// other rows.
+// In another competition, the same numbers are other rows.
 void TBaseReportForm::RestoreSelections() {
     const IniFile ini(ReportIniDateiName);
     const bool isSameWK = ini.ReadString(objectName(), "SelectionsOf") == SelectionsWKIdentity();
@@ -145,8 +144,8 @@ void TBaseReportForm::btn_RefreshAuswahlClick() {
     tvReportAuswahl->setFocus();
 }
 
-// Reads the selection's rows again before each build, so that the report includes clubs and teams
-// that were added since, and shows current names. Protocols keep their rows.
+// Reads the selection's rows again before each build, since clubs and teams may have been added or
+// renamed. Protocols keep their rows.
 void TBaseReportForm::RefreshRowsForBuild() {
     TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || !table || !table->Active()) return;

@@ -37,8 +37,7 @@ void TBaseReportForm::EnableControls(bool enable) {
                                                          mnReportLayoutMenue, btn_CloseForm}) {
         part->setEnabled(enable);
     }
-    // Qt moves the focus when a widget is disabled. Restores it afterwards, so that the user can
-    // continue at the same place.
+    // Restores the focus, which Qt moves when a widget is disabled.
     if (isEnabled_ && !enable) {
         lostFocus_ = {focused, focusWidget()};
     } else if (enable && lostFocus_.first && lostFocus_.second == focusWidget()) {
@@ -217,15 +216,14 @@ void TBaseReportForm::WriteReport() {
     ShowUnsavedInput();
 }
 
-// Shows a hint with the names of work windows that have unsaved input, because the report contains
-// only stored data.
+// Shows which work windows have unsaved input, because the report contains only stored data.
 void TBaseReportForm::ShowUnsavedInput() {
     QStringList windows;
     for (const QWidget* window : QApplication::topLevelWidgets()) {
         const auto* const workForm = dynamic_cast<const TBaseWorkForm*>(window);
         if (workForm && workForm->HasUnsavedInput()) windows += workForm->FormCaption;
     }
-    // The status line shows another hint, which stays.
+    // Keeps another hint in the status line.
     if (windows.isEmpty() && stf_Hint->Caption() != unsavedHint_) return;
     unsavedHint_.clear();
     if (windows.isEmpty()) return ShowStatusHint({});
@@ -235,7 +233,7 @@ void TBaseReportForm::ShowUnsavedInput() {
     ShowInStatusLine(unsavedHint_);
 }
 
-// Writes a note into an empty list, so that readers of a printed sheet know that it isn't an error.
+// Tells the readers of a printed sheet that the empty list isn't an error.
 void TBaseReportForm::WriteEmptyListNote() {
     const auto isText = [](const TReportZeile& zeile) {
         return zeile.zTyp == ztHeader || zeile.zTyp == ztLog || zeile.zTyp > ztListe;
@@ -244,8 +242,7 @@ void TBaseReportForm::WriteEmptyListNote() {
     ReportWriter.WriteLog(MLText("Diese Liste ist leer."));
 }
 
-// Ends the report with an error message, so that nobody takes an incomplete list for a complete
-// one.
+// An incomplete list must not look complete.
 void TBaseReportForm::WriteErrorLine(const QString& error) {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog("*** " + MLText(error) + ": " +

@@ -1,4 +1,4 @@
-// The exports of a report window: CSV lines, and the frame of IOF XML documents.
+// The exports of a report window: CSV and IOF XML.
 #include "data/competition/QVWKDaten.h"
 #include "framework/basics/TextWriter.h"
 #include "framework/basics/XMLAllg.h"
@@ -57,8 +57,7 @@ void TBaseReportForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
     InitXMLExport();
     WriteXMLHeader(file);
     bool inGroup = false;
-    // Works on a copy, because the box processes events, and a log window may append lines
-    // meanwhile.
+    // Needs a copy: a log window may append lines while the box processes events.
     for (const TReportZeile& zeile : std::vector(ReportWriter.ZeilenListe)) {
         if (zeile.zTyp == ztHeader) {
             if (xmlxtHeader.isEmpty()) continue;

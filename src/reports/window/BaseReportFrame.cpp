@@ -1,4 +1,4 @@
-// Builds the frame of report windows: title bar, menus, panels, selection and preview.
+// Builds the frame of report windows.
 #include "data/competition/QVWKDaten.h"
 #include "framework/controls/forms/AllgemeinForms.h"
 #include "framework/work/WorkColumnChooser.h"
@@ -172,7 +172,7 @@ void TBaseReportForm::BuildLayoutMenue() {
     });
 }
 
-// Adds the items for label layouts at the right end, in the opposite order.
+// The items are at the right end, in the opposite order of those for report layouts.
 void TBaseReportForm::BuildLabelLayoutMenue() {
     mnReportLayoutMenue->Items->addStretch(1);
     sepReportLayout = Named("sepReportLayout", new TZNMenuSeparator);

@@ -1,4 +1,4 @@
-// The outputs of a report window. Their modules register a handler for each output.
+// The outputs of a report window.
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "reports/window/BaseReport.h"
@@ -98,7 +98,7 @@ void TBaseReportForm::WriteLabels() {
     const TFormPtr box(CreateForm<TWartebox>(this, FormCaption, "Etiketten werden erstellt"));
     box->InitBar(1, static_cast<int>(ReportWriter.ZeilenListe.size()));
     box->Show();
-    // Uses indexes, because the box processes events, and a log window may append lines meanwhile.
+    // Uses indexes: a log window may append lines while the box processes events.
     for (std::size_t i = 0; i < ReportWriter.ZeilenListe.size(); ++i) {
         const TReportZeile zeile = ReportWriter.ZeilenListe[i];
         box->StepStatus(false);

@@ -8,8 +8,7 @@
 
 #include <QScopedValueRollback>
 
-// A label is written for every line with a record. While this object exists, all other lines have
-// no record.
+// While this object exists, only the chosen lines have a record, and so get a label.
 class TChosenLabels {
 public:
     TChosenLabels(TBaseReportForm& form, const std::function<bool(int idNr)>& isChosen)

@@ -3,7 +3,6 @@
 
 class TZNReportWriter;
 
-// Writes the inconsistencies in the open competition under a title, whichever window has caused
-// them. If there are none, writes that there are no errors, unless hasFehler says that the caller's
-// own check has found some.
+// Writes the inconsistencies in the open competition under a title. If there are none, writes that
+// there are no errors, unless hasFehler is set because the caller has found some.
 void WriteInconsistencies(TZNReportWriter& writer, bool hasFehler = false);

@@ -1,5 +1,4 @@
-// The interface through which a report window writes labels to an output, one label after the
-// other.
+// The output to which a report window writes its labels, one after the other.
 #pragma once
 
 #include "data/export/LabelFields.h"

@@ -23,8 +23,7 @@ bool IsTooWide(const TLineText& text) {
     return MissingWidthOf(text) > Rounding;
 }
 
-// If a line is too full, moves its right-aligned numbers to the left and closer together. The other
-// texts get less space.
+// If a line is too full, moves its right-aligned numbers to the left and closer together.
 void MoveNumbersTogether(const std::vector<TLineText*>& order, double rightEdge, double gap) {
     double end = rightEdge;
     for (std::size_t i = order.size(); i-- > 0;) {
@@ -50,8 +49,7 @@ void FitLineTexts(std::vector<TLineText>& texts, double rightEdge, double gap,
     if (allFit) return;
 
     std::ranges::stable_sort(order, {}, &TLineText::Left);
-    // Extends a text first in the direction away from its alignment, and then in the other
-    // direction.
+    // Extends a text first away from its aligned edge, and then in the other direction.
     const auto grow = [&](std::size_t i) {
         TLineText& text = *order[i];
         // Numbers may be closer together than texts.

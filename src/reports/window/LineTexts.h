@@ -23,8 +23,7 @@ struct TLineText {
     bool IsShortened = false;
 };
 
-// Moves and shortens the texts of a line so that they don't overlap. Set Left and Width to the
-// position and width of the column, without the gap to the next column. TextWidth is calculated.
-// `rightEdge` is the end of the line.
+// Moves and shortens the texts so that they don't overlap. Set Left and Width to those of the
+// column, without the gap to the next column. TextWidth is calculated.
 void FitLineTexts(std::vector<TLineText>& texts, double rightEdge, double gap,
                   QPaintDevice* device);

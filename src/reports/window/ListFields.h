@@ -1,5 +1,5 @@
-// Declares the fields of a list's lines or labels. Each field has an id and a function that creates
-// its text from the current records of the tables.
+// The fields of a list's lines or labels. Each field has an id and a function that creates its text
+// from the tables' current records.
 //
 //     TListFields felder;
 //     felder.Add({{Feld::AnzL, Number(KatDB, Kat::AnzL)},
@@ -29,8 +29,7 @@ struct TListStyle {
     QString ZeitText(int wert) const; // formats a moment, such as a start
 };
 
-// Creates the text of a field. Accepts a function with a TListStyle parameter or without
-// parameters.
+// A function that creates the text of a field, with or without a TListStyle parameter.
 class TListValue {
 public:
     template <std::invocable<const TListStyle&> Function>
@@ -53,8 +52,7 @@ TListValue MoneyText(TDataSet& table, const QString& field);      // without the
 TListValue CrossIfTrue(TDataSet& table, const QString& field);    // "X" or nothing
 TListValue ZeitValue(TDataSet& table, const QString& field);      // in the window's time format
 TListValue PersonName(TDataSet& table);                           // in the window's name format
-// Formats a field with a function of ReportValues.h: FormattedField(TeilnStDB, TeilnSt::Jgg,
-// Int2FeldToRptStr).
+// `format` is a function of ReportValues.h, such as Int2FeldToRptStr.
 TListValue FormattedField(TDataSet& table, const QString& field,
                           std::function<QString(const QVariant&)> format);
 
@@ -78,8 +76,7 @@ struct TListField {
 
 class TListFields {
 public:
-    // Appends fields, which are offered and written in this order. A single field replaces an
-    // earlier one with the same id, and the field with this id in any group. So derived windows can
+    // A single field replaces earlier ones with the same id, also in groups. So derived windows can
     // change the fields of their base class.
     void Add(const std::vector<TListField>& fields);
 

@@ -14,9 +14,8 @@
 //                 KatFelder(KatDB, KeyFromField(KatDB, Kat::KatNr))});
 //     }
 //
-// This writes a line for each selected row, and a label for each line. A list with groups or
-// several types of lines also declares Header() and Line(2), and overrides WriteRecord to write
-// them in the right order:
+// This writes a line and a label for each selected row. A list with groups or several types of
+// lines also declares Header() and Line(2), and overrides WriteRecord:
 //
 //     void WriteRecord(int katNr, TGridRecord) override {
 //         if (!KatDB.Locate(Kat::KatNr, katNr)) return;
@@ -27,8 +26,7 @@
 //         }
 //     }
 //
-// A derived window adds its declarations to those of its base class. It can still override every
-// hook of TBaseReportForm.
+// A derived window adds its declarations to those of its base class.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -76,8 +74,8 @@ protected:
 
     void SetListInfo(const TListInfo& info); // keeps the former value of each field that isn't set
 
-    // Adds a table that is opened to write lines, labels or exports, or to fill the selection. Each
-    // time it is sorted by this index and has no filter text.
+    // Adds a table for lines, labels, exports and the selection. It is always opened with this
+    // index and without a filter text.
     TKarteiTable& AddTable(const QString& tableName, const QString& indexName = {});
 
     // Shows a stored table in the selection.
@@ -110,8 +108,8 @@ protected:
     TListFields& Header() { return lines_[TReportFelder::Header]; } // of a group
     TListFields& Label() { return label_; }
 
-    // Set it in the constructor if the window has exports or labels and only reads its tables. Each
-    // build then copies the tables, so that the outputs show the same data as the list.
+    // Set it in the constructor if the window only reads its tables. Each build then copies them,
+    // so that exports and labels show the same data as the list.
     bool CopiesTables = false;
     // Returns whether the tables are open for an output.
     bool IsOutput() const { return purpose_ == fpOutput; }
@@ -126,14 +124,13 @@ protected:
     // --- Functions for the hooks. Fields show the current records of the tables ---
 
     using TAuswahlValues = std::vector<std::pair<QString, QVariant>>;
-    // Appends a row to the selection. Copies fields with the same names from each source in turn,
-    // and then sets `values`.
+    // Copies fields with the same names from each source in turn, and then sets `values`.
     void AppendAuswahlRow(std::initializer_list<TDataSet*> sources, const TAuswahlValues& values);
 
     void WriteLine(int layout, int idNr);
     void WriteHeader(int idNr);
-    // Returns a line with its declared fields, so that more can be written. Call its WriteList to
-    // add it to the report.
+    // Returns a line with its declared fields, to which the caller can write more. WriteList() adds
+    // it to the report.
     TReportFelder BuildLine(int layout);
     void WriteOnLabel(const TListFields& fields, int index = 0);
     TListStyle Style() const;

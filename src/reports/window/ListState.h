@@ -1,8 +1,5 @@
-// Copies of a list's tables in memory, from the time when the list was built.
-//
-// The list and its outputs read these copies. So a PDF file, an export and labels show the same
-// data as the list, even if other PCs have stored changes since. The copies are deleted with this
-// object.
+// Copies of a list's tables in memory, from the time when the list was built. The outputs of the
+// list read them too, and so show the same data, even if other PCs have stored changes since.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

@@ -1,5 +1,5 @@
-// The base class of report windows that show a log. Lines are appended as events happen, and the
-// report is never built again. F5 only reads the competition's settings again.
+// The base class of report windows that show a log. Lines are appended as events happen. F5 only
+// reads the competition's settings again.
 //
 //     OpenTables(); // before each piece of work: opens or refreshes the tables
 //     …
@@ -8,8 +8,7 @@
 //     zeile.WriteList(idNr);
 //     ScrollToNewestLine();
 //
-// The window shows time format and status line, and hides export and label PDF. A window without
-// labels calls HideLabels. The tables are closed with the window.
+// A window without labels calls HideLabels. The tables are closed with the window.
 #pragma once
 
 #include "reports/window/ListForm.h"
@@ -25,8 +24,7 @@ public:
 protected:
     TLogForm(QWidget* owner, const char* name, const TListInfo& info = {});
 
-    // WriteMessage appends a translated message and shows it at once. Neither function processes
-    // events.
+    // Appends a translated message and shows it at once. Doesn't process events.
     void WriteMessage(const QString& text);
     void ScrollToNewestLine();
 

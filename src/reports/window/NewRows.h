@@ -1,5 +1,5 @@
-// When a list is refreshed, it normally reads the rows of its selection again. Set this property in
-// a window that updates its rows itself in each build:
+// A refreshed list normally reads the rows of its selection again. Set this property in a window
+// that updates the rows itself:
 //
 //     setProperty(RefreshesRowsItself, true);
 #pragma once

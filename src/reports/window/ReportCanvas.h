@@ -1,8 +1,8 @@
-// Draws the lines of a report. Derived classes draw the preview, paper and PDF files, and provide
-// the sizes and fonts for them.
+// Draws the lines of a report. Derived classes provide the sizes and fonts for the preview, paper
+// and PDF files.
 //
-// All lengths are in the painter's units, and positions are measured from the left edge of the
-// report. All fields of a line have the same baseline, whatever their fonts.
+// Lengths are in the painter's units, from the left edge of the report. All fields of a line have
+// the same baseline.
 #pragma once
 
 #include "framework/formats/RptFontStyle.h"
@@ -19,10 +19,9 @@ public:
     virtual ~TReportCanvas() = default;
     TReportCanvas(const TReportCanvas&) = delete;
 
-    // Draws a line. The rectangle must have the width of the report and the height of the line.
-    // `styles` are added to the styles of the fields.
+    // `rect` must have the width of the report and the height of the line. `styles` are added to
+    // those of the fields.
     void DrawLine(const TReportZeile& zeile, const QRectF& rect, TFontStyles styles = {});
-    // Draws the captions above the columns.
     void DrawCaptions(const TRptLabelListe& liste, const QRectF& rect, const TZNFont& font);
 
     // Return the texts with their positions, for a line of this width.
@@ -31,8 +30,8 @@ public:
     std::vector<TLineText> LayOutCaptions(const TRptLabelListe& liste, double width,
                                           const TZNFont& font);
 
-    // Draws a text that isn't part of a report line, such as on labels. Shortens it in the middle
-    // if it is wider than `span`. `format` is that of a column: 0 left, 1 centred, 2 right.
+    // Draws a text outside report lines, such as on labels. If it is wider than `span`, shortens it
+    // in the middle. format: 0 left, 1 centred, 2 right.
     struct TSpan {
         double Left, Width;
     };

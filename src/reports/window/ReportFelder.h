@@ -1,5 +1,5 @@
-// A report line with the interface of a label. Both have the same field ids, so functions that
-// write clubs, classes and addresses on labels can also write them into lines.
+// A report line with the interface of a label. So functions that write clubs, classes and addresses
+// on labels can also write them into lines.
 //
 //     TReportFelder zeile(ReportWriter, 1);
 //     if (ClubLabelLoad(zeile, clubNr, ClubDB)) zeile.WriteList(clubNr);
@@ -19,8 +19,7 @@ public:
         if (watcher_) watcher_(report_, layout_, feldId);
         Columns().WriteRptColumn(zeile_, text, feldId, index);
     }
-    // For tests that look for fields without a column in any layout. An empty watcher ends the
-    // observation.
+    // Tests use it to find fields without a column in any layout.
     using TWatcher = std::function<void(const TZNReportWriter& report, int layout, int feldId)>;
     static void Watch(TWatcher watcher) { watcher_ = std::move(watcher); }
 

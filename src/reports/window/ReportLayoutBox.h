@@ -1,5 +1,4 @@
-// The combobox with the layouts of a report window, and its commands. A window has two of them: for
-// the layouts of the lines and of the labels.
+// The combobox for the layouts of a report window's lines or labels, with its commands.
 #pragma once
 
 #include "framework/controls/edits/ZNCombobox.h"

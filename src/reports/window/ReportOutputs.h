@@ -3,8 +3,7 @@
 //
 //     SetReportOutput(roPrint, [](TBaseReportForm& report) { … });
 //
-// The window is disabled while the function runs. Running an output that isn't registered shows an
-// internal error.
+// The window is disabled while the function runs.
 #pragma once
 
 #include <functional>

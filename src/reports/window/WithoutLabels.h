@@ -1,4 +1,4 @@
-// For report windows without labels. They don't need label layouts either.
+// For report windows without labels.
 #pragma once
 
 #include "reports/window/BaseReport.h"

@@ -13,7 +13,6 @@ constexpr int TextSize = 16;
 constexpr int ScrollBarSize = 17;
 constexpr QColor HeaderColor(255, 255, 192);
 
-// Draws on the screen with the sizes that the report has calculated.
 class TScreenCanvas : public TReportCanvas {
 public:
     using TReportCanvas::TReportCanvas;
@@ -32,8 +31,7 @@ protected:
 
 // --- The lines ---
 
-// Shows the lines and scrolls them by pixels. Stores only the lower edge of each line, and draws
-// only visible lines.
+// Shows the lines and scrolls them by pixels. Draws only visible lines.
 class TZNReportGrid::TView : public TGuardedArea<QAbstractScrollArea> {
 public:
     explicit TView(QWidget* parent) : TGuardedArea(parent) {
@@ -51,7 +49,7 @@ public:
         for (int row = RowCount(); row < LineCount(); ++row) {
             bottoms_.push_back(TopOf(row) + Report->CalcRowHeight(row));
         }
-        // Updates the scroll bars only once, after all lines of this event were appended.
+        // Updates the scroll bars only once for all lines of this event.
         if (!std::exchange(isStale_, true)) PostCall(this, [this] { UpdateScrollBars(); });
     }
 
@@ -69,7 +67,7 @@ public:
         UpdateScrollBars();
     }
 
-    // Measures all lines again. The line at the top of the view stays there.
+    // Keeps the same line at the top of the view.
     void MeasureLines() {
         QScrollBar* const bar = verticalScrollBar();
         const int top = RowAt(bar->value());

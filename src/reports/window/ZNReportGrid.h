@@ -1,5 +1,5 @@
-// The preview of a report window: the captions of the columns, and the lines, which it draws from
-// the report. While the report is built, a text is shown instead of the lines.
+// The preview of a report window: column captions and lines. While the report is built, a text
+// replaces the lines.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"

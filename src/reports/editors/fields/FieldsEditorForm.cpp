@@ -55,7 +55,7 @@ void TFieldsEditorForm::BuildFieldsMenu() {
                               [this] { Fields().DuplicateFields(); });
     miAdjustFields =
         AddItem(mnFelder, "miAdjustFields", "Ausrichten", "Felder ausrichten", eiLeft, {});
-    miAdjustFields->OnClick = nullptr; // or the focus would move from its sub-menu to the layout
+    miAdjustFields->OnClick = nullptr; // so that its sub-menu keeps the focus
     miZoomIn = AddItem(mnFelder, "miZoomIn", "Vergroessern", "Ansicht vergroessern", eiZoomIn,
                        [this] { Zoom(1); });
     miZoomOut = AddItem(mnFelder, "miZoomOut", "Verkleinern", "Ansicht verkleinern", eiZoomOut,

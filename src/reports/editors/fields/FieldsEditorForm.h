@@ -1,5 +1,5 @@
-// The base class of the editors for labels and for the pictures of a report. It has the canvas
-// between two rulers, its zoom, and all commands for pictures.
+// The base class of the editors for labels and for the pictures of a report: canvas, rulers, zoom,
+// and all commands for pictures.
 #pragma once
 
 #include "reports/editors/LayoutEditorForm.h"

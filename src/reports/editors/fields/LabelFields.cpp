@@ -30,7 +30,7 @@ double HeightPerWidth(const TZNLabelGrafik& grafik) {
     return grafik.Image.isNull() ? 1 : double(grafik.Size.height()) / grafik.Size.width();
 }
 
-// Sets the width. The height of a picture changes with it.
+// The height of a picture changes with its width.
 void SetWidth(TZNLabelField& field, int width) {
     field.MMWidth = width;
     if (!field.Grafik) return;
@@ -166,7 +166,7 @@ int TLabelFields::RightEdgeOf(const TZNLabelField& field) const {
     return field.IsFullWidth() ? MMSize.width() : field.MMXPos + field.MMWidth;
 }
 
-// Places the frame on the rulers' ticks at the left, right and lower edge.
+// The frame's left, right and lower edges lie on ticks of the rulers.
 QRect TLabelFields::Bounds(const TZNLabelField& field, const TFieldDrag& drag) const {
     const int minWidth = MMToPix(LeastWidth) + 1;
     const int width = MMToPix(std::max(LeastWidth, RightEdgeOf(field) - field.MMXPos)) + 1;
@@ -340,7 +340,7 @@ void TLabelFields::SetImageToSelectedFields(const QString& dateiname) {
     }
 }
 
-// Reduces a picture that is larger than the label, since the mouse couldn't reach its edges.
+// The mouse couldn't reach the edges of a picture that is larger than the label.
 void TLabelFields::MoveFieldInside(TZNLabelField& field) const {
     const int maxWidth =
         std::min(MMSize.width(), int(MMSize.height() / HeightPerWidth(*field.Grafik)));
@@ -367,7 +367,7 @@ void TLabelFields::AlignSelectedFieldsToBottom() {
     for (TZNLabelField* field : selected_) field->MMYPos = master_->Bottom() - field->MMHeight;
 }
 
-// A picture gets the real width of the master: GanzeBreite would make it a metre wide.
+// If the master field has the width GanzeBreite, pictures get its real width instead.
 void TLabelFields::AdjustSelectedFieldsWidth() {
     for (TZNLabelField* field : selected_) {
         if (field == master_) continue;

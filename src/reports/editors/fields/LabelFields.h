@@ -1,10 +1,8 @@
-// The texts, lines and pictures of a label or page while they are edited: their positions in whole
-// millimetres, the selection, and all commands that change them. This class doesn't need a window.
+// The texts, lines and pictures of a label or page while they are edited, in whole millimetres,
+// with the selection and all commands. Needs no window.
 //
-// What always holds:
-// - The lower edge of a field is its anchor, and is stored in the layout. Changes of font or
-//   picture don't move this edge.
-// - A selection that isn't empty has a master field, to which the other fields are aligned.
+// The lower edge of a field is stored in the layout. Changes of font or picture don't move it. A
+// selection has a master field, to which the other fields are aligned.
 #pragma once
 
 #include "reports/model/GrafikFeld.h"
@@ -19,7 +17,7 @@ struct TZNLabelGrafik {
     bool IsDazeLabel = false;
     QImage Image; // reduced to the resolution of screens; null if the file can't be read
     QSize Size;   // size of the file's picture in pixels
-    // Set while a missing picture is shown in a default size: the width to store in the layout.
+    // The width to store in the layout while a missing picture is shown in a default size.
     std::optional<int> StoredWidth;
 };
 
@@ -41,15 +39,14 @@ struct TZNLabelField {
     QString ShownText() const; // for a missing picture an error message
 };
 
-// How a movement of the mouse changes the selected fields.
+// What dragging the mouse does to the selected fields.
 enum TDragStyle { dsNone, dsMove, dsSizeLeft, dsSizeRight };
 struct TFieldDrag {
     TDragStyle Style = dsNone;
     QPoint Offset; // pixels
 };
 
-// Returns a font so large that rounding doesn't change its proportions. UnscaledPixPerMM is its
-// number of pixels per millimetre.
+// Returns the font enlarged to UnscaledPixPerMM, so that rounding doesn't change its proportions.
 QFont GetUnscaledFont(const TZNFont& font);
 constexpr double UnscaledPixPerMM = 10 * 72 / 25.4;
 
@@ -85,11 +82,11 @@ public:
     TZNLabelField* Master() const { return master_; }
     bool IsSelected(const TZNLabelField& field) const;
     void ClearSelectedFields();
-    // Selects a field like a click. With `toggle` it works like a click with Ctrl or Shift.
+    // Selects a field like a click, or with `toggle` like a click with Ctrl or Shift.
     void SelectField(TZNLabelField& field, bool toggle = false);
     void SelectFieldsWithin(const QRect& band);
-    // Call it before the menu of a field is shown. Deselects fields that can't be changed together
-    // with it: a picture is only changed alone.
+    // Call it before the menu of `active` is shown. Deselects other fields if a picture is
+    // involved.
     void CheckSelectedFieldsMenu(TZNLabelField& active);
 
     // --- New fields. They are inserted at the next whole millimetre from this pixel, and selected
@@ -119,7 +116,7 @@ public:
     // --- Fields outside the label ---
 
     bool HasOutsideFields() const; // whether any field extends beyond the right or lower edge
-    int RecallFields(); // moves fields that are completely outside back; returns their number
+    int RecallFields();            // moves invisible fields back; returns their number
 
 private:
     TZNLabelField& Add(TZNLabelField field);

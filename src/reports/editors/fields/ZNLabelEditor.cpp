@@ -105,7 +105,7 @@ void TZNLabelEditorForm::miLayoutDefClick() {
     CheckOutsideFields();
 }
 
-// Prints one sheet of the saved layout, with the names of the fields as texts.
+// Prints one sheet with the names of the fields.
 void TZNLabelEditorForm::PrintTestPage() {
     try {
         TZNLabelPrintout labels("Etikett - Testausdruck", OrgLabelLayout);

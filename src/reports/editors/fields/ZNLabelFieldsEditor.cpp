@@ -15,7 +15,7 @@ constexpr int TextInset = 3;
 constexpr int Handle = 5;
 constexpr int LeastNameSize = 50; // tenths of a point
 
-// Reduces the font for the name of a field, which is often longer than its values.
+// The name of a field is often longer than its values.
 QFont ShrinkFontToFit(QFont font, const QString& name, double width) {
     const double needed = QFontMetricsF(font).horizontalAdvance(name);
     if (needed > width) {
@@ -169,7 +169,7 @@ void TZNLabelFieldsEditor::DrawText(QPainter& canvas, const TZNLabelField& field
     canvas.restore();
 }
 
-// Draws the message in the visible part of the picture, and above the texts, which would cover it.
+// Call it after drawing the texts, which would cover the message.
 void TZNLabelFieldsEditor::DrawMissingPictureText(QPainter& canvas,
                                                   const TZNLabelField& field) const {
     constexpr int flags = Qt::AlignVCenter | int(Qt::TextWrapAnywhere);
@@ -179,7 +179,7 @@ void TZNLabelFieldsEditor::DrawMissingPictureText(QPainter& canvas,
     canvas.drawText(room, flags, field.ShownText());
 }
 
-// Draws the guide lines of the master field, and its handles if it can be resized.
+// Also draws the field's handles if it can be resized.
 void TZNLabelFieldsEditor::DrawMasterGuides(QPainter& canvas, const TZNLabelField& master) const {
     const QRect bounds = Fields.Bounds(master, drag_);
     const int guide = master.Format == 2   ? bounds.right()

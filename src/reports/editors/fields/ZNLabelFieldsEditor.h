@@ -1,6 +1,4 @@
-// The canvas of a label or page. It shows the fields at the current zoom. The user can select, move
-// and resize them with the mouse.
-//
+// The canvas of a label or page. The user selects, moves and resizes the fields with the mouse.
 // Texts are shown on the lower edge of their field, as wide as they are printed.
 #pragma once
 
@@ -40,6 +38,6 @@ private:
 
     QPoint pressPoint_;
     TDragStyle possibleDrag_ = dsNone; // what dragging from the mouse's position would do
-    TFieldDrag drag_;                  // the present movement
+    TFieldDrag drag_;
     std::optional<QRect> selectionBand_;
 };

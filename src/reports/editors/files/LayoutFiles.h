@@ -35,8 +35,7 @@ struct TLayoutFolders {
 TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zielVerz,
                                     const QString& mask, int programId);
 
-// Returns the names of the layouts that are lost if the source file replaces the target file: those
-// that only the target file has, or all of them if the target file is newer.
+// Returns the layouts that only the target file has, or all of its layouts if it is newer.
 QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair);
 
 // Returns true even if the paths are written differently.

@@ -67,7 +67,7 @@ void TLayoutVerzEdit::MarkRefused(bool refused) {
 TOLExtrasReportsForm::TOLExtrasReportsForm(QWidget* owner)
     : TBaseWorkForm(owner, "OLExtrasReportsForm"), tvLayouts(tvWorkGridDB) {
     setWindowTitle("Berichts-Layouts verwalten");
-    // Hides menu items that this window doesn't need. This also disables their keys.
+    // Hiding the menu items also disables their keys.
     for (QWidget* part : std::initializer_list<QWidget*>{mnWorkMenue, miRefresh, miInsert, miDelete,
                                                          miAnsicht, miFormate, miWorkGridColumns,
                                                          stf_Geaendert, sep_Geaendert}) {

@@ -208,8 +208,7 @@ void TReportLineColumns::SetFontToSelectedColumns(const std::optional<TZNFont>& 
     for (auto* column : SelectedColumns()) column->Label.Font = font;
 }
 
-// If the text is just the name of the column, stores no caption, so that it is translated with the
-// program's language.
+// Doesn't store the column's own name as a caption, so that it is still translated.
 void TReportLineColumns::SetTextToSelectedColumns(const QString& text) {
     for (auto* column : SelectedColumns()) {
         const bool isOwn = text.compare(column->Feldname, Qt::CaseInsensitive) != 0;

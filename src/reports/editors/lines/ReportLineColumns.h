@@ -1,9 +1,8 @@
-// The columns of one line layout while they are edited, from left to right and including hidden
-// ones: their widths on the screen, the selection, and all commands that change them. This class
-// doesn't need a window.
+// The columns of one line layout while they are edited, including hidden ones: widths on the
+// screen, selection and all commands. Needs no window.
 //
-// A column keeps its stored width until the user changes it, because converting the width in pixels
-// back would be too inaccurate.
+// A column keeps its stored width until the user changes it, since converting it back from pixels
+// would be inaccurate.
 #pragma once
 
 #include "reports/model/RptLabelListe.h"
@@ -20,7 +19,7 @@ struct TZNReportLineColumnDef {
 
 class TReportLineColumns {
 public:
-    // demoZeile is a line of the report. Its fields are the sample texts of the columns.
+    // demoZeile is a report line with the sample texts of the columns.
     TReportLineColumns(const TRptLabelListe& liste, const QString& demoZeile);
 
     TZNFont DefaultFont;
@@ -35,11 +34,10 @@ public:
 
     void CopyTo(TRptLabelListe& liste) const; // closes the gaps between shown columns
 
-    // These functions check series such as "Posten 1", "Posten 2" …, and return the names of
-    // columns or series with errors.
-    // hidden columns before a shown one of the series
+    // Check series such as "Posten 1", "Posten 2" …. The first function returns hidden columns
+    // before a shown one, the second series whose shown columns aren't in order.
     QStringList CheckSerienSpaltenAnzeige() const;
-    QStringList CheckSerienSpaltenReihenfolge() const; // series whose columns aren't in order
+    QStringList CheckSerienSpaltenReihenfolge() const;
 
     // --- Positions in pixels at the current zoom, from the left edge of the row header ---
 
@@ -47,7 +45,7 @@ public:
     int Left(int index) const;
     int GetLineWidth() const { return Left(Count()); }
     int ColumnAt(int x) const; // -1 if there is none
-    // Returns the column whose right edge is at x, for resizing, or -1 if there is none.
+    // Returns the column whose right edge is at x, or -1.
     int ColumnWithEdgeAt(int x) const;
 
     void SetWidth(int index, int pixels);
@@ -68,7 +66,7 @@ public:
     void SetFontToSelectedColumns(const std::optional<TZNFont>& font);
     // An empty text restores the default caption.
     void SetTextToSelectedColumns(const QString& text);
-    // These functions copy the settings of the last clicked column to other columns.
+    // Copy settings of the last clicked column to other columns.
     void AdjustColWidthsOfSelectedColumns();
     void CloneLastClickedToSerienColumns();
 

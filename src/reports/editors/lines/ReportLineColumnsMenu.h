@@ -1,5 +1,4 @@
-// The menu with all columns of a line. The user ticks a column to show it, and drags an entry to
-// move the column.
+// The menu with all columns of a line, to show, hide and move them.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"
@@ -16,7 +15,7 @@ public:
     TZNAdvancedListbox* fld_ReportLineColumns;
 
     bool AllowMoving = true;
-    // Opens the menu at this position of the window. `room` is its maximum height in pixels.
+    // Opens the menu at this position of the window.
     void Popup(const QString& caption, const TReportLineColumns& columns, QPoint place,
                int maxHeight);
 

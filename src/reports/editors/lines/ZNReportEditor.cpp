@@ -106,8 +106,7 @@ void TZNReportEditorForm::UpdateMenuState() {
         width = std::max(width, line->Columns.GetLineWidth() + SpareWidth);
         height += line->height();
     }
-    // Never reduces the width, so that the lines don't scroll while the user narrows a column with
-    // the mouse.
+    // Never gets narrower, so that the lines don't scroll while the user narrows a column.
     pnSize->setMinimumWidth(std::max(width, pnSize->minimumWidth()));
     pnDruckerRand->resize(MarkerWidth, height);
     pnDruckerRand->raise();

@@ -1,6 +1,5 @@
-// The window "Berichts-Layout Editor". It shows the columns of the group header and of the five
-// line layouts, one below the other, and compares them with the width of the page. It also edits
-// default font, printer settings and pictures.
+// The window "Berichts-Layout Editor" for the columns of the group header and of the five line
+// layouts. It also edits default font, printer settings and pictures.
 #pragma once
 
 #include "reports/editors/LayoutEditorForm.h"

@@ -1,6 +1,5 @@
 // Shows the columns of a line in three rows: name, caption and sample text. The user selects
-// columns with the mouse. If the grid has the focus, he can also drag their edges to resize them,
-// and their names to move them.
+// columns with the mouse. If the grid has the focus, he can also resize and move them.
 #pragma once
 
 #include "framework/controls/forms/Event.h"

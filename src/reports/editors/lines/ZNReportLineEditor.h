@@ -1,5 +1,4 @@
-// The editor for one line layout: a header with its title and the button for the list of columns,
-// and the grid of the columns below.
+// The editor for one line layout: a header with the button for the list of columns, and the grid.
 #pragma once
 
 #include "framework/controls/ZNButtons.h"
