@@ -15,8 +15,7 @@
 
 namespace {
 
-// Removes files that are left from former tables, such as the journal after a crash. Returns false
-// if another PC uses the folder.
+// Removes files left from former tables. Returns false if another PC uses the folder.
 bool PrepareDemoFolder(const QString& folder) {
     if (HasLocalLocksOnly(folder) || !QDir().mkpath(folder)) return false;
     GetDefaultSession().DropConnections();
@@ -27,8 +26,7 @@ bool PrepareDemoFolder(const QString& folder) {
     return true;
 }
 
-// Returns the folder for the unpacked demo. Archives have a folder of their own, where the program
-// looks for them.
+// Archives have a folder of their own.
 QString DatenVerzOf(const QString& zipFile) {
     const bool isArchiv = ZipHasFile(zipFile, QString(ArTeiln::Table) + ".dat");
     return WithSlash(isArchiv ? AppCfg().aktArchivDatenVerz : AppCfg().aktDatenVerz);
@@ -39,8 +37,8 @@ struct TDemoFolder {
     bool HasDemo = false; // the folder already contains this demo
 };
 
-// Returns the folder that contains this demo, or else a free one. A folder whose competition has
-// another name stays: a user has made it his own.
+// Returns the folder that contains this demo, or a free one. If a user has renamed the competition,
+// its folder stays.
 TDemoFolder FindDemoFolder(const QString& zipFile, const QStringList& usedFolders) {
     const QDir root(DatenVerzOf(zipFile));
     const auto hasData = [](const QString& folder) {
@@ -61,7 +59,7 @@ bool Unpack(const QString& zipFile, const QString& folder) {
     try {
         if (!PrepareDemoFolder(folder)) return false;
         for (const QString& file : ImportHistoryFiles(folder))
-            DeleteUnusedFile(file); // they refer to the former teams
+            DeleteUnusedFile(file); // the import history refers to the former teams
         ExtractZip(zipFile, folder);
         return true;
     } catch (const EError& error) {

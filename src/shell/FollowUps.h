@@ -1,5 +1,4 @@
-// The windows that the main window opens after others: the protocol of an import, and the checks
-// and overviews that work windows offer.
+// The windows that the main window opens after others, such as the protocol of an import.
 #pragma once
 
 #include "framework/work/WorkServices.h"
@@ -9,7 +8,7 @@
 struct TFollowUp {
     enum TReopenMode {
         ShowOpenOne,    // shows an open window of this class instead of a new one
-        ReplaceOpenOne, // closes the open window first, because its contents are outdated
+        ReplaceOpenOne, // closes the open window first
         OpenAnother     // opens another window of the same class
     };
     int Code; // the number that the requesting window sends

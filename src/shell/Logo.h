@@ -1,4 +1,4 @@
-// The program's logo, which is its name as a picture, and its icon.
+// The program's logo and icon.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"

@@ -39,7 +39,7 @@ TMenuAction PortalCheckbox(TPortal portal) {
     return {.Opens = Portal, .Code = portal};
 }
 
-constexpr TMenuAction HandledByMainWindow; // the main window does it
+constexpr TMenuAction HandledByMainWindow;
 constexpr char PortalHint[] = "Nach der Auswahl wird das passende Untermenue angezeigt.";
 
 const TMenu Wettkampf{

@@ -1,7 +1,5 @@
-// The menus of the main window as tables of their entries.
-//
-// An entry contains the class name of its window, which a registry creates. Never change the name
-// of an entry: it is also the name of its control, and is stored in settings files.
+// The menus of the main window as tables of their entries. Never change an entry's name: settings
+// files contain it.
 #pragma once
 
 #include "framework/controls/ZNMenus.h"
@@ -18,7 +16,7 @@ enum class TOpens {
     Portal    // nothing: the entry is the check box of a web portal, and the code its TPortal
 };
 
-// What is checked before an entry is carried out.
+// Conditions for carrying out an entry.
 enum class TGuard {
     None,
     AllClosed, // all work and report windows must be closed
@@ -38,8 +36,8 @@ enum class TAfterAction {
     MenuState
 };
 
-// Condition for enabling a menu or entry. WKVerz: a competition is open, or couldn't be opened
-// because it is damaged.
+// Condition for enabling a menu or entry. WKVerz: a competition is open, or too damaged to be
+// opened.
 enum class TNeeds { None, WK, WKVerz, Archiv, WKAndArchiv };
 enum class TOnlyFor { All, SportIdent, Daze }; // punching systems with which the entry is visible
 

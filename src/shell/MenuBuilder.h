@@ -5,7 +5,7 @@
 
 #include <functional>
 
-// Creates the sub-menu of `item`. Calls `added` for each entry with its control, which is a
-// TZNMenuItem, or a TZNCheckbox for a web portal. It is not called for headings.
+// Creates the sub-menu of `item`. Calls `added` for each entry, except headings, with its control:
+// a TZNMenuItem, or a TZNCheckbox for a web portal.
 void BuildSubMenu(TZNMenuItem* item, const TMenu& menu,
                   const std::function<void(const TMenuEntry& entry, QWidget* control)>& added);

@@ -9,7 +9,7 @@ QPoint PositionInWindow(const QWidget* entry) {
     return entry->mapTo(entry->window(), QPoint());
 }
 
-// Returns the entries that can be selected, column by column.
+// Returns the entries column by column.
 std::vector<QWidget*> SelectableEntriesOf(const TZNSubMenu* subMenu) {
     std::vector<QWidget*> entries;
     for (auto* button : subMenu->findChildren<QAbstractButton*>()) {
@@ -83,7 +83,7 @@ bool TMenuKeys::HandleKey(const QKeyEvent& e) {
                             : HandleEntryKey(*open, focused, e.key());
 }
 
-// Moves the focus to the menu, which closes another open menu.
+// The change of focus closes another open menu.
 void TMenuKeys::FocusMenu(TZNMenuItem* menu) {
     menu->setFocus();
     if (bar_.isAncestorOf(menu)) bar_.ensureWidgetVisible(menu);

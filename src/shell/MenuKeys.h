@@ -1,5 +1,5 @@
-// Keyboard control of the main menu. F10 moves the focus to the menu and back. The arrow keys move
-// through menus and entries, Enter selects an entry, and Esc goes back one level.
+// Keyboard control of the main menu. F10 moves the focus to the menu and back, Enter selects an
+// entry, and Esc goes back one level.
 #pragma once
 
 #include "framework/controls/ZNToolBar.h"

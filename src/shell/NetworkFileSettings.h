@@ -3,8 +3,7 @@
 
 #include "platform/system/Registry.h"
 
-// Warns the user once if these Windows settings are wrong. Doesn't change them. Does nothing on
-// systems without a registry.
+// Warns the user once if these Windows settings are wrong.
 void CheckNetworkFileSettings();
 
 bool AreNetworkFileSettingsRight(const TRegistryReader& registry);

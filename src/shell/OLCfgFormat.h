@@ -1,6 +1,5 @@
-// The dialog for the standard formats of times and names: one set for all reports, and one for all
-// work windows. Without the tick in its check box, a set isn't used, and each window has its own
-// formats.
+// The dialog for the standard formats of times and names, for reports and for work windows. If
+// standard formats are switched off, each window has its own.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

@@ -161,8 +161,7 @@ void TOLCfgSettingsPathForm::ValidateData() {
     CheckWriteAccess();
 
     isNewVerz_ = !IsSameFolder(settings, AppCfg().AppSettingsVerz);
-    // If the missing drive is connected again, its settings are the user's own, and are used
-    // without a question.
+    // If the missing drive is connected again, its settings are used without a question.
     isMissingVerzBack_ = isNewVerz_ && !missingSettingsVerz_.isEmpty() &&
                          IsSameFolder(settings, missingSettingsVerz_) && IsFolder(settings + "Cfg");
     DoCopyAppSettings = !isMissingVerzBack_;
@@ -184,8 +183,7 @@ void TOLCfgSettingsPathForm::CheckWriteAccess() {
     }
 }
 
-// Asks whether to replace the settings in the new folder by the current ones. Aborts if the user
-// cancels.
+// Asks whether to replace the settings in the new folder by the current ones.
 bool TOLCfgSettingsPathForm::AskCopySettings() {
     const TFormPtr dialog(CreateForm<TOLCfgSettingsCopyForm>(this, fld_AppSettingsVerz->Verz()));
     if (dialog->ShowModal() != mrOk || !dialog) Abort();
@@ -221,8 +219,7 @@ void TOLCfgSettingsPathForm::DoClose() {
     DeleteUnchosenFolders();
 }
 
-// Copies files that are needed in any case, whichever settings are used: the logs, and the
-// certificates.
+// Copies logs and certificates, which are needed whichever settings are used.
 void TOLCfgSettingsPathForm::CopyRaceFiles(const QString& verz) {
     const QString certificates = GetCertificateFile();
     const QString target = verz + QFileInfo(certificates).fileName();

@@ -1,6 +1,5 @@
-// The dialog for the program's folders: settings, competitions and archives.
-//
-// On the first start of the program, the user can close the dialog only with OK.
+// The dialog for the program's folders: settings, competitions and archives. On the first program
+// start, only OK closes it.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -45,11 +44,11 @@ private:
     QString missingSettingsVerz_; // the settings folder that didn't exist when the program started
     bool isMissingVerzBack_ = false; // the missing folder exists again
     bool isNewVerz_ = false;         // the user has chosen another settings folder
-    // Copies the settings to the new folder. If false, uses the settings that the folder contains.
+    // If false, uses the settings that the new folder contains.
     bool DoCopyAppSettings = true;
 };
 
-// Asks whether to use the settings that were found in the new folder, or to replace them.
+// Asks whether to use the settings found in the new folder, or to replace them.
 class TOLCfgSettingsCopyForm : public TBaseDlgForm {
 public:
     TOLCfgSettingsCopyForm(QWidget* owner, const QString& verz);

@@ -1,5 +1,4 @@
-// The dialog for the font of the user interface. A change takes effect when the program starts
-// again.
+// The dialog for the font of the user interface, which changes at the next program start.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

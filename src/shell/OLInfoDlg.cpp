@@ -22,7 +22,6 @@ TZNLabel* AddLabel(const QString& text, QBoxLayout* to) {
     return label;
 }
 
-// Adds a link with its address as the hint.
 TZNButton* AddLink(const char* name, const QString& caption, const QString& address,
                    QBoxLayout* to) {
     auto* link = Named(name, new TZNButton);

@@ -1,11 +1,10 @@
-// The dialog with information about the program, and links to its website and support.
+// The dialog with information about the program.
 #pragma once
 
 #include "framework/controls/ZNSimpleControls.h"
 #include "framework/dialogs/BaseDlg.h"
 
-// Read the addresses from the section "Maker" of "defaults.ini". An empty address isn't shown
-// anywhere.
+// The addresses are in the section "Maker" of "defaults.ini". An empty address isn't shown.
 QString MakersWebAddress();
 QString MakersMailAddress();
 

@@ -1,5 +1,5 @@
-// The base class of two dialogs: for creating a competition, and for the settings of the open one.
-// They edit name, day, zero time and punching system.
+// The base class of the dialogs for a new and for the open competition: name, day, zero time and
+// punching system.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"

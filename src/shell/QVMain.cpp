@@ -25,7 +25,6 @@ namespace {
 constexpr char LiveForm[] = "TQVRptErgLiveKategorienForm";
 constexpr int LiveCode = 5530001;
 
-// The names of the panels and the messages for the online services.
 struct TPortalTexts {
     const char* Panel;
     const char* NotLinked;
@@ -86,8 +85,7 @@ void ShowConflictCopiesWarning(QWidget* owner, const QString& folder) {
 
 TQVMainForm::TQVMainForm(QWidget* owner, TSplashForm* splash) : TWKMainForm(owner, splash) {
     setObjectName("QVMainForm");
-    // A network failure closes the program's tables, and also the file that marks the competition
-    // as open. This creates that file again.
+    // Marks the competition as open again after a network failure.
     OnTablesClosed(this, [] {
         if (AktWK()) MarkAsOpen(AktWK()->aktWKVerz);
     });
@@ -232,15 +230,14 @@ void TQVMainForm::CloseWK() {
     MarkAsOpen({});
 }
 
-// If no competition can be opened, a damaged one that was chosen before stays available for the
-// repair.
+// If the competition is damaged, it can still be repaired.
 void TQVMainForm::OpenWK() {
     CloseWK();
     const QString folder = AppCfg().LastWKVerz;
     if (folder.isEmpty()) return;
     SetDamagedWKVerz({});
     ShowOpenCopiesWarning(this, folder);
-    // If opening fails, no competition is open, and the settings must not name one.
+    // After a failure, the settings must not name an open competition.
     auto clearOnFailure = qScopeGuard([] {
         AppCfg().LastWKVerz.clear();
         AppCfg().PreservesStoredLastWK = true;

@@ -1,9 +1,5 @@
-// The main window for relay competitions. It contains the menu and the open competition, and opens
-// the windows that follow on others.
-//
-// AktWK() returns the open competition. Call OpenWK after another competition was chosen, or after
-// the open one was overwritten. It creates the competition's object and its links to the online
-// services again.
+// The main window for relay competitions, with the menu and the open competition (AktWK()). Call
+// OpenWK after another competition was chosen or the open one was overwritten.
 #pragma once
 
 #include "framework/web/WebPortal.h"

@@ -14,7 +14,7 @@ void TQVWKAuswaehlenForm::InitForm() {
     HelpContext = 1010;
 }
 
-// Also accepts a damaged competition, because it must be selected before it can be repaired.
+// Also accepts a damaged competition, so that it can be repaired.
 void TQVWKAuswaehlenForm::OpenWKDaten(const QString& wkVerz) {
     isDamaged_ = false;
     try {

@@ -42,7 +42,7 @@ void TQVWKBearbeitenForm::ValidateData() {
     ConfirmNetworkChange(this, AktWK()->aktWKVerz);
 }
 
-// Reads the settings again first, since other PCs may have changed them while the dialog was open.
+// Other PCs may have changed the settings while the dialog was open.
 void TQVWKBearbeitenForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
@@ -50,15 +50,15 @@ void TQVWKBearbeitenForm::SaveData() {
     const QDate formerTag = wk.NzDatum.date();
     ApplyValuesTo(wk);
     wk.MergeChangesOfOtherPCs(shown_);
-    // The times of read cards depend on the zero time and the day, so they are checked again.
+    // The times of read cards depend on zero time and day.
     const bool checkPunches = wk.ChipOptions.ChipOptionsOK &&
                               (formerNullzeit != wk.NullZeit || formerTag != wk.NzDatum.date());
     StoreNullzeitAndShiftTimes(wk, formerNullzeit, HelpContext);
     if (checkPunches) wk.CheckStempelZeiten();
 }
 
-// Opens the settings of the punching system. They can also change day and zero time, so this dialog
-// stores its own values before, and shows the new ones afterwards.
+// The settings of the punching system include day and zero time. So this dialog stores its values
+// before, and shows the new ones afterwards.
 void TQVWKBearbeitenForm::btn_CSCfgClick() {
     const QPointer<QWidget> self = this;
     btn_OKClick();

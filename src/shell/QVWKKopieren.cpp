@@ -161,12 +161,12 @@ void TQVWKKopierenForm::ReadQuellListe() {
 
 // --- The target ---
 
-// For a new competition the user enters the date. The open one keeps its date.
+// The open competition keeps its date.
 void TQVWKKopierenForm::ShowCopyMode() {
     fld_aktWKVerz->setReadOnly(!IsNew());
     fld_nzDatum->setEnabled(IsNew());
     fld_nzDatum->SetDate(IsNew() ? QDate() : AktWK()->NzDatum.date());
-    cb_Bahnen->setChecked(IsNew()); // they would replace the courses of the open competition
+    cb_Bahnen->setChecked(IsNew()); // copied courses replace those of the open competition
     UpdateOptions();
     ProposeZiel();
 }
@@ -193,8 +193,7 @@ void TQVWKKopierenForm::ProposeZiel() {
     ProposeClearZiel();
 }
 
-// Proposes to delete the results if the date changes. Otherwise last year's results would be shown
-// for this year's runners.
+// If the date changes, proposes to delete the results, which belong to last year's runners.
 void TQVWKKopierenForm::ProposeClearZiel() {
     if (!cb_Alles->isChecked()) return;
     const QDate source = tvQuellWKs->FocusedValue(WKCfg::WKNzDatum).toDate();
@@ -297,8 +296,7 @@ void TQVWKKopierenForm::ConfirmOverwrite() {
     if (!FrageNein(this, FormCaption, VerlusteQuestionText(question, verluste))) Abort();
 }
 
-// Returns an empty text if there are no losses, or if the data are too damaged to count them. Such
-// damage is reported later.
+// Returns an empty text if there are no losses, or if the data are too damaged to count them.
 QString TQVWKKopierenForm::VerlusteText() const {
     try {
         return VerlusteByCopy(ChosenOptions()).Text();

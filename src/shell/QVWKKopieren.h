@@ -1,6 +1,5 @@
-// The dialog that copies a competition, completely or in parts. The target is the open competition,
-// or a new one, which is then opened. The dialog stays open after copying. It returns OK if
-// anything was copied.
+// The dialog that copies a competition, completely or in parts, into the open competition or a new
+// one, which is then opened. It stays open after copying, and returns OK if anything was copied.
 #pragma once
 
 #include "data/backup/WKCopyOptions.h"

@@ -1,5 +1,4 @@
-// The splash window, which is shown while the program starts, above all windows except its dialogs.
-// It deletes itself.
+// The splash window, which is shown while the program starts. It deletes itself.
 #pragma once
 
 #include "framework/controls/look/StyledPanel.h"
@@ -8,8 +7,7 @@ class TSplashForm : public TZNStyledPanel {
 public:
     TSplashForm(); // shown on the screen where the main window was last closed
 
-    // Call it when the program is ready. If the start was fast, the splash window stays visible for
-    // a moment; the user can already work.
+    // Call it when the program is ready. After a fast start, the window stays for a moment.
     void Finish();
 
 protected:
@@ -22,5 +20,5 @@ private:
     QTimer dialogTimer_;
 };
 
-// Stores the position of the main window for the splash window of the next start.
+// Stores the position for the splash window of the next start.
 void SaveSplashPos(const QWidget* mainForm);

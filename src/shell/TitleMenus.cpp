@@ -14,7 +14,7 @@
 
 namespace {
 
-// Joins a translated text and a detail, because a combined text has no translation.
+// Translates only `text`, because a combined text has no translation.
 QString WithDetailLine(const QString& text, const QString& detail) {
     return MLText(text) + ":\n" + detail;
 }
@@ -89,7 +89,7 @@ void CheckForUpdates(TWKMainForm& main) {
     if (StartWebUpdate(&main, false)) ShowWebUpdate(main);
 }
 
-// Offers a newer help file for this language. The English one is always installed with the program.
+// The English help file is always installed with the program.
 void OfferNewerHelpFile(TWKMainForm& main, int language) {
     constexpr int English = 3;
     if (language == English || !StartWebUpdate(&main, true)) return;
@@ -122,8 +122,7 @@ void ConnectTitleMenus(TWKMainForm& main) {
     if (MakersWebAddress().isEmpty()) main.MenuItem("miHilfeWWW")->hide();
 }
 
-// Shows an error if the help file is missing, but not on the first start, which has enough
-// questions.
+// Reports a missing help file, except on the first start.
 void ChangeLanguage(TWKMainForm& main) {
     if (!main.AskAllFormsClosed()) return;
     const int language = AskSprache(main.MenuItem("miCfgLanguage"));

@@ -1,11 +1,10 @@
-// The commands of the menus "Einstellungen" and "Hilfe" in the title bar. They don't need an open
-// competition.
+// The commands of the menus "Einstellungen" and "Hilfe" in the title bar.
 #pragma once
 
 class TWKMainForm;
 
 void ConnectTitleMenus(TWKMainForm& main);
 
-// The first start of the program also calls these two functions.
+// Both are also called on the first program start.
 void ChangeLanguage(TWKMainForm& main);
 void ChangeSettingsPath(TWKMainForm& main);

@@ -21,12 +21,11 @@
 
 namespace {
 
-constexpr int WindowIsGone = 1000; // ms after closing, when the window has been destroyed
-constexpr int MenuDistance = 4;    // between the menu and windows below it
-constexpr int Cascade = 26; // pixels by which windows are offset, so that each title bar is visible
-constexpr double LeastShown = 0.8; // part of a window's size that must fit on the screen
-// Part of a window's width that is enough to show its table without scrolling.
-constexpr double LeastWidth = 0.96;
+constexpr int WindowIsGone = 1000;  // ms after closing, when the window has been destroyed
+constexpr int MenuDistance = 4;     // between the menu and windows below it
+constexpr int Cascade = 26;         // pixels between the title bars of overlapping windows
+constexpr double LeastShown = 0.8;  // part of a window's size that must fit on the screen
+constexpr double LeastWidth = 0.96; // part of its width that is enough for its table
 
 } // namespace
 
@@ -92,8 +91,7 @@ bool TWKMainForm::OpenSendMailsForm(const QString& windowClass, QWidget* report,
     return true;
 }
 
-// Moves a new window below the main window if there is enough space, and otherwise below the menu
-// bar. The list of windows stays visible, unless the new window needs its space.
+// Moves a window below the main window if there is enough space, or else below the menu bar.
 void TWKMainForm::MoveBelowMenu(QWidget* form) const {
     const QRect screenArea = screen()->availableGeometry();
     const auto roomFrom = [&](int top) {
@@ -113,8 +111,8 @@ void TWKMainForm::MoveBelowMenu(QWidget* form) const {
     form->move(std::min(left, screenArea.right() + 1 - size.width()), area.top());
 }
 
-// Moves a window slightly aside if another window is at the same position and would be hidden. At
-// the edge of the screen the window is also made smaller, unless it would get too small.
+// Moves a window aside if it would hide another one at the same position. At the edge of the screen
+// it is also made smaller, if possible.
 void TWKMainForm::CascadeForm(QWidget* form) const {
     const auto isTaken = [&](QPoint corner) {
         return std::ranges::any_of(forms_, [&](const QPointer<QWidget>& other) {
@@ -134,8 +132,7 @@ void TWKMainForm::CascadeForm(QWidget* form) const {
     if (place != original) MoveAside(form, place);
 }
 
-// Shows a new window. Processes events before the window loads its data, so it may be closed by
-// then. Keyboard and mouse input waits until the data is loaded.
+// Processes events before the window loads its data, so the window may be closed by then.
 void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
@@ -231,8 +228,8 @@ void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QSt
     Fenster->SetCaption(form, caption);
 }
 
-// Activates the next window when a window closes. Otherwise the system would activate the main
-// window, and the next Alt+F4 would end the program.
+// Activates the next window. Otherwise the system would activate the main window, and the next
+// Alt+F4 would end the program.
 void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
     Fenster->RemoveForm(form);
@@ -244,9 +241,8 @@ void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     PostCallAfter(this, WindowIsGone, ReturnFreeMemory);
 }
 
-// Stores the list of open windows after each change, so that they are opened again even after a
-// crash. Doesn't store it while windows close at the program's end, or while the last windows are
-// opened again, because the list is incomplete then.
+// Called after each change, in case the program crashes. Does nothing while windows are closed at
+// the program's end or opened again, because the list is incomplete then.
 void TWKMainForm::SaveOpenWindows() const {
     if (closeGranted_ || isReopening_) return;
     RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
@@ -275,8 +271,7 @@ void TWKMainForm::CloseMenus(bool ofAll) {
         if (active != this && active != Fenster) SendMsg(active, TCloseSubMenusMsg());
         return;
     }
-    // The active window is left out: the click that has activated it may have opened one of its
-    // menus.
+    // Skips the active window: the click that has activated it may have opened a menu.
     for (const auto& form : FindOpenForms()) {
         if (form != active) SendMsg(form, TCloseSubMenusMsg());
     }
@@ -297,8 +292,7 @@ void TWKMainForm::HandleMessage(TZNMessage& message) {
     }
 }
 
-// Hides and shows all other windows with the main window. The system treats them as independent,
-// but minimising the main window is meant for the whole program.
+// Minimising the main window hides all other windows too.
 void TWKMainForm::ChangeEvent(QEvent* e) {
     TZNTitleForm::ChangeEvent(e);
     if (e->type() != QEvent::WindowStateChange) return;
@@ -358,8 +352,7 @@ void TWKMainForm::SetMainCaption() {
     stf_IsRemote->setFont(font);
 }
 
-// Calculates the width that the menu needs. The menu bar itself only knows its width when it is
-// visible.
+// Calculates the width itself, because the menu bar only knows it when it is visible.
 int TWKMainForm::MenuWidth() const {
     int width = 20;
     for (int i = 0; i < mnHauptMenue->Items->count(); ++i) {
@@ -375,8 +368,7 @@ void TWKMainForm::ShowMenuPictures(bool show) {
     }
 }
 
-// Hides the pictures of the menus if the window is too narrow for them, so that the bar doesn't
-// have to scroll.
+// Hides the pictures of the menus if the bar would have to scroll.
 void TWKMainForm::FitMenu() {
     ShowMenuPictures(true);
     if (MenuWidth() > width()) ShowMenuPictures(false);

@@ -1,9 +1,7 @@
-// The main window. It starts and ends the program, opens all other windows, and keeps a list of the
-// open ones.
+// The main window starts and ends the program, opens all other windows and lists them. Other
+// modules send it messages (framework/work/MainMessages.h).
 //
-// This class contains everything that doesn't depend on relays. The derived class TQVMainForm adds
-// the menu, the open competition, and the windows that follow on others. Other modules send
-// messages to the main window (framework/work/MainMessages.h).
+// The derived class TQVMainForm adds what depends on relays: the menu and the open competition.
 #pragma once
 
 #include "framework/basics/ZNML.h"
@@ -25,14 +23,12 @@ public:
     // --- Opening windows. Pass the name of the window's class (framework/work/WindowRegistry.h),
     // and the menu item whose picture the window gets, or nullptr ---
 
-    // Returns the dialog's result, or mrNone if other windows had to be closed first and the user
-    // refused.
+    // Returns the dialog's result, or mrNone if the user refused to close other windows first.
     int OpenModalDlg(const QString& windowClass, const TZNGraphicButton* item,
                      bool needAllClosed = false);
-    // Also opens the protocol of the import after OK, and returns true then.
+    // After OK, opens the protocol of the import and returns true.
     bool OpenImportDlg(const QString& windowClass, const TZNGraphicButton* item, int code);
-    // If `single` is set and a window of this class is open, shows that window instead, and returns
-    // false.
+    // With `single`, shows an open window of this class instead, and returns false.
     bool OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TFensterArt art, bool single);
     bool OpenReportForm(const QString& windowClass, TZNMenuItem* item, int reportCode);
     bool OpenSendMailsForm(const QString& windowClass, QWidget* report, bool isClubReport);
@@ -45,8 +41,8 @@ public:
     void CloseFormOfClass(const QString& windowClass);
     std::vector<QPointer<QWidget>> FindOpenForms(const QString& windowClass = {}) const;
 
-    // Closes open sub-menus at once, in the main window and either in the active window or in all
-    // others.
+    // Closes open sub-menus of the main window, and of all other windows (`ofAll`) or only the
+    // active one.
     void CloseMenus(bool ofAll);
 
     void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) override;
@@ -62,15 +58,12 @@ public:
     void SetMainCaption();           // also updates the status line
     virtual void SetMenuState() = 0; // updates which menu entries are visible and enabled
 
-    // Translates all texts of the main window and of the list of windows into the language of the
-    // settings.
+    // Translates the main window and the list of windows.
     void ApplyLanguage();
-    // Shows the favourites. If a competition is open, also opens the work windows that were open
-    // last time.
+    // Shows the favourites. If a competition is open, also opens the last work windows.
     void LoadFensterListe();
 
-    // Unpacks the competitions and archives that ship with the program into the data folder.
-    // Returns false if any of them fails.
+    // Returns false if any shipped competition or archive can't be unpacked.
     bool CopyDemoWettkaempfe(bool replace = false); // replace: also replaces existing ones
 
     // --- Controls ---
@@ -86,18 +79,16 @@ public:
     TZNTextPanel* stf_AppDatum;
     TWKMainFensterForm* Fenster = nullptr; // the list of windows beside the main window
 
-    // Returns a menu or a menu entry, or nullptr if there is none with this name.
+    // Returns a menu or a menu entry, or nullptr.
     TZNMenuItem* MenuItem(const QString& name) const { return menuItems_.value(name); }
 
 protected:
-    // `splash` may be null.
     explicit TWKMainForm(QWidget* owner, TSplashForm* splash = nullptr);
 
     // --- Hooks ---
 
     virtual void InitMenus() = 0; // must call AddMenuItem for each menu item
-    // Opens the window that follows on this window code: the protocol of an import, or the check of
-    // a work window. Returns false if the code is unknown.
+    // Opens the window for this code (FollowUps.h). Returns false if the code is unknown.
     virtual bool AfterDlgReport(int code) = 0;
     virtual bool SendMailsReport(int code, QWidget* report) = 0;
 
@@ -154,10 +145,10 @@ private:
     std::vector<QWidget*> wkFields_; // fields of the status line that need an open competition
     QPointer<TSplashForm> splash_;
     std::unique_ptr<TMLTranslator> translator_;
-    // Work and report windows in the order in which they were opened.
+    // Work and report windows in the order of opening.
     std::vector<QPointer<QWidget>> forms_;
     QPointer<QWidget> justOpened_; // the last opened window, until the next click
-    // Windows that are hidden while the main window is minimised.
+    // Other windows, hidden while the main window is minimised.
     std::vector<QPointer<QWidget>> hiddenForms_;
     bool programEnds_ = false;  // the program ends because the settings can't be written
     bool isAsking_ = false;     // the windows are being asked whether they may close
@@ -166,5 +157,5 @@ private:
     bool awaitsShutdown_ = false; // all windows have agreed to a shutdown of the PC
 };
 
-// Handler for SetErrorHandler. Shows an unexpected error; the program continues.
+// Handler for SetErrorHandler. The program continues after the message.
 void ShowInternalError(std::exception_ptr error);

@@ -1,8 +1,7 @@
 // The list of windows beside the main window: open reports, favourites, and open work windows.
 //
-// Each line belongs to the entry of the main menu that opens its window. Favourites are such menu
-// entries. The main settings file stores the names of the entries for favourites and open work
-// windows. The list can't be closed while the program runs.
+// Each line belongs to a menu entry. The main settings file stores the entries' names for
+// favourites and open work windows.
 #pragma once
 
 #include "framework/controls/ZNFensterMenuItem.h"
@@ -41,8 +40,8 @@ public:
     // --- Storing the list in the main settings file ---
 
     void Save(const QString& iniFileName) const;
-    // Returns the menu entries of the work windows that were open, in their order. `find` returns
-    // the menu item with a given name.
+    // Returns the menu entries of the work windows that were open. `find` returns the menu item
+    // with this name.
     std::vector<QPointer<TZNMenuItem>>
     Load(const QString& iniFileName, const std::function<TZNMenuItem*(const QString&)>& find);
 

@@ -18,7 +18,7 @@ TZNTextPanel* AddField(const char* name, TZNStatusLine* line) {
     return field;
 }
 
-// Adds a label, for texts that are coloured or may have to be shortened.
+// A label can be coloured and shortened.
 TZNLabel* AddLabelField(const char* name, TZNStatusLine* line) {
     auto* field = Named(name, new TZNLabel(line));
     field->setContentsMargins(6, 0, 6, 0);
@@ -37,8 +37,8 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     menuKeys_.emplace(*mnHauptMenue, std::initializer_list<TZNMenuItem*>{miCfg, miHilfe});
     BuildWorkArea();
     BuildStatusLine();
-    // Uses connect() directly because Connect() copies the arguments, and QSessionManager can't be
-    // copied. HandleShutdownRequest doesn't throw.
+    // Connect() would copy the arguments, and QSessionManager can't be copied.
+    // HandleShutdownRequest doesn't throw.
     connect(qApp, &QGuiApplication::commitDataRequest, this, &TWKMainForm::HandleShutdownRequest);
     qApp->installEventFilter(this);
 }
@@ -51,7 +51,6 @@ void TWKMainForm::BuildTitle() {
     miCfg = AddTitleItem("miCfg", "Einstellungen", "Einstellungen", 7);
 }
 
-// Builds the background with the program's name and icon. Menus open above it.
 void TWKMainForm::BuildWorkArea() {
     auto* ground = Named("Ground", new TZNStyledPanel(this));
     ground->SetFill(Ground);

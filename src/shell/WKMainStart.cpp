@@ -56,8 +56,7 @@ void TWKMainForm::Construct() {
     PostCall(this, [this] { FinishStartup(); });
 }
 
-// Positions the main window and the list of windows side by side, in the upper left corner of the
-// screen that the program was last on. Only the stored widths are used.
+// Shows the main window and the list of windows side by side, with their stored widths.
 void TWKMainForm::PositionMainForms() {
     const QString iniFileName = AppCfg().GetIniDateiName();
     const QScreen* const screen = splash_ ? splash_->screen() : QGuiApplication::primaryScreen();
@@ -127,8 +126,8 @@ bool TWKMainForm::IsNewBuild() const {
     return !last.isEmpty() && last != GetBuildDate().toString(Qt::ISODate);
 }
 
-// Opens the last competition. If its folder isn't found or the network fails, asks the user whether
-// to try again. OpenWK itself reports a competition that is damaged or has another version.
+// If the folder isn't found or the network fails, asks the user whether to try again. OpenWK
+// reports a competition that is damaged or has another version.
 void TWKMainForm::OpenLastWK() {
     TQVAppCfg& cfg = AppCfg();
     const QString folder = cfg.LastWKVerz;
@@ -183,8 +182,7 @@ void TWKMainForm::FinishStartup() {
 
 // --- End ---
 
-// Returns whether a command is running that still needs its windows and tables, although it
-// processes events.
+// Returns whether a command that processes events still needs its windows and tables.
 bool TWKMainForm::IsBusy() const {
     const auto windows = QApplication::topLevelWidgets();
     return QGuiApplication::overrideCursor() || QApplication::activeModalWidget() ||
@@ -201,8 +199,7 @@ void TWKMainForm::FormCloseQuery(bool& canClose) {
     closeGranted_ = canClose;
 }
 
-// Called when the PC is being shut down. Asks all windows, but closes none, because another program
-// may still refuse the shutdown.
+// Asks all windows, but closes none, because another program may still refuse the shutdown.
 void TWKMainForm::HandleShutdownRequest(QSessionManager& session) {
     bool canClose = session.allowsErrorInteraction();
     if (QWidget* const dialog = QApplication::activeModalWidget()) {
@@ -225,16 +222,16 @@ void TWKMainForm::EndShutdownWait() {
     ResetCloseConfirmations();
 }
 
-// Handles the end of a shutdown: Qt sends Quit and would then close the windows in any order, so
-// this closes them itself. If the user goes on working before, the windows will be asked again.
+// At the end of a shutdown, Qt sends Quit and would close the windows in any order, so this closes
+// them first.
 bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
     if (e->type() == QEvent::Quit && watched == qApp) {
         awaitsShutdown_ = false;
         e->setAccepted(Close());
         return true;
     }
-    // If the user double-clicks a menu item, the second click raises the main window above the new
-    // window. This brings the new window to the front again.
+    // The second click of a double-click on a menu item raises the main window above the new one.
+    // This brings the new window to the front again.
     if (e->type() == QEvent::MouseButtonPress && watched->isWidgetType()) justOpened_.clear();
     if (e->type() == QEvent::MouseButtonDblClick && watched == this && justOpened_) {
         Fenster->BringToFront(justOpened_);
@@ -247,9 +244,8 @@ bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
     return TZNTitleForm::EventFilter(watched, e);
 }
 
-// The order matters. The list of open windows is saved before they close. The engine ends after all
-// windows have closed their tables. The settings are written last, when nothing changes them any
-// more.
+// Saves the list of open windows before they close. Ends the engine after all tables are closed.
+// Writes the settings last, when nothing changes them any more.
 void TWKMainForm::FormClose(TCloseAction& action) {
     RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });
     if (!CloseAllForms()) {

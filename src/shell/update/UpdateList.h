@@ -17,12 +17,11 @@ struct TUpdateItem {
 
     QString Name() const; // translated
     QString FileName() const;
-    // Returns whether the file name is safe: it contains no folder and no "..". Help files and
-    // handbooks have no signature, so they must also have their own extension.
+    // The name must contain no folder and no "..". Help files and handbooks, which have no
+    // signature, must also have their own extension.
     bool HasSafeFileName() const;
     bool IsNewer() const { return WebDate.isValid() && LocalDate < WebDate; }
 };
 
-// Returns the setup, and then help file and handbook of each language. Returns an empty list if the
-// file doesn't exist.
+// Returns the setup, and then help file and handbook of each language. The file may be missing.
 std::vector<TUpdateItem> ReadUpdateList(const QString& infoFile);

@@ -43,17 +43,15 @@ QVersionNumber VersionOf(const QByteArray& program) {
     return {word(6), word(4), word(10)};
 }
 
-// Returns whether the setup is older than this program. The version that the server states isn't
-// enough: an attacker could offer an old setup with a valid signature, and so bring back old
-// faults.
+// Reads the version from the setup itself: an attacker could offer an old setup with a valid
+// signature.
 bool IsOlderProgram(const QByteArray& setup) {
     const QVersionNumber version = VersionOf(setup);
     const QString own = QCoreApplication::applicationVersion().remove("V.");
     return !version.isNull() && version.normalized() < QVersionNumber::fromString(own).normalized();
 }
 
-// Checks signature and version of a setup. If one of them is wrong, deletes the file and shows an
-// error.
+// If signature or version is wrong, deletes the file and shows an error.
 bool ValidateSetup(QWidget* owner, const TDownload& setup, const QString& folder) {
     const char* fault = "Die Datei hat keine gueltige Signatur und wurde geloescht:";
     Guarded([&] {

@@ -11,7 +11,6 @@ inline constexpr char NoWriteAccessText[] =
 
 QString GetUpdaterExeFile();
 
-// Downloads the updates and runs the updater for those that were downloaded completely. A setup
-// must have the maker's signature, which the server offers as "<name>.sig". Shows each error, and
-// returns true if there was none.
+// Downloads the updates and runs the updater for the complete ones. Setups need the maker's
+// signature ("<name>.sig" on the server). Shows each error, and returns true if there was none.
 bool InstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items, const QString& folder);

@@ -20,11 +20,9 @@ QString GetUpdateInfoFile();
 
 // Downloads the update information. Shows an error if that fails, unless `quiet` is set.
 bool StartWebUpdate(QWidget* owner, bool quiet);
-// Call it after StartWebUpdate. Returns whether there is a newer help file for this language, and
-// tells the user about it.
+// Call it after StartWebUpdate. Tells the user if there is a newer help file for this language.
 bool CheckHelpUpdate(QWidget* owner, int language);
 
-// Downloads a file into the folder, and returns its path. Its name is the last part of the address.
-// If that fails, shows the error and aborts.
+// Returns the path of the file. If the download fails, shows the error and aborts.
 QString DownloadWebFile(QWidget* owner, const QString& title, const QString& address,
                         const QString& folder);

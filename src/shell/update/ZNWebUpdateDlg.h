@@ -1,5 +1,4 @@
-// The dialog "Verfuegbare Updates". It lists the updates that StartWebUpdate has found, and
-// installs those that the user ticks.
+// The dialog "Verfuegbare Updates", which lists and installs updates.
 #pragma once
 
 #include "framework/dialogs/BaseDlg.h"
