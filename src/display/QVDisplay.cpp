@@ -1,7 +1,5 @@
-// The exported functions of the display-board library; see docs/display-board.md.
-//
-// The program loads the library and calls it in its main thread. The library uses the program's
-// QApplication. Only these functions are exported, and they don't throw.
+// The exported functions of the display-board library (docs/display-board.md). The program calls
+// them in its main thread. They use its QApplication, and don't throw.
 #include "base/Text.h"
 #include "display/QVDisplayDemo.h"
 

@@ -12,7 +12,6 @@ namespace {
 const QColor CountedClockColor{0x80, 0x00, 0x80}; // for times that the board itself updates
 constexpr int LeftMargin = 20, LegWidth = 125, EmptyListRows = 2;
 
-// The fields of a line in a list file.
 enum TListField { lfStartNr, lfName, lfTeam, lfNation, lfPlace, lfTime, lfDiff };
 
 QLineEdit* AddField(QBoxLayout* line, const QString& name, int width,

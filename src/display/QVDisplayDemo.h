@@ -1,5 +1,4 @@
-// A window that simulates a display board. It shows the texts unchanged, and has no translated
-// texts of its own.
+// A window that simulates a display board. It shows the texts unchanged.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
