@@ -36,8 +36,7 @@ std::vector<TFinBlock> ParseFinBlocks(const QStringList& lines) {
             blocks.back().Lines += line;
         }
     }
-    // A blank line stands for a leg without a runner. Blank lines at the end of a block are
-    // removed.
+    // A blank line is a leg without a runner, except at the end of a block.
     for (TFinBlock& block : blocks) {
         while (block.Lines.back().trimmed().isEmpty()) block.Lines.removeLast();
     }

@@ -1,5 +1,5 @@
-// Parses the Finnish text format of relay entries. Between two lines that begin with "=", the file
-// has a block for each team: a line for the team, and a line for the runner of each leg.
+// Parses the Finnish text format of relay entries. Between lines that begin with "=" it has a block
+// for each team: a line for the team, then one for the runner of each leg.
 //
 //     H21,12,Kalevan Rasti,1,,,45.00
 //     Anna Maria Virtanen,501234
@@ -11,7 +11,7 @@
 
 namespace FinFeld {
 constexpr int KatKurz = 1;
-constexpr int StartNr = 2; // "0" if there is none
+constexpr int StartNr = 2; // "0" if none
 constexpr int Club = 3;
 constexpr int StBez = 4;
 constexpr int Startgeld = 7;
@@ -19,7 +19,7 @@ constexpr int Startgeld = 7;
 
 struct TFinRunner {
     QString Vorname, Name;
-    int ChipNr; // below 1 if there is none
+    int ChipNr; // below 1 if none
     bool MietChip;
 };
 

@@ -14,14 +14,14 @@ bool TQVRptMldImportForm::NeedsZuschlag(const TImportLine& line) const {
     return UseStgAdd && !(entered.isValid() && late.isValid() && entered < late);
 }
 
-// If the list of another program contains the usual fee of the class, the fee is computed here
-// instead, since late entries cost more.
+// If another program's list has the usual fee of the class, computes the fee here, since late
+// entries cost more.
 void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const TField& kat = TeilnDB.FieldByName(Teiln::KatNr);
     const QVariant formerFee = fee.Value();
     const TKatStartgelder katFees = StartgelderOf(kat.Value());
-    // A vacant place has no fee.
+    // A vacant place has no fee, so a team that takes it counts as new.
     const bool isNew = TeilnDB.State() == dsInsert || formerFee.isNull();
     std::optional<double> fileFee;
     if (isNew || isNews) fileFee = line.Amount(TeamFeld::Startgeld);
@@ -40,8 +40,8 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     }
 }
 
-// The program's own lists contain a mark for paid fees, other lists the paid amount. If the fee has
-// changed, the amount is compared with it again.
+// This program's lists contain a mark for paid fees, other lists the amount. The amount is compared
+// again if the fee has changed.
 void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);

@@ -1,7 +1,6 @@
-// Matches an entry list of another program with the lists that were imported before
-// (imports/LastImportLines.h). Of each team it stores the line, and for XML also the line of its
-// club. Some lists contain only the teams of one day or class. Therefore teams that the current
-// list lacks stay stored.
+// Matches the teams of another program's entry list with its former lists
+// (imports/LastImportLines.h). Teams that the current list lacks stay stored, since some lists
+// contain only one day or class.
 #pragma once
 
 #include "entries/import/TeamFinder.h"
@@ -11,20 +10,20 @@
 class TLastEntries : public TLastImportLines {
 public:
     using TIdentityOf = std::function<TTeamIdentity(const TImportLine& line)>;
-    // `lines` are the teams of the current list. If a team was in a former list, it gets its former
-    // number and also its former runners, since some programs assign new numbers each day.
+    // `lines` are the teams of the current list. Replaces their numbers by the former ones, since
+    // some programs assign new numbers each day, and adds their former runners.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);
 
-    // The team's lines in the former lists. `line` is the index of its line in the current list.
+    // `line` is the index of a team in the current list.
     bool WasListed(int line) const { return formerIndexes_.at(line) >= 0; }
     TImportLine FormerTeamLine(int line) const { return TImportLine(FormerLines(line).front()); }
     TImportLine FormerClubLine(int line) const { return TImportLine(FormerLines(line).back()); }
     void SetTeamLines(int line, const QStringList& teamLines);
-    void Clear(); // all lines count as new afterwards
+    void Clear(); // all lines count as new then
 
-    // Returns the former teams that the current list lacks. If it lacks more than half of them, it
-    // is only a part of the list, and the result is empty.
+    // Returns the former teams that the current list lacks, or none if more than half are missing:
+    // such a list is incomplete.
     TFileTeams MissingTeams() const;
 
 private:

@@ -1,4 +1,4 @@
-// The dialog before the import of teams with their results (QVRptImportTeilnehmer.h).
+// Dialog of the import of teams with their results (QVRptImportTeilnehmer.h).
 #pragma once
 
 #include "framework/controls/edits/ZNSettingCombos.h"
@@ -25,4 +25,4 @@ private:
     TImportChoice kategorien_;
 };
 
-TWKZeitFormat ReadImportZeitFormat(const IniFile& ini); // as the dialog has stored it
+TWKZeitFormat ReadImportZeitFormat(const IniFile& ini); // as stored by the dialog

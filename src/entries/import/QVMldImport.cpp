@@ -81,8 +81,7 @@ void TQVMldImportForm::ReadImportOptions() {
     fld_StgAddUnit->setCurrentIndex(wk.StgAddUnit == 1 ? 1 : 0);
 }
 
-// Only XML lists contain the time of entry. In a CSV list all teams would pay the surcharge, so it
-// is preselected only for XML.
+// Preselects the surcharge only for XML: a CSV list has no entry times, so all teams would pay it.
 void TQVMldImportForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
     PreselectTeamIdent(ident_, ImportHandler, rb_XML->isChecked());

@@ -1,12 +1,11 @@
-// The dialog before the entry import (QVRptMldImport.h). It also stores the surcharge for late
-// entries in the competition's settings.
+// Dialog of the entry import (QVRptMldImport.h). Also stores the competition's surcharge for late
+// entries.
 #pragma once
 
 #include "framework/controls/edits/ZNDateEdit.h"
 #include "framework/controls/edits/ZNNumberEdit.h"
 #include "imports/OLImportBaseDlg.h"
 
-// Keys in the settings file of an entry import.
 namespace MldImportKey {
 constexpr auto Section = "Import";
 constexpr auto ClubNew = "ClubNew";
@@ -47,7 +46,6 @@ private:
     TImportChoice ident_;
     TImportChoice clubs_;
     TImportChoice kategorien_;
-    // Whether the surcharge is preselected because the competition has a date for late entries.
-    // False after the user has clicked the checkbox.
+    // Whether to preselect the surcharge, until the user clicks the checkbox.
     bool isZuschlagProposed_ = false;
 };

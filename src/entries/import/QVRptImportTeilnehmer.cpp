@@ -117,7 +117,7 @@ void TQVRptImportTeilnehmerForm::AppendKat(const TImportLine& line, int katNr,
 
 // --- The lines ---
 
-// If a runner is rejected, the team and its other runners are imported nevertheless.
+// If a runner is rejected, the team and its other runners are still imported.
 void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     TTeamFinder::TTarget target = TTeamFinder::ttSkipped;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
@@ -146,8 +146,8 @@ void TQVRptImportTeilnehmerForm::CheckZeiten(const QStringList& texts) {
     }
 }
 
-// An empty credit or penalty in the file doesn't clear the stored one: the file may be older than
-// the jury's decision.
+// An empty credit or penalty doesn't clear the stored one, since the file may be older than the
+// jury's decision.
 void TQVRptImportTeilnehmerForm::WriteTeam(const TImportLine& line, bool isNew) {
     EditOrAppendTeam(TeilnDB, isNew);
     SetTeamFields(TeilnDB, line);
@@ -205,8 +205,8 @@ QString TQVRptImportTeilnehmerForm::ResultText(const TRaceZeit& ziel) const {
     return text.isEmpty() ? "-" : text;
 }
 
-// The total time is calculated, not imported. Reports if it differs from the file. This happens if
-// the class here has no mass restart or another start time.
+// Reports if the calculated total time differs from the file's, for example because the class has
+// another start here.
 void TQVRptImportTeilnehmerForm::CheckGesamtzeit(const TImportLine& line) {
     const int expected = ParseZeit(line.Text(TeamFeld::Zeit), ZeitFormat).value();
     if (expected == Zeit::Keine) return;

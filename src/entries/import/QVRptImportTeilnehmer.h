@@ -1,5 +1,5 @@
-// Imports whole teams with their results from a file of the layout "QV0001_V12", which another
-// competition has exported. Creates missing clubs and classes.
+// Imports teams with their results from a file of the layout "QV0001_V12" that another competition
+// has exported. Creates missing clubs and classes.
 #pragma once
 
 #include "data/race/RaceLegs.h"
@@ -37,7 +37,7 @@ private:
     bool ImportKatNeu = false; // also delete all classes
     TWKZeitFormat ZeitFormat = SSMMSS;
 
-    // State of the current run:
+    // State of the run:
     std::map<int, TKatLegs> katLegs_; // by the class numbers in the file
     TImportCounts ClubCounts;
     int TeilnZeitFehler = 0;

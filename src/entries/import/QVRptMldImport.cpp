@@ -138,8 +138,8 @@ std::unique_ptr<TXMLImport> TQVRptMldImportForm::CreateXMLImport() {
 
 std::vector<TImportLine> TQVRptMldImportForm::TeamLines() {
     std::vector<TImportLine> lines;
-    // Skips the first line, which is a CSV header or an XML club. In lines from XML, a club line
-    // also follows each EndOfRecord.
+    // Skips the CSV header and the club lines. In lines from XML, a club line comes first and after
+    // each EndOfRecord.
     for (qsizetype i = 1; i < Zeilen.size(); ++i) {
         if (Zeilen[i] != EndOfRecord && Zeilen[i - 1] != EndOfRecord) {
             lines.push_back(ParseLine(Zeilen[i]));
@@ -170,7 +170,7 @@ bool TQVRptMldImportForm::AcceptFile() {
 }
 
 void TQVRptMldImportForm::BeforeImport() {
-    // In lines from XML the club's number is in the first line of each record.
+    // In lines from XML the first line of each record has the club's number.
     for (qsizetype i = 0; i < Zeilen.size(); ++i) {
         if (!IsXMLImport()) {
             ClubImport->ReserveClubNr(ParseLine(Zeilen[i]).Int(TeamFeld::ClubNr));
@@ -198,12 +198,11 @@ void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
     }
     finder_.MatchTeams(std::move(lines), IsOwnExport());
     if (!lastEntries_) return;
-    // If all teams were deleted, all lines count as new. This is the case in a copy of last year's
-    // competition, for example.
+    // If there are no teams, as in a copy of last year's competition, all lines count as new.
     const auto isVakant = [](const TTeamIdentity& team) { return team.ClubNr == VakantClubNr; };
     if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) lastEntries_->Clear();
-    // If the list names a club as in the last import, the club is identified by its teams here. It
-    // may have been renamed.
+    // If the list names a club as in the last import, its teams identify it, since it may have been
+    // renamed here.
     constexpr int SeveralClubs = -1;
     const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
     for (int line = 0; line < finder_.Count(); ++line) {
@@ -218,7 +217,7 @@ void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
     }
 }
 
-// Also works for a line whose class or club doesn't exist here.
+// The line's class and club needn't exist here.
 TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
     const auto numberOf = [](std::optional<int> found, const QStringList& texts) -> QVariant {
         if (found) return *found;
@@ -233,7 +232,7 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
         .IsNumberEntryId = isByEntry,
-        // If the import only adds teams, a line with other runners is another team.
+        // Unless the import only adds teams, a team in this program's list may have other runners.
         .IsFromOwnExport = line.IsFromOwnExport() && !InsertOnly};
     if (IsVakantName(club[2])) identity.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunnerField())) {
@@ -261,7 +260,7 @@ void TQVRptMldImportForm::DeleteOldData() {
     if (ImportClubNeu) DeleteClubs();
 }
 
-// All teams are deleted already, so no team refers to a club. The clubs' addresses are deleted too.
+// Called after all teams were deleted. Deletes the clubs' addresses too.
 void TQVRptMldImportForm::DeleteClubs() {
     const QVariantList adressen = ClubAdressIdNrs(ClubDB);
     QVariantList clubNrs;
@@ -277,8 +276,7 @@ void TQVRptMldImportForm::DeleteClubs() {
     RunSteps(1, [this](int) { EnsureVakantClub(ClubDB); });
 }
 
-// Adds the class, because a club can have the same designation in two classes before start numbers
-// are assigned.
+// Adds the class, since a club may use a designation in two classes.
 QString TQVRptMldImportForm::TeamText() {
     const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
     return ::TeamText(TeilnDB, ClubDB) + " (" +
@@ -371,7 +369,7 @@ bool TQVRptMldImportForm::WasDeletedAtDesk(const TImportLine& line) {
         return false;
     QStringList team = line.Texts(TeamFeld::ClubTexts + 1, 1) + line.Texts(TeamFeld::StBez, 1) +
                        line.Texts(TeamFeld::KatKurz, 2);
-    // The deleted team is on no bill, so the protocol reports what was paid since the last list.
+    // The deleted team is on no bill, so the protocol reports what it has paid since the last list.
     const TImportLine former = lastEntries_->FormerTeamLine(ImportAnz - 1);
     const double paid = ParseXMLAmount(line.Text(TeamFeld::Bezahlt)) -
                         ParseXMLAmount(former.Text(TeamFeld::Bezahlt));
@@ -385,8 +383,8 @@ bool TQVRptMldImportForm::WasDeletedAtDesk(const TImportLine& line) {
     return true;
 }
 
-// If the list names the class as before, returns the team's class here: it may have been renamed or
-// merged.
+// If the list names the class as before, locates the team's class here, which may have been renamed
+// or merged.
 bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
                                     const std::optional<TImportLine>& former) {
     const bool isOld =
@@ -466,7 +464,7 @@ static void AddVacatedLegs(std::vector<TRunnerFields>& runners,
     }
 }
 
-// If a runner is rejected, the others are imported nevertheless.
+// If a runner is rejected, the others are still imported.
 std::vector<int> TQVRptMldImportForm::WriteRunners(const TImportLine& line,
                                                    const std::optional<TImportLine>& former,
                                                    bool isNew) {

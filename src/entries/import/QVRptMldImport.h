@@ -1,10 +1,6 @@
 // Imports entries: teams with their clubs, runners and fees, from a file of the layout "QV0001_V12"
-// or an IOF XML entry list. Other imports of entries derive from it.
-//
-// A list that this program has exported replaces all stored values: users edit such a list in a
-// spreadsheet, or restore a former state with it. From the list of another program only values are
-// written that have changed since its last import, so that changes made here stay. With iaUpdate
-// all values are written.
+// or an IOF XML entry list. Other imports of entries derive from it. OLRptImportBase.h says which
+// stored values a list replaces. With iaUpdate any list replaces all of them.
 #pragma once
 
 #include "data/rules/Inconsistencies.h"
@@ -54,35 +50,32 @@ protected:
     void AfterImport() override;
     void WriteTotals() override;
     void WriteWarnings() override;
-    void WriteTeamWarnings(); // changes of teams that existed before
+    void WriteTeamWarnings(); // changes of existing teams
 
     // Returns the lines of teams, in the order in which ImportAnz counts them.
     virtual std::vector<TImportLine> TeamLines();
-    // Rejects a line whose team can't be imported. Old data is deleted only if at least one team
-    // passes this check. It must not change any counts.
+    // Rejects a line whose team can't be imported, without changing any counts. Old data is deleted
+    // only if a team passes.
     virtual void CheckTeam(const TImportLine& line);
 
-    virtual void DeleteOldData(); // all teams, and all clubs if the user has chosen that
+    virtual void DeleteOldData(); // teams, and clubs if the user has chosen that
 
     // --- For the team of a line, in this order ---
 
-    // Returns whether the team is new, found or skipped. A team that exists becomes TeilnDB's
-    // current record.
+    // An existing team becomes TeilnDB's current record.
     TTeamFinder::TTarget FindTeam(const TImportLine& line);
-    // Returns the team's line from the last import. Returns std::nullopt if the whole new line is
-    // to be written.
+    // Returns the team's line from the last import, or std::nullopt if all values are to be
+    // written.
     std::optional<TImportLine> LineInLastImport() const;
-    // Writes number, club and class into the record being edited. The class is KatDB's current
-    // record.
+    // Writes number, club and class (KatDB's current record) into the record being edited.
     void SetTeamKeys(const TImportLine& line, const std::optional<TImportLine>& former);
-    // Writes the fee of the file, otherwise that of the class. An existing team keeps its fee
-    // unless the file has another fee that is new (isNews), or moves the team to another class. See
-    // ImportStartgeld.cpp.
+    // Writes the file's fee, otherwise that of the class. An existing team keeps its fee unless the
+    // file has a new one (isNews) or another class.
     void SetStartgeld(const TImportLine& line, bool isNews);
-    // Marks the team as paid if its whole fee is paid according to the list. Never removes the
-    // mark, since the team may have paid on site.
+    // Marks the team as paid if it has paid its whole fee according to the list. Never removes the
+    // mark.
     void SetBezahlt(const TImportLine& line, bool isNews);
-    // Returns the indexes of the line's runners that were rejected, counted from 0.
+    // Returns the indexes (from 0) of the runners that were rejected.
     std::vector<int> WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
                                   bool isNew);
     virtual void WriteRunner(TRunnerWriter& writer, const TRunnerFields& runner);
@@ -99,14 +92,14 @@ protected:
     bool UsearchivClubNr = true;
     bool UseStgAdd = false; // late entries pay a surcharge
 
-    // State of the current run:
+    // State of the run:
     std::optional<TStaffelTables> Staffeln;
     std::optional<TClubLineImport> ClubImport;
     TImportCounts TeilnStCounts, TeilnStAdrCounts, KatCounts;
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
     QStringList NewStartgeldList;   // teams whose fee was changed
-    QStringList PartialPaymentList; // teams that have paid only a part, according to the list
-    QStringList KatChangeList;      // teams with results that were moved to another class
+    QStringList PartialPaymentList; // teams that have paid only a part
+    QStringList KatChangeList;      // moved teams that have results
     QStringList OtherBahnList;      // teams whose new class has another course
 
 private:
@@ -117,11 +110,11 @@ private:
     TTeamIdentity TeamIdentityOf(const TImportLine& line);
     TFileTeams TeamsOfFile();
     void ReadLastEntries(TFileTeams lines);
-    // Returns true if the last list contained the team, but it was deleted here since, or its place
-    // was made vacant. The team isn't imported again then, and the protocol reports it.
+    // Returns true if the team was in the last list, but was deleted or made vacant here. It isn't
+    // imported again, and the protocol reports it.
     bool WasDeletedAtDesk(const TImportLine& line);
-    // Stores the line for the next import of such a list. Rejected runners will count as new then.
-    // Does nothing for the program's own lists.
+    // Stores the line without rejected runners for comparison with the next list. Does nothing for
+    // lists of this program.
     void RememberLine(const TImportLine& line, const std::vector<int>& refused = {});
     bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& former);
     void LogTeamChange(const char* what, const QString& item);

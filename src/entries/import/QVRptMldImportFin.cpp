@@ -6,8 +6,7 @@ TQVRptMldImportFinForm::TQVRptMldImportFinForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportFinForm",
                           {"Meldungen importieren - Finnland (Pirilae)", Command, 2180}) {}
 
-// The format contains only name and card of a runner. Runners beyond the number of legs of the
-// class are left out.
+// Leaves out runners beyond the class's number of legs. The format has only their names and cards.
 std::vector<TImportLine> TQVRptMldImportFinForm::TeamLines() {
     std::vector<TImportLine> lines;
     for (const TFinBlock& block : ParseFinBlocks(Zeilen)) {

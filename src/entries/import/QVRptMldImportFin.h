@@ -1,5 +1,5 @@
-// Imports entries in the Finnish format (FinEntries.h). Converts each block to a team line of the
-// layout "QV0001_V12".
+// Imports entries in the Finnish format (FinEntries.h). Converts each block to a line of the layout
+// "QV0001_V12".
 #pragma once
 
 #include "entries/import/FinEntries.h"

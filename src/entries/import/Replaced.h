@@ -1,5 +1,4 @@
-// Returns the values that users have entered for existing teams, and that an import may replace or
-// clear.
+// Returns the values entered for existing teams that an import may replace or clear.
 #pragma once
 
 #include "imports/OLRptImportBase.h"

@@ -44,8 +44,7 @@ void TKatLegs::AddTeam(const TImportLine& line, TWKZeitFormat format) {
     }
 }
 
-// If the last start of a leg was before the handover, it is the time of the mass restart, since
-// nobody starts after that.
+// If the last start of a leg was before the handover, it was the mass restart.
 void TKatLegs::WriteTo(TDataSet& katDB) const {
     for (int lNr = 1; lNr <= katDB.FieldByName(Kat::AnzL).AsInteger(); ++lNr) {
         const TLeg& leg = legs_[lNr - 1];
@@ -58,9 +57,8 @@ void TKatLegs::WriteTo(TDataSet& katDB) const {
 
 // --- Results ---
 
-// Corrects an imported start that equals the mass restart. If the start follows from other data,
-// none is stored. Otherwise the team stores the runner's later handover or, without one,
-// Zeit::Notstart: the total time is computed from these values.
+// Corrects an imported start that equals the mass restart. Stores no start if it can be computed,
+// otherwise the runner's later handover or, if there is none, Zeit::Notstart.
 static void NormalizeNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     TField& start = teilnDB.FieldByName(Teiln::Start(lNr));
     const QVariant notstart = katDB.FieldByName(Kat::NotStartZ1(lNr)).Value();
@@ -73,8 +71,8 @@ static void NormalizeNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     start.SetValue(isLater ? handover : Zeit::Notstart);
 }
 
-// Returns whether an extra runner of the previous leg has handed over at this start time, while
-// another runner's result counts for that leg.
+// Returns whether `start` is the handover by an extra runner of the previous leg whose result
+// doesn't count.
 static bool IsHandoverFromXtra(int lNr, std::optional<int> start, TDataSet& katDB,
                                const TDataSet& teilnDB, const TKarteiTable& teilnStDB) {
     if (!katDB.FieldByName(Kat::Xtra(lNr - 1)).AsBoolean()) return false;
@@ -90,8 +88,7 @@ static bool IsHandoverFromXtra(int lNr, std::optional<int> start, TDataSet& katD
     return false;
 }
 
-// Returns whether the file has a result code. Without a finish, "0" only means that there is no
-// result yet.
+// Without a finish, the result code "0" only means that there is no result yet.
 static bool HasNCKen(const TRunnerFields& runner) {
     return runner.NCKen.toInt() != 0 || (!runner.NCKen.isEmpty() && !runner.Ziel.isEmpty());
 }

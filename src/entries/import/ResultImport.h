@@ -9,16 +9,14 @@
 #include <array>
 #include <optional>
 
-// Returns Zeit::Keine for an empty text, and std::nullopt for a text that isn't a time in this
-// format.
+// Returns Zeit::Keine for an empty text, and std::nullopt for an invalid one.
 std::optional<int> ParseZeit(const QString& text, TWKZeitFormat format);
 
-// Returns whether the text is the time `wert`, rounded as the format shows it.
+// Returns whether the text is the time `wert` as rounded by the format.
 bool IsSameZeit(const QString& text, TWKZeitFormat format, int wert);
 
-// Finds out from the teams in the file which legs of their class have a mass restart or extra
-// runners, since the layout doesn't contain this. Without it a new class would reject runners and
-// have wrong total times.
+// Infers from the teams of a class which legs have a mass restart or extra runners, since the file
+// doesn't say so. Without this a new class would reject runners and have wrong total times.
 class TKatLegs {
 public:
     void AddTeam(const TImportLine& line, TWKZeitFormat format);
@@ -33,10 +31,8 @@ private:
     std::array<TLeg, MaxLegs> legs_;
 };
 
-// Writes the imported result of teilnStDB's current runner. The other tables' current records must
-// be his team and its class. On a leg with extra runners the best result counts, whichever runner
-// counts in the file. teilnStDB's current record stays the same runner.
-//
-// A stored time stays exact to 1/100 s if it equals the file's time after rounding.
+// Writes the imported result of teilnStDB's current runner, who stays the current record. The other
+// tables' current records must be his team and its class. On a leg with extra runners the best
+// result counts. A stored time stays if the file has the same time, only rounded.
 void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDataSet& katDB,
                          TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB);

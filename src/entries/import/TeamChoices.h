@@ -1,4 +1,4 @@
-// Groups of radio buttons that several dialogs for importing teams have in common.
+// Groups of radio buttons for the dialogs that import teams.
 #pragma once
 
 #include "framework/config/ImportHandler.h"
@@ -7,15 +7,15 @@
 // The value of the choice is a TImportAction.
 void AddTeamActionChoice(TImportChoice& choice, TControlPlace to,
                          const QString& caption = "Staffeln");
-// Selects the action of the last entry import, but iaAddUpdate instead of iaUpdate. iaUpdate writes
-// all values of the file, so importing the next list with it would undo changes made here.
+// Selects the action of the last entry import, but iaAddUpdate instead of iaUpdate, which would
+// undo changes made here.
 void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last);
 // Adds a disabled button which says that no teams are added.
 void AddFixedTeamAction(TImportChoice& choice, TControlPlace to);
 // The value of the choice is Teiln::StartNr or Teiln::EntryIdNr.
 void AddTeamIdentChoice(TImportChoice& choice, TControlPlace to);
-// Selects the field of the last import. If that had another file format, selects the usual field of
-// this format: XML lists contain no start numbers.
+// Selects the field of the last import or, after another file format, the usual one: XML lists
+// contain no start numbers.
 void PreselectTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML);
 
 enum TUseOrNew { ccUse, ccNeu };

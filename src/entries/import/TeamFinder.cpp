@@ -14,7 +14,7 @@ static bool HaveSimilarRunner(const QSet<QString>& runners, const QSet<QString>&
     });
 }
 
-// Returns how certain it is that both are the same team. 0: they are different teams.
+// Returns how certain it is that both are the same team, or 0 for different teams.
 static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     const bool isNumber = line.Number > 0 && line.Number == team.Number;
     const bool isClub = line.ClubNr == team.ClubNr, isKat = line.KatNr == team.KatNr;
@@ -23,8 +23,8 @@ static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     const bool isName = isBez && isKat;
     const auto isHere = [&](const QString& runner) { return team.RunnerKeys.contains(runner); };
     const auto runners = static_cast<int>(std::ranges::count_if(line.RunnerKeys, isHere));
-    // A similar name alone isn't enough: a club may have a team "1" in several classes, and members
-    // of a family in each of them.
+    // A similar name alone isn't enough: a club may have a team "1" in several classes, with
+    // members of one family in each.
     bool isSameTeam =
         runners > 0 || ((isKat || isNumber) && HaveSimilarRunner(line.RunnerKeys, team.RunnerKeys));
     if (!isSameTeam && (line.RunnerKeys.isEmpty() || team.RunnerKeys.isEmpty())) {
@@ -63,7 +63,7 @@ std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamIdent
 
 // --- Finding ---
 
-// Only the program's own lists contain the number of a vacant place.
+// Only lists of this program (isOwn) contain the numbers of vacant places.
 void TTeamFinder::ReadTeams(bool isOwn) {
     teams_.clear();
     QHash<int, TTeamIdentity> runners;

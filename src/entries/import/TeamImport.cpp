@@ -28,8 +28,8 @@ void PostTeam(TKarteiTable& teilnDB) {
     teilnDB.Post();
 }
 
-// In the program's own lists the short name decides: a user who moves a team to another class may
-// change only that name.
+// In this program's lists the short name decides, since a user who moves a team may change only
+// that.
 std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line) {
     const QString kurz = line.Text(TeamFeld::KatKurz);
     if (line.IsFromOwnExport() && !kurz.isEmpty() && !IsKatKurzFree(katDB, kurz)) {
@@ -111,7 +111,7 @@ void LogKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
                              reason);
 }
 
-// A card that was read can have several records.
+// A card that was read may have several records.
 void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB) {
     const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger();
@@ -150,8 +150,7 @@ QStringList DuplicateStartNrs(TDataSet& teilnDB) {
     return Duplicates(std::move(numbers));
 }
 
-// On a leg with extra runners, the runner who counts has two records with the same card. Only one
-// of them is in the sorted list.
+// An extra runner who counts has two records with the same card. The sorted list contains only one.
 QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
     std::set<int> listed;
     for (const auto& [team, runners] : SortedRunnersByTeam(teilnStDB)) {

@@ -1,5 +1,5 @@
-// Reads teams and runners from imported lines and writes them. Throws ERejected (ImportLine.h) for
-// a line that can't be imported.
+// Reads teams and runners from imported lines and writes them. Throws ERejected (ImportLine.h) if
+// that isn't possible.
 #pragma once
 
 #include "data/export/QVExportCSV.h"
@@ -9,7 +9,7 @@
 
 #include <optional>
 
-// The field numbers in a team's line of the layout "QV0001_V12". Files and online services rely on
+// Field numbers in a team's line of the layout "QV0001_V12". Files and online services rely on
 // them.
 namespace TeamFeld {
 constexpr int StartNr = 2;
@@ -40,22 +40,21 @@ constexpr int FirstRunnerXML = 33;
 
 // --- Teams ---
 
-// Appends a new team with its defaults, or edits the current record.
 void EditOrAppendTeam(TKarteiTable& teilnDB, bool isNew);
 void PostTeam(TKarteiTable& teilnDB);
-// Finds the class that a team's line names, and makes it katDB's current record.
+// Makes the class that a team's line names katDB's current record, and returns its number.
 std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line);
 QString TeamText(TDataSet& teilnDB, TDataSet& clubDB); // "12 OLG Altdorf 1", for protocols
-// Writes all fields of an entry into the record being edited, except club, class and fee. Never
-// removes the mark for a paid fee, since teams pay on site.
+// Writes all fields except club, class and fee into the record being edited. Never removes the mark
+// for a paid fee.
 void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
 
 // --- Runners ---
 
-// The fields of a runner. Each runner has CSVColumnsPerRunner columns in all layouts.
+// A runner's fields, CSVColumnsPerRunner in all layouts.
 struct TRunnerFields {
-    static constexpr int FamilyField = 3; // surname, counted from the runner's first field
-    static constexpr int CardField = 11;  // card; the next field says whether it is rented
+    static constexpr int FamilyField = 3; // surname, counted from the first field
+    static constexpr int CardField = 11;  // the next field says whether the card is rented
     TRunnerFields() = default;
     TRunnerFields(const TImportLine& line, int first);
 
@@ -65,7 +64,7 @@ struct TRunnerFields {
     int LNr() const { return XtraNr > 0 ? XtraLNr(Leg, XtraNr) : Leg; }
     QString Name, Vorname;
     bool IsFromOwnExport = false; // from the program's own file
-    // std::nullopt if the line doesn't contain the value.
+    // std::nullopt if the line lacks the value.
     std::optional<QString> DBIdNr, IOFIdNr;
     std::optional<int> Jgg, ChipNr; // -1 if empty or unreadable
     std::optional<bool> Maennlich, MietChip;
@@ -77,25 +76,25 @@ std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
 
 QString PersonText(const TDataSet& teilnStDB); // "Meier Anna"
 
-// Reported if a value was changed here, and the list of another program therefore doesn't replace
-// it.
+// Logged if another program's list doesn't replace a value, since it was changed here.
 constexpr char KeptDeskChangeText[] = "hier geaendert, bleibt";
 
-// Reasons for LogKeptChip(). It reports that teilnStDB's current runner keeps his card, although
-// the file has another one (`chipNr`).
+// Reasons for LogKeptChip(), which logs that teilnStDB's current runner keeps his card instead of
+// the file's (`chipNr`).
 constexpr char KeptRentedChipText[] =
     "Gemieteter Chip steht noch hier, die Datei hat einen anderen";
 constexpr char KeptReadChipText[] = "Gelesener Chip bleibt, die Datei hat einen anderen";
 void LogKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
                  IImportProtokoll& protokoll);
 
-// Assigns the card number of teilnStDB's current runner to the card that was read for him. Does
-// nothing if he has no card number.
+// Writes the card number of teilnStDB's current runner, if any, into the records of the card that
+// was read for him.
 void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB);
 
-// --- After the import. Results are in ascending order. A number that n records have is returned n
-// - 1 times ---
+// --- After the import ---
 
+// Return each number that occurs several times, in ascending order: n - 1 times if n records have
+// it.
 QStringList Duplicates(std::vector<int> numbers); // ignores numbers below 1
 QStringList DuplicateStartNrs(TDataSet& teilnDB);
 QStringList DuplicateChipNrs(TDataSet& teilnStDB);

@@ -65,8 +65,8 @@ TXMLImportIOFEntryRelay::TElement TXMLImportIOFEntryRelay::ReadLegOrder() {
 
 // --- The lines ---
 
-// An abbreviation such as TV or TuS may belong to several clubs, so the full name is used instead.
-// If that is too long for the field, it would be cut off and might be ambiguous too.
+// Several clubs may have an abbreviation such as TV or TuS, so the full name is preferred, unless
+// it is too long for the field.
 QString TXMLImportIOFEntryRelay::ClubName() const {
     const QString &kurz = club_.ShortName, &name = club_.Name;
     const auto capitals = std::ranges::count_if(kurz, [](QChar c) { return c.isUpper(); });
@@ -103,7 +103,7 @@ QStringList TXMLImportIOFEntryRelay::TeamFields() const {
     return fields << team.Fee << team.Paid << team.EntryTime;
 }
 
-// If a leg has several runners, all of them are extra runners. Their numbers begin with 2.
+// If a leg has several runners, all of them are extra runners. The layout counts these from 2.
 QStringList TXMLImportIOFEntryRelay::MemberFields(const TMember& member) const {
     const bool isXtra = team_.XtraLegs.contains(NumberOr10(member.Leg));
     const QString order = isXtra ? QString::number(NumberOr10(member.Order) + 1) : member.Order;

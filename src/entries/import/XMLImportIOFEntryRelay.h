@@ -1,10 +1,9 @@
-// Reads an IOF XML entry list of relay teams, version 3.0 or 2.0.3, and converts it to lines of the
-// program's layouts.
+// Converts an IOF XML entry list of relay teams, version 3.0 or 2.0.3, to lines of the program's
+// layouts. Skips entries of single runners.
 //
 // Each record consists of a club line (ClubLineImport.h), its team lines (TeamImport.h) and
-// EndOfRecord. If IsLegs is set, there is only a line of the layout "QV0018_V12" for each runner.
-// At its end are fields that identify his team: club, class, designation and the team's number in
-// the file. Entries of single runners are skipped.
+// EndOfRecord. If IsLegs is set, there is only a line of the layout "QV0018_V12" for each runner,
+// which ends with club, class, designation and number of his team.
 #pragma once
 
 #include "data/competition/ChipSystem.h"
@@ -18,8 +17,8 @@ public:
 
     const TChipSystem ChipSystem; // selects the card in a 2.0.3 list
     bool IsLegs = false;
-    // The creator in lists of the service olEvents. Read from "Creator" in the section "olEvents"
-    // of the main settings file.
+    // The creator in lists of the service olEvents, from "Creator" in the section "olEvents" of the
+    // main settings file.
     QString OlEventsCreator;
 
     void Clear() override;

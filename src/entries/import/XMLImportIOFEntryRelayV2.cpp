@@ -1,5 +1,4 @@
-// Reads the elements of an entry list in IOF XML 2.0.3. The children of an unknown element are read
-// as if they were its parent's, so that "Family" is found inside "PersonName".
+// Reads entry lists in IOF XML 2.0.3. XMLImportIOF.h says how unknown elements are handled.
 #include "entries/import/XMLImportIOFEntryRelay.h"
 
 TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadListChildV2(const TTag& tag) {
@@ -43,8 +42,7 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadEntryChild(const TT
         AddMember();
         return TElement{&TXMLImportIOFEntryRelay::ReadTeamCompetitorChild};
     }
-    // In the IOF standard itself, the elements of all runners follow each other directly in the
-    // entry.
+    // In the IOF standard, the elements of all runners are direct children of the entry.
     if (tag.Is("Person") || tag.Is("PersonId")) AddMember();
     return team_.Members.empty() ? TChild() : ReadTeamCompetitorChild(tag);
 }

@@ -1,5 +1,4 @@
-// Reads the elements of an entry list in IOF XML 3.0. An unknown element is skipped with its
-// children, and the protocol names it.
+// Reads entry lists in IOF XML 3.0.
 #include "entries/import/TeamImport.h"
 #include "entries/import/XMLImportIOFEntryRelay.h"
 

@@ -1,9 +1,9 @@
-// The base of the lists of entries and fees. It writes the lines of teams and runners, the labels
-// of teams, and the exports. A derived window defines the selection and the groups.
+// The base of the lists of entries and fees. Writes the lines of teams and runners, the teams'
+// labels, and the exports. A derived window defines the selection and the groups.
 //
-// With "Nur gemietete Chips" a list of entries becomes another report, which has its own id and
-// layouts and a line for each runner with a rented card. Changed settings take effect at the next
-// refresh. Until then labels and exports follow the displayed report.
+// "Nur gemietete Chips" turns a list of entries into another report, with its own id and layouts
+// and a line for each runner with a rented card. Labels and exports follow the displayed report
+// until the next refresh.
 #pragma once
 
 #include "data/export/QVExport.h"
@@ -47,11 +47,11 @@ protected:
     const TMeldungen& Meldungen();
     TQVExportDBs ExportDBs();
 
-    // Writes the header and the teams of a class or club. Writes nothing if there are no lines.
+    // Writes the header and teams of a class or club, or nothing if there are no lines.
     void WriteGroup(TReportFelder header, int idNr, const TMldStaffeln& staffeln);
     static QString WithCount(const QString& name, const TMldStaffeln& staffeln); // "H21  (24)"
-    // Writes the team's line, followed by its runners if they are shown. In the list of rented
-    // cards writes only these. A running number of 0 isn't shown.
+    // Writes the team's line and, if they are shown, its runners. In the list of rented cards
+    // writes only the runners. If lfdNr is 0, the line has no running number.
     void WriteStaffel(const TMldStaffel& staffel, int lfdNr);
     virtual void WriteTeamLine(TReportFelder& zeile, const TMldStaffel& staffel, int lfdNr);
 
@@ -77,7 +77,7 @@ private:
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
 
     const TMldListe liste_;
-    bool showsRunners_ = false; // the displayed report has the runners below their teams
+    bool showsRunners_ = false; // the displayed report contains runners
     std::optional<TMeldungen> meldungen_;
     std::unordered_map<int, TReportFelder> runnerLines_; // by the runner's IdNr, during a refresh
     int AnzGemietet = 0;

@@ -43,8 +43,8 @@ TQVRptMldStartgeldForm::TQVRptMldStartgeldForm(QWidget* owner)
 
 // --- The heads ---
 
-// These menu items store the layout. The header row with the prices isn't part of the user's
-// layout, so it is removed during the click.
+// `item` stores the layout. The header row with the prices isn't part of it, so it is removed
+// during the click.
 void TQVRptMldStartgeldForm::HidePricesDuringClick(TZNMenuItem& item) {
     item.OnClick = [this, click = item.OnClick] {
         const QPointer<QWidget> alive = this;

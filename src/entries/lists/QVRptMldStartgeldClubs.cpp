@@ -28,8 +28,8 @@ std::vector<TRechnungItem> RechnungItems(const TRechnung& rechnung) {
     return posten;
 }
 
-// Writes the names of the items on a blank receipt. Omits special fees without a price, so that
-// their lines can be filled in by hand.
+// Writes the names of the items on a blank receipt, except special fees without a price: their
+// lines are filled in by hand.
 void WriteItemNames(ILabelFields& label) {
     const QStringList namen = RechnungItemNames();
     label.WriteFeld(namen[0], Feld::SondergeldName, 1);
@@ -59,8 +59,7 @@ void TQVRptMldStartgeldClubsForm::WriteRecord(int clubNr, TGridRecord) {
     constexpr int TeamsKept = 5, LinesOfHeader = 2;
     const TMldClub* const club = Meldungen().FindClub(clubNr);
     if (!club) return;
-    // A club that has paid and then withdrawn its teams is listed too, because it gets the money
-    // back.
+    // Also lists a club that has paid and then withdrawn its teams, since it gets the money back.
     const TRechnung rechnung = ClubRechnung(*club, *AktWK());
     if (club->Staffeln.empty() && rechnung.Summe() == 0 && rechnung.Bezahlt == 0) return;
     const int count = static_cast<int>(club->Staffeln.size());

@@ -1,4 +1,4 @@
-// Functions for the lists of fees: the lines of a bill, and blank receipts to be filled in by hand.
+// Parts of the lists of fees: the lines of a bill, and blank receipts to be filled in by hand.
 #pragma once
 
 #include "entries/rules/Rechnung.h"
@@ -20,8 +20,8 @@ public:
     TZNMenuItem* miQuittungLeer;
 
     // Call it in the window's WriteLabels(). Returns false if the user hasn't asked for blank
-    // receipts. Otherwise writes them: each has the name of the competition and dots in all other
-    // fields. Then `fill` can change them.
+    // receipts. Otherwise writes them, with the competition's name and dots in all fields that
+    // `fill` doesn't set.
     bool WriteLabels(const std::function<void(ILabelPrint& label)>& fill = {}) const;
 
 private:

@@ -309,9 +309,8 @@ void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
     if (HandleEnterKey(*e)) {
         handled = true;
     } else if (isLetter && IsOpen()) {
-        // Typing in the grid continues in the search box. The box shows what Enter looks for, and
-        // searches with the index. The grid's own search ignores letters without a match, and would
-        // read one record after the other.
+        // Typing in the grid continues in the search box, which shows what Enter looks for and uses
+        // the index. The grid's own search would read one record after the other.
         handled = true;
         fld_ArchivSuchen->setFocus();
         fld_ArchivSuchen->setText(e->text());

@@ -1,7 +1,6 @@
-// Shows the runners of the archive below the entries, so that users can find and enter them.
-//
-// The panel uses the archive that was opened last, and opens its tables only on request. The window
-// handles the menu items "Oeffnen", "Teilnehmer" and "Verein".
+// Shows the archive's runners below the entries, so that users can find and enter them. Opens the
+// archive's tables only on request. The window handles the menu items "Oeffnen", "Teilnehmer" and
+// "Verein".
 #pragma once
 
 #include "data/competition/ArchivDaten.h"
@@ -10,8 +9,8 @@
 #include "framework/controls/edits/ZNCustomEdit.h"
 #include "framework/grid/ZNGrid.h"
 
-// Opens the archive that is named in the settings. If that fails, reports it, aborts, and removes
-// the archive from the settings. A damaged archive stays there, so that "Reparieren" can repair it.
+// Opens the archive in the settings. If that fails, shows a message, aborts, and removes it from
+// the settings, unless it is damaged and can be repaired.
 std::unique_ptr<TArchivDaten> OpenAktArchiv();
 
 // Either Enter key, without Shift, Ctrl or Alt.
@@ -35,12 +34,12 @@ public:
     TZNGrid* ArchivGrid;
     TZNGridView* tvArchiv;
 
-    void LinkArchiv(); // reports and removes an archive that can't be opened
+    void LinkArchiv(); // goes on without an archive that can't be opened
     bool HasArchiv() const { return ArchivDaten != nullptr; }
     QString Caption() const;
 
-    // OpenTables() is quick for any size of the archive. ShowRunners() then fills the grid; with
-    // gridMode it reads only the visible runners. If one of them throws, the archive is closed.
+    // OpenTables() is quick for any archive. ShowRunners() then fills the grid; gridMode reads only
+    // visible runners. If one of them throws, the archive is closed.
     void OpenTables();
     void ShowRunners(bool gridMode);
     void Close();
@@ -58,7 +57,7 @@ private:
     void ShowAsText(const char* field, std::function<QString(const QVariant& nr)> textOf);
     void HeaderClick(TZNGridColumn& column, Qt::KeyboardModifiers modifiers, bool& handled);
     void Search(bool fromStart);
-    bool IsSearchMatchFocused(); // does the focused runner match the search text?
+    bool IsSearchMatchFocused();
     void ShowNotFound();
     void SearchKeyDown(QKeyEvent* e, bool& handled);
     void GridKeyDown(QKeyEvent* e, bool& handled);

@@ -136,7 +136,7 @@ TClubDetails TClubPanel::Details() const {
     return details;
 }
 
-// Returns whether the record has got a club since, while the panel shows a new club or none.
+// If the panel shows a new club or none, returns whether the record has got another one since.
 bool TClubPanel::HasClubChanged(const QVariant& clubNr) const {
     const bool exists = !IsNewRecord() && !clubNr.isNull();
     return !exists && !LinkField().IsNull() && LinkField().Value() != assignedNr_;
@@ -151,7 +151,7 @@ void TClubPanel::ProposeClubNr(int wanted) {
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
     if (HasClubChanged(Details().ClubNr)) return Show(Record());
-    // Another PC may have taken the proposed number in the meantime.
+    // Another PC may have taken the proposed number since.
     const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
     if (isProposed) ProposeClubNr(proposedNr_.toInt());
     const TClubDetails details = Details();

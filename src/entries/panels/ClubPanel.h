@@ -1,6 +1,5 @@
-// Shows and edits a club with its three addresses, in a competition or an archive. For a team or
-// runner it shows the club of that record. For a record of the club table itself it shows only the
-// addresses. ClubDetails.h has the rules.
+// Shows and edits the club of a team or runner with its three addresses, in a competition or an
+// archive. For a record of the club table it shows only the addresses. ClubDetails.h has the rules.
 #pragma once
 
 #include "framework/work/DetailPanel.h"
@@ -10,17 +9,15 @@ struct TClubDetails;
 
 class TClubPanel : public TDetailPanel {
 public:
-    // Both datasets are the window's own. The panel reads clubs and addresses with them, which
-    // changes their current records, and refreshes them.
+    // Both datasets are the window's own. The panel changes their current records and refreshes
+    // them.
     TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
 
-    // Also assigns the number of a new club to the record. If the record has got another club
-    // since, the new club is discarded.
+    // Also assigns a new club's number to the record, unless that has got another club since.
     void Check() override;
     void Save(); // shows a message and aborts if it fails
-    // Stores the club in the same transaction as the record. clubDB and adressDB are cursors of
-    // that transaction, and `store` must write the record and commit. If it throws, record and
-    // panel are as before.
+    // Stores the club in the transaction of clubDB and adressDB. `store` must write the record and
+    // commit. If it throws, record and panel are as before.
     void SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
                            const std::function<void()>& store);
     // Begins a new club for the record, with the next free number. The panel must be visible.

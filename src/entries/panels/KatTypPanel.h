@@ -11,12 +11,11 @@ public:
     TKatTypPanel(TBaseWorkForm& form, TKarteiTable& katTypDB);
 
     void Check() override;
-    // Also assigns the number of a new type to the class. If the class has got another type since,
-    // the new type is discarded. Shows a message and aborts if it fails.
+    // Also assigns a new type's number to the class, unless that has got another type since. Shows
+    // a message and aborts if it fails.
     void Save();
-    // Stores the type in the same transaction as the class. katTypDB is a cursor of that
-    // transaction, and `store` must write the class and commit. If it throws, class and panel are
-    // as before.
+    // Stores the type in katTypDB's transaction. `store` must write the class and commit. If it
+    // throws, class and panel are as before.
     void SaveInTransaction(TTableCursor& katTypDB, const std::function<void()>& store);
 
 private:

@@ -10,8 +10,8 @@ void SetUpKatTypListe(TZNGridView& view);
 
 // --- Views ---
 
-// Adds another level to the window's grid, with the options of the first one. The caller has to
-// attach it.
+// Adds another level to the window's grid, with the options of the first one. Call AttachView() for
+// it.
 TZNGridView* AddWorkView(TBaseWorkForm& form, const char* name, const char* level,
                          const QString& caption);
 // Shows the text of an address in a column that contains its number.

@@ -1,4 +1,4 @@
-// The addresses of a club. It can have up to three, of the types 1 to 3.
+// The addresses of a club: up to three, of the types 1 to 3.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -7,8 +7,7 @@
 
 constexpr int AnzClubAdressen = 3;
 
-// The tables of clubs and their addresses. Those of a competition and of an archive have the same
-// fields.
+// The tables of clubs and their addresses. An archive has the same fields as a competition.
 struct TClubTables {
     const char* Clubs = Club::Table;
     const char* Adressen = Adress::Table;
@@ -21,8 +20,7 @@ inline QString GetAdressTypName(int typ) { // German, not translated
 inline QString GetAdressTypText(int typ) {
     return MLText(GetAdressTypName(typ));
 }
-// Returns the number of an address of clubDB's current club. Null or 0 if the club has no address
-// of this type.
+// Returns an address number of clubDB's current club. Null or 0 if it has none of this type.
 inline QVariant GetClubAdressIdNr(TDataSet& clubDB, int typ) {
     return clubDB.FieldByName(Club::AdressIdNr(typ)).Value();
 }

@@ -81,7 +81,7 @@ void TQVRptMldClubsForm::DefineLabelFields() {
     Line(AdressLine).InsertFeldDefsInto(LabelLayout);
 }
 
-// If the labels have address fields, clubs without a selected address get none.
+// If the labels have address fields, clubs without a selected address get no label.
 bool TQVRptMldClubsForm::NeedsLabel(int clubNr) {
     if (clubNr == VakantClubNr) return false;
     const std::vector<int> typen = SelectedAdressTypen();
@@ -99,8 +99,7 @@ void TQVRptMldClubsForm::WriteLabels() {
     TListForm::WriteLabels();
 }
 
-// The first selected address is written into the label's first address fields, the second one into
-// the next, and so on.
+// The first selected address fills the label's first address fields, the second one the next.
 void TQVRptMldClubsForm::WriteLabelFields(int clubNr) {
     TListForm::WriteLabelFields(clubNr);
     if (!LocateRecord(clubNr)) return;

@@ -6,8 +6,7 @@
 #include "entries/reports/QVRptMldKategorien.h"
 #include "entries/rules/Meldungen.h"
 
-// Writes a blank line and then a line with `text` in `column`. The text is German and gets
-// translated.
+// Writes a blank line, then a line with `text` (in German) in `column`.
 void WriteTotalLine(TZNReportWriter& report, TFeld column, const QString& text,
                     const QString& anzahl, const QString& laeufer = {});
 
@@ -19,10 +18,10 @@ public:
 
     const TMeldungen Meldungen;
 
-    // Writes the numbers of teams and runners into the line of their club or class, and the line
-    // into the report. Pass TReportZeile::KeinSatz as idNr for teams without a club.
+    // Completes a club's or class's line with the numbers of teams and runners, and writes it. idNr
+    // is TReportZeile::KeinSatz for teams without a club.
     void WriteCountLine(TReportFelder zeile, int idNr, const TMldStaffeln& staffeln);
-    // Writes the totals, with their texts in `column`. groupsText is German and gets translated.
+    // Writes the totals, with their texts in `column`. groupsText is German.
     void WriteTotals(TZNReportWriter& report, TFeld column, const QString& groupsText,
                      int allGroups) const;
 

@@ -4,12 +4,12 @@
 #include "data/competition/ChipSystem.h"
 #include "tables/engine/KarteiTable.h"
 
-// Copies the archive's current runner, except his address, into the runner being edited. With
-// setGemietet a runner without a card is marked as renting one. A card that was rented for this
-// place or read here stays, since the archive can't know of it.
+// Copies the archive's current runner, except his address, into the runner being edited.
+// setGemietet: a runner without a card rents one. A card that was rented for this place or read
+// here stays.
 void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKarteiTable& chipDB,
                        TChipSystem chipSystem, bool setGemietet);
 
 // Returns whether the card belongs to the archive's rented ones. Ignores the dataset's filter and
-// doesn't move it.
+// keeps its current record.
 bool IsMietChip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem);

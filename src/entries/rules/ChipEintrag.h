@@ -1,4 +1,4 @@
-// Finds the field into which a card that was read is entered, and the runners who have a card.
+// Finds the field for the number of a card that was read, and the runners who have a card.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -6,11 +6,11 @@
 #include <QSet>
 
 struct TChipField {
-    const char* Field = nullptr; // field of the runner; nullptr if both his numbers are taken
-    bool HasAllChips = false;    // he needs no further card then
+    const char* Field = nullptr; // nullptr if both fields have a number
+    bool HasAllChips = false;    // after this one he needs no further card
 };
-// Returns the field for the current runner's card. If he needs only one card, the field may have a
-// number already, which is replaced.
+// Returns the field for the current runner's next card. If he needs only one card, its former
+// number is replaced.
 TChipField FindChipField(const TDataSet& teilnStDB, bool twoChips);
 
 // Returns the teams that have a runner with this card number, or with no number if it is Null.

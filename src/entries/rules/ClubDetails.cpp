@@ -61,7 +61,7 @@ QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTe
 }
 
 void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner) {
-    // The name fields of runners and addresses are called the same.
+    // These fields have the same names in runners and addresses.
     const QString names = Keys(Adress::Name, Adress::Vorname);
     QStringList former, current, stored;
     for (const TField* field : runner.FieldList(names)) {

@@ -1,9 +1,8 @@
 // Stores clubs, addresses and class types that were edited in the panels of the entry window.
 //
-// Texts are identified by field names. All functions write within the caller's transaction. In an
-// existing record they write only the texts that were changed in the panel, since another PC may
-// have changed the others. If another PC has changed the same text, they throw
-// KARTEI_KEYORRECDELETED.
+// Texts are identified by field names. All functions write within the caller's transaction, and in
+// an existing record only the texts that were changed in the panel. If another PC has changed the
+// same text, they throw KARTEI_KEYORRECDELETED.
 #pragma once
 
 #include "data/rules/TableChanges.h"
@@ -16,17 +15,16 @@
 
 bool AreTextsEmpty(const TFeldTexte& texts);
 bool AreTextsChanged(const TFeldTexte& texts);
-// Stores the texts in the address with this number, or in a new one if it is Null. Returns the
-// number of the address. If no text is left, deletes the address and returns Null. If another PC
-// has deleted the address, creates it again.
+// Stores the texts in the address with this number, or in a new one if it is Null or was deleted by
+// another PC. Returns the address number. If no text is left, deletes the address and returns Null.
 QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTexte& texts);
-// Call it while the runner is being edited. If his name was changed, his address gets the new name
-// too. An address with another name, such as his parents', keeps that.
+// Call it while the runner is being edited. If his name was changed, renames his address too,
+// unless that has another name already.
 void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner);
-// Returns the fields in which a runner or club has the numbers of its addresses.
+// Returns the fields with the address numbers of a runner or club.
 std::vector<TField*> AdressLinks(const TDataSet& owner);
 // Deletes the current runner or club of `seen`, and then its addresses. Throws
-// KARTEI_KEYORRECDELETED if another PC has changed the record since `seen` was read.
+// KARTEI_KEYORRECDELETED if another PC has changed the record since.
 void DeleteWithAdressen(TTableCursor& ownerDB, TTableCursor& adressDB, TKarteiTable& seen);
 
 // --- Clubs ---

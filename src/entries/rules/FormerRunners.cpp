@@ -74,6 +74,6 @@ std::optional<TPersonalData> TFormerRunners::Exchange(const TKarteiTable& teilnS
         typedOver_[{clubNr, former.Key}] = PersonalDataOf(runners);
     }
     if (!IsPersonReplaced(teilnStDB, newData.has_value())) return {};
-    // If the place had no name before, its data were entered for the next runner, and stay.
+    // If the place had no name before, its data were entered for the new runner, and stay.
     return newData || former.HasNoName() ? newData : TPersonalData();
 }

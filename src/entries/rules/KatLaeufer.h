@@ -1,5 +1,4 @@
 // Finds out what is lost when teams move to another class, or when their class gets fewer legs.
-// TeamFollowUp.h then updates the dependent data.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -9,8 +8,8 @@
 
 #include <set>
 
-// Counts the data of the runners whom TStaffelTables::MatchTeamToKat would delete. The class is
-// katDB's current record. The class and one of the runners (`edited`) may be unsaved.
+// Counts the data of the runners whom TStaffelTables::MatchTeamToKat would delete. The class
+// (katDB's current record) and one runner (`edited`) may be unsaved.
 TVerluste VerlusteInKat(const TUrWKDaten& wk, const TDataSet& katDB,
                         const std::function<bool(int team)>& teams,
                         const TDataSet* edited = nullptr);
@@ -20,20 +19,19 @@ QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H21 
 // Shown if teams with results move to a class with a chasing start.
 inline constexpr char NeustartBerechnenText[] =
     "Berechnen Sie danach den Neustart der neuen Kategorie noch einmal.";
-// Returns a warning for `staffeln` teams with results that are about to move to another class. It
-// lists the differences between the starts, mass restarts and chasing starts. Translated; empty if
-// there are no such teams.
+// Returns a warning that `staffeln` teams with results get another class, with the differences
+// between the starts, mass restarts and chasing starts. Empty for 0 teams.
 QString ChangedResultsWarning(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
                               const TKarteiTable& katDB);
 
-// Returns whether the team's new class has another course on a leg for which the team has a
-// forking, or needs none. `stand` must contain the team in its former class.
+// Returns whether the team runs another course in its new class, on a leg whose map may be printed
+// already. `stand` must contain the team in its former class.
 bool HasOtherBahn(const TWKSnapshot& stand, const TRaceTeam& team, int katNr);
-// Returns a warning if the maps that were printed for these teams aren't valid in their new class.
-// Translated; empty if all are valid.
+// Returns a warning if the maps printed for these teams aren't valid in their new class, or an
+// empty text.
 QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,
                          const std::function<bool(int team)>& teams);
 
-// All teams that are in this class at the time of the call.
+// Return the teams that are in this class now.
 std::set<int> TeamIdNrsOfKat(const TKarteiTable& teilnDB, int katNr);
 std::function<bool(int team)> TeamFilterForKat(const TKarteiTable& teilnDB, int katNr);

@@ -27,9 +27,9 @@ int LegOf(const TDataSet& runner) {
     return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
 }
 
-// Returns another runner who has the card already. Runners of the same team may share a card, but
-// not at the same time. If the runner on the next leg has the last card that was read, that is
-// reported too: usually his teammate has inserted his own card twice.
+// Returns another runner who has the card already. Teammates may share a card, but not on the same
+// leg. If the neighbouring leg has the card that was read last, reports it too: usually a runner
+// has inserted his own card twice.
 std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int chipNr,
                                            int letzteChipNr, bool movesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
@@ -53,10 +53,9 @@ std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int ch
     return {};
 }
 
-// Returns whether the runner's card contains a run, and not only a trial reading. A trial reading
-// with at least half of the expected punches counts as a run, since a teammate may have run with
-// the card on another forking. On a reserve place only a reading before the race is certainly a
-// trial.
+// Returns whether the runner's card contains a run, and not only a trial reading. Half of the
+// expected punches count as a run, since a teammate may have run on another forking. On a reserve
+// place only a reading before the race is certainly a trial.
 bool HasRun(int runner) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LoadCard(runner);
@@ -70,8 +69,8 @@ bool HasRun(int runner) {
     return !WasReadBeforeRace(db, *card);
 }
 
-// Returns a translated text that says where a run with this card stays, or an empty text if there
-// is none. Ignores the run of a teammate on an earlier leg, who has handed on the card.
+// Returns a translated text that says where another run with this card stays, or an empty text.
+// Ignores teammates on earlier legs, who have handed on the card.
 QString OtherRunWithChipText(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                              int chipNr) {
     TTableCursor cards(chipDB), runners(teilnStDB),
@@ -108,9 +107,9 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// If another runner's name was typed, asks whether his card moves with him. Doesn't ask if a card
-// number was entered too, or if a card was read here. The runner then has the card in both places,
-// until another name is typed in his former place.
+// If another runner's name was typed, asks whether his card moves with him, unless a card was typed
+// or read here too. He then has the card in both places, until another name is typed in his former
+// one.
 bool AskToMoveChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                    const std::optional<TPersonalData>& personalData) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);

@@ -1,7 +1,5 @@
-// Checks a changed runner before he is saved, and asks the user where necessary.
-//
-// The table's current record is the runner being edited. Other runners are read as all PCs have
-// stored them.
+// Checks a changed runner before he is saved, and asks the user where necessary. The table's
+// current record is the runner being edited. Other runners are read as all PCs have stored them.
 #pragma once
 
 #include "data/rules/TableChanges.h"
@@ -16,7 +14,7 @@ struct TLaeuferSpalten {
 
 // What the card reader has entered in the runner's record.
 struct TChipReading {
-    int LetzteChipNr = 0; // the last chip that was read
+    int LetzteChipNr = 0; // the last card that was read
     QVariant OrgChipNr;   // the runner's number before that; Null if he had none
 };
 
@@ -27,13 +25,12 @@ enum TChipRecordAction : quint8 {
     caUpdateChipNr, // it is only a trial reading, and gets the new card number
 };
 
-// Returns a text such as "Hans Meier, 12  OLG Altdorf 1" for the table's current runner.
+// Returns a text such as "Hans Meier, 12  OLG Altdorf 1".
 QString RunnerAndTeamText(const TKarteiTable& runners);
 // Checks name, sex and year of birth. Also works for a runner in the archive.
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
 // Marks errors, asks the user and may abort, but stores nothing. Pass the result to
-// ApplyChipRecordAction(). If another runner's name was typed, personalData are the data of the new
-// runner.
+// ApplyChipRecordAction(). If another runner's name was typed, personalData are his data.
 TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
                                const TKarteiTable& chipDB, const TLaeuferSpalten& spalten = {},
                                const TChipReading& lesung = {},

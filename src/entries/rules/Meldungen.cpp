@@ -89,8 +89,8 @@ void TMeldungen::ReadClubs(TDataSet& clubDB) {
 void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
     using namespace Teiln;
     for (TRecordReader record(teilnDB); record.Next();) {
-        // Another PC may change a team's place in the index while it is being read, so that the
-        // reader returns the team twice.
+        // If another PC changes a team's place in the index meanwhile, the reader returns the team
+        // twice.
         const auto [place, isNew] = staffeln_.try_emplace(record[IdNr].toInt());
         if (!isNew) continue;
         TMldStaffel& staffel = place->second;

@@ -1,5 +1,5 @@
-// The entries of a competition: teams with their classes, clubs and runners. They are copied from
-// the tables, each of which is read once. Lists, counts and fees are computed from this copy.
+// A copy of a competition's entries: teams with their classes, clubs and runners. Lists, counts and
+// fees are computed from it, so that each table is read only once.
 #pragma once
 
 #include "data/competition/ExtraFelder.h"
@@ -42,7 +42,8 @@ struct TMldStaffel {
     TCents IstStartgeld = 0;
     TExtraValues Extra;
     bool IsReserve = false; // in the reserve class, as are teams for additional cards
-    // Never nullptr. A class or club that isn't in its table has no teams, and "???" as its name.
+    // Never nullptr. A class or club that is missing in its table has the name "???" and no list of
+    // teams.
     const TMldKat* Kat = nullptr;
     const TMldClub* Club = nullptr;
     TTeilnStListe Laeufer; // in the order of printed lists
@@ -58,8 +59,7 @@ public:
     TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB);
     TMeldungen(const TMeldungen&) = delete;
 
-    // Return nullptr if there is no such record. NoClubGroupNr stands for the teams without a club,
-    // if there are any.
+    // Return nullptr if there is no such record. NoClubGroupNr finds the teams without a club.
     const TMldKat* FindKat(int katNr) const;
     const TMldClub* FindClub(int clubNr) const;
     const TMldStaffel* FindStaffel(int idNr) const;

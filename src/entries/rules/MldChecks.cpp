@@ -16,7 +16,7 @@
 
 namespace {
 
-// A cursor on all records of a table as they are stored now, also by other PCs.
+// A cursor on a table's records as all PCs have stored them.
 class TStoredTable : public TTableCursor {
 public:
     explicit TStoredTable(const TKarteiTable& table) : TTableCursor(table) { Refresh(); }
@@ -103,8 +103,7 @@ void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
     }
 }
 
-// Returns false if the field was empty already. Imported teams may lack some values, and can be
-// saved without them.
+// Returns false if the field was empty before, since imported teams may lack some values.
 static bool NeedsValue(const TDataSet& teilnDB, const char* name) {
     return teilnDB.State() == dsInsert || !teilnDB.FieldByName(name).OldValue().isNull();
 }

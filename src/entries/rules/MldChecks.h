@@ -1,12 +1,9 @@
-// The checks before teams, classes and clubs are saved or deleted.
-//
-// The table's current record is the one that is being edited or is to be deleted. Other records are
-// read as all PCs have stored them.
+// The checks before teams, classes and clubs are saved or deleted. The table's current record is
+// the one in question. Other records are read as all PCs have stored them.
 //
 // Two kinds of teams are special. Teams of club 0 are vacant places and pay nothing. A team for
-// additional cards (IsZusatzTeam) has a club and class of its own, and belongs to the team with the
-// same start number. Users can't change it. The team to which it belongs keeps its start number and
-// can't be deleted.
+// additional cards (IsZusatzTeam) has a club and class of its own, and the start number of the team
+// to which it belongs. Users can't change it, nor delete that team or change its start number.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -16,40 +13,36 @@
 #include "framework/work/EingabeCheck.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns a number as it was before the record was edited. -1 if the record is new or the field was
-// empty.
+// Returns the field's number before the edit, or -1 if the record is new or the field was empty.
 int FormerNr(const TDataSet& table, const QString& field);
 
 // --- Teams ---
 
 bool IsZusatzTeam(const TDataSet& teilnDB);
 
-// Rejects changes to a team for additional cards, and to the start number that it shares with
-// another team.
+// Rejects changes to a team for additional cards, and to the start number that it shares.
 void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the start number, asks whether to save the team without it.
 void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
-// Checks all other fields. withStartNr: start numbers are visible. isClubNeu: the club is new and
-// is stored together with the team, so it doesn't exist yet.
+// Checks all other fields. withStartNr: start numbers are visible. isClubNeu: a new club is stored
+// together with the team.
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu);
-// If another PC has taken the start number that was proposed for a new team, assigns the next free
-// one.
+// If another PC has taken the start number proposed for a new team, assigns the next free one.
 void ReplaceTakenStartNr(TKarteiTable& teilnDB);
 void CheckClubExists(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
-// If the team gets another class, asks for confirmation if the team loses runners by it, has
-// results already, or runs another course there. `edited` is the dataset of a runner who is saved
-// together with the team, if any.
+// Asks for confirmation if a team that gets another class loses runners, has results, or runs
+// another course there. `edited` is the runner saved with the team, if any.
 void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TQVWKDaten& wk, const TDataSet* edited);
-// If a team with runners or payments gets another club, asks for confirmation: usually the user has
-// changed the wrong row. teamData describes the runners and payments.
+// Asks for confirmation if a team with runners or payments (teamData) gets another club: usually
+// the user has changed the wrong row.
 void ConfirmClubChange(IEingabeCheck& check, const QString& teamData);
-// If another team of the class has the same name, asks for confirmation, because the results
-// couldn't tell the two apart. Teams without a designation aren't checked.
+// Asks for confirmation if another team of the class has the same name, since results couldn't tell
+// them apart.
 void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB);
-// If a team with forkings gets another start number, asks for confirmation, because its maps are
-// printed for the former number.
+// Asks for confirmation if a team with forkings gets another start number, since its maps are
+// printed for the former one.
 void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
@@ -57,14 +50,13 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // Also used for the archive, whose classes have no legs.
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTable& teilnDB);
-// Checks the fee of extra runners. Also removes the mark for extra runners from legs that the class
-// doesn't have.
+// Checks the fee of extra runners, and removes their mark from legs that the class doesn't have.
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
 // Returns true if the runners of the class's teams must be adjusted and the user agrees.
 bool ConfirmKatLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
                          const TUrWKDaten& wk);
-// If the class gets other fees, asks whether its existing teams have to pay them too. Returns the
-// new fees of these teams. Teams that have paid keep their fee.
+// If the class gets other fees, asks whether its teams have to pay them too, and returns their new
+// fees. Teams that have paid keep theirs.
 TNewStartgelder AskNewStartgelder(IEingabeCheck& check, const TDataSet& katDB,
                                   const TKarteiTable& teilnDB, const TZuschlag& zuschlag);
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB);
@@ -73,6 +65,6 @@ void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTa
 
 void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);
-// These two are also used for the archive, which needs no club for vacant places.
+// Both are also used for the archive, which needs no club for vacant places.
 void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckClubUnused(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);

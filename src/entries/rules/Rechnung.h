@@ -1,12 +1,12 @@
-// Computes what teams and clubs owe and have paid. All lists of fees, their labels and their
-// exports use these bills, and therefore agree to the cent.
+// Computes what teams and clubs owe and have paid. All lists of fees, labels and exports use these
+// bills, so they agree to the cent.
 #pragma once
 
 #include "entries/rules/Meldungen.h"
 
 class TOLWKDaten;
 
-// Rented chips, or one of the special fees.
+// Rented cards, or one of the special fees.
 struct TRechnungItem {
     int Anzahl = 0;
     TCents Betrag = 0; // total price
@@ -18,7 +18,7 @@ struct TRechnung {
     std::array<TRechnungItem, AnzSondergelder> Sondergeld;
     TCents Bezahlt = 0;
 
-    TCents Extras() const; // rented chips and special fees
+    TCents Extras() const; // rented cards and special fees
     TCents Summe() const { return Startgeld + Extras(); }
     TCents OpenBetrag() const { return Summe() - Bezahlt; }
     TRechnung& operator+=(const TRechnung& other);

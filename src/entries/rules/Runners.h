@@ -1,5 +1,4 @@
-// Decides whether two runners are the same person. They may come from an imported list, a record or
-// the keyboard. All imports of entries and the entry window use these functions.
+// Decides whether two runners from an imported list, a record or the keyboard are the same person.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -7,9 +6,8 @@
 
 class TRecordReader;
 
-// Returns the key by which names are compared. It is independent of the order of the words, since
-// some lists exchange first name and surname, and of spellings such as "ue" for "ü". Empty if
-// nobody is entered.
+// Returns the key for comparing names. Some lists exchange first name and surname, so the order of
+// the words doesn't matter, nor do spellings such as "ue" for "ü". Empty if nobody is entered.
 QString RunnerKey(const QString& name, const QString& vorname);
 // Returns whether one name may be a corrected, longer or shorter form of the other.
 bool AreNamesSimilar(const QString& key, const QString& other);

@@ -30,14 +30,14 @@ struct TStartgeldKind {
     bool WithZuschlag = false;
 };
 
-// The fees of a class. They are 0 if there is no such class.
+// The fees are 0 if there is no such class.
 struct TKatStartgelder {
     double FirstFee = 0, SecondFee = 0;
     TZuschlag Zuschlag;
     bool operator==(const TKatStartgelder&) const = default;
 
-    // Includes the surcharge, rounded to whole cents (half a cent to the even one). The surcharge
-    // may be a reduction, and the result may then be negative.
+    // Includes the surcharge, rounded to whole cents (half a cent to the even one). A reduction may
+    // make it negative.
     double FeeFor(TStartgeldKind art) const;
     // Returns std::nullopt if the fee isn't a regular one of the class. If the fee is the same with
     // and without the surcharge, isLate decides.
@@ -45,15 +45,14 @@ struct TKatStartgelder {
 };
 TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZuschlag& zuschlag);
 
-// Returns what a team with this fee pays after moving to another class. A regular fee becomes the
-// same kind of fee there. Any other fee changes by the difference between the first fees. Two fees
-// stay: 0, and a fee in a class that had none, since that came from an imported list.
+// Returns what a team with this fee pays in another class. A regular fee becomes the same kind of
+// fee there. Any other fee changes by the difference between the first fees. A fee of 0 stays, and
+// so does one from a class without fees.
 double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
                                bool isLate);
 
-// Returns the new fees of existing teams, by IdNr, after the fees of their class were changed.
-// katDB is editing the class. Leaves out teams that have paid, whose fee stays the same, or who pay
-// less than the class's fee by agreement.
+// Returns the new fees of teams, by IdNr, while katDB is editing their class. Leaves out teams that
+// have paid, whose fee stays the same, or who have agreed on a lower one.
 using TNewStartgelder = std::map<int, double>;
 TNewStartgelder ComputeNewStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
                                       const TZuschlag& zuschlag);

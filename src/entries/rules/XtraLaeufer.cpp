@@ -26,8 +26,8 @@ bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
     return TTableCursor(chipDB).Locate(Chip::IdNr, runner);
 }
 
-// Exchanges the cards that were read for two runners. They seem to be trial readings, but one may
-// turn out to be a run on the other leg, so they are checked again.
+// Exchanges the cards that were read for two runners, and checks them again: what seemed to be a
+// trial reading may be a run on the other leg.
 void SwapChipRecords(TStaffelTables& staffeln, int team, const std::map<int, int>& runnersByLeg) {
     constexpr int NoRunner = -1;
     const int firstRunner = runnersByLeg.begin()->second,
@@ -130,8 +130,7 @@ bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB,
                                : "Teilnehmer wirklich loeschen?");
 }
 
-// A runner who moves up keeps his record and only gets another LNr, so that all his data stay with
-// him.
+// A runner who moves up keeps his record with all data, and only gets another LNr.
 void DeleteXtra(TStaffelTables& staffeln, int runner) {
     TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;

@@ -22,8 +22,8 @@ constexpr int NoClubNr = -1;
 constexpr int MinArchivHeight = 150; // enough for some runners
 constexpr auto ClubIsThere = "Verein bereits im Wettkampf eingetragen";
 
-// Finds the other table's current club in clubDB, and returns its number there. sharesNrs: the same
-// number may mean the same club.
+// Returns the number in clubDB of the other table's current club. sharesNrs: the same number may
+// mean the same club.
 std::optional<int> FindSameClub(const TDataSet& other, bool sharesNrs, TDataSet& clubDB) {
     return FindNamedClub(clubDB, sharesNrs ? other.FieldByName(Club::ClubNr).AsInteger() : NoClubNr,
                          other.FieldByName(Club::Abk).AsString(),
@@ -66,7 +66,7 @@ void TQVMldTeilnehmerForm::LinkArchiv() {
     usesArchivClubNrs_ = Archiv->HasArchiv() && AppCfg().UseArchivClubNr;
 }
 
-// Tests the size of the archive before any runner is read, because reading takes long in the wrong
+// Tests the size of the archive before any runner is read, since reading takes long in the wrong
 // mode.
 void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
     if (!Archiv->HasArchiv()) return;
@@ -151,8 +151,7 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
 }
 
 // Returns the leg that the archive's current runner already has in the focused team, or an empty
-// text. Ignores the focused place itself, so that pressing Enter twice enters him again without a
-// question.
+// text. Ignores the focused place, so that pressing Enter twice asks nothing.
 QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
     const QString key = RunnerKey(Archiv->ArTeilnDB.FieldByName(ArTeiln::Name).AsString(),
                                   Archiv->ArTeilnDB.FieldByName(ArTeiln::Vorname).AsString());

@@ -99,9 +99,8 @@ void TQVMldTeilnehmerForm::StartReader() {
     ShowHint();
 }
 
-// The driver itself reports that its reader was unplugged. If the reader can't be started here,
-// CSActive stays true, so that the next device is tried too: the new one may be another device, or
-// not ready yet.
+// If the reader can't be started here, CSActive stays true, so that the next device is tried too.
+// The driver itself reports an unplugged reader.
 void TQVMldTeilnehmerForm::HandleDeviceChange(const QString& name, bool isConnected) {
     if (!IsComPortName(name)) return;
     const bool isWanted = CSActive && !isChipBusy_ && !ChipTreiber->IsPortOpen();
@@ -141,8 +140,8 @@ bool TQVMldTeilnehmerForm::IsChipNrFocused() const {
            tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
 }
 
-// A card is accepted if the user has only chosen a runner, or if he has typed the name and now
-// waits in the column of the card number.
+// Returns false if the user has only chosen a runner, or has typed a name and now waits in the
+// column of the card number.
 bool TQVMldTeilnehmerForm::IsTyping() const {
     const bool isAtWork = !typingDeadline_.hasExpired();
     if (!TeilnStGrid->isAncestorOf(focusWidget())) {
@@ -161,10 +160,9 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
     // A Daze card is read again and again while it lies on the reader.
     if (IsDaze() && cards.back().ChipNr == ChipReading.LetzteChipNr) return;
-    // Rejects the card while a question is open or the user is typing, because the rest of his text
-    // would get into the next runner. The reader then gives no signal, so the card is inserted
-    // again. wasInField: the user was in another field, and doesn't notice at once where the focus
-    // is now.
+    // Rejects the card while a question is open or the user is typing, since the rest of his text
+    // would get into the next runner. The reader gives no signal then, so the card is inserted
+    // again. wasInField: the user may not notice at once that the focus has left his field.
     const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsChipNrFocused();
     if (IsTyping() || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
         !CanFillLaeufer()) {
@@ -178,7 +176,7 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
     // After a card, users type the next runner's name. In other columns their text may be meant for
-    // the former field, such as a year of birth.
+    // the former field.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
     if (wasInField && !isAtName) tvTeilnSt->HoldTyping();
 }
@@ -186,7 +184,7 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->Column(TeilnSt::ChipNr).SetVisible(true);
     const bool wasEdited = IsDetailEdited();
-    EditRecord(TeilnStDB); // reads the runner again: another PC may have entered his card
+    EditRecord(TeilnStDB); // another PC may have entered his card
     const bool twoChips = tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible();
     const TChipField platz = FindChipField(TeilnStDB, twoChips);
     if (!platz.Field) {
@@ -211,8 +209,8 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
     WriteHint(hint); // the focus is on the next runner already
 }
 
-// Focuses the runner who gets the next card: the next one in the grid or, after the last one, the
-// first runner of the next team.
+// Focuses the runner who gets the next card: the next one in the grid, or else the first one of the
+// next team.
 void TQVMldTeilnehmerForm::FocusNextLaeufer() {
     if (const int next = tvTeilnSt->FocusedRow() + 1; next < tvTeilnSt->RowCount()) {
         const TField& name = TeilnStDB.FieldByName(TeilnSt::Name);
@@ -222,7 +220,7 @@ void TQVMldTeilnehmerForm::FocusNextLaeufer() {
             !TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull())
             return;
         FocusChipNr();
-        // If the user types each name before its card, continues with the next runner's name.
+        // If the user types each name before its card, focuses the next name.
         if (isNamed && IsNoName(name.Value())) {
             tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
         }

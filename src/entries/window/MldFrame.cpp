@@ -94,7 +94,7 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
     };
     mpTeiln->Items->addWidget(fld_ChipSuchen, 0, Qt::AlignVCenter);
 
-    // Next to the menu items for optimising and resetting the layout.
+    // Places the items next to those for optimising and resetting the layout.
     auto* layouts = qobject_cast<QBoxLayout*>(miRestoreWorkGrid->parentWidget()->layout());
     for (const bool isNachmeldung : {true, false}) {
         auto* item = Named(isNachmeldung ? "miLayoutNachmeldungen" : "miLayoutVoranmeldungen",
@@ -115,8 +115,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     gb_Meldungen = AddGroup(tbWorkLeft, "gb_Meldungen", "Meldungen");
     fld_SetArchivGemietet =
         AddCheckbox(gb_Meldungen, "fld_SetArchivGemietet", "Gemieteten Chip setzen");
-    // These settings are stored for this PC and this competition. They would be wrong at other PCs
-    // and for the next competition.
+    // These settings are stored for this PC and competition, since others may need other ones.
     const QString wk = AktWK() ? AktWK()->WKIdentity() : QString();
     FormSettings.Bind(fld_SetArchivGemietet, "SetRented", false, wk);
     fld_MldSetBezahlt = AddCheckbox(gb_Meldungen, "fld_MldSetBezahlt", "Bezahlt setzen");
@@ -240,8 +239,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     kat.UnknownText = "KatKurz unbekannt";
 
     view.OnEditing = [this](TZNGridColumn&, bool&) {
-        // The empty row may have been open for a long time, so its start number and fee may be
-        // outdated.
+        // If the empty row was open for a long time, its start number and fee may be outdated.
         if (WorkDB.State() != dsInsert || WorkDB.Modified()) return;
         ReplaceTakenStartNr(WorkDB);
         SetStartgeld();

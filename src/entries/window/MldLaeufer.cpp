@@ -156,13 +156,13 @@ void TQVMldTeilnehmerForm::ConnectLaeuferEvents() {
         table.FieldByName("LNrSort").SetValue(SortLNr(lNr));
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
-        // Resets what an edit that was cancelled may have left.
+        // Resets what a cancelled edit may have left.
         ChipReading.OrgChipNr = {};
         isFromArchiv_ = false;
         spAdresse->DiscardReplacement();
     };
-    // If "Gemieteten Chip setzen" is ticked, each card that a runner gets is rented. Otherwise a
-    // new card is the runner's own if it was read, or if another name was typed too.
+    // If "Gemieteten Chip setzen" is ticked, each new card is rented. Otherwise it is the runner's
+    // own if it was read, or if another name was typed too.
     TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
         if (!field || field->FieldName() != TeilnSt::ChipNr) return;
         const bool lends = fld_SetArchivGemietet->isChecked();
@@ -233,13 +233,13 @@ void TQVMldTeilnehmerForm::ReplacePersonalData(const TPersonKey& former) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
-    // An address without a runner's name was entered for the new runner, so it stays.
+    // If the place had no name, its address was entered for the new runner and stays.
     const bool isForAnybody = TRunnerIdentity(former).HasNoName() && personalData->Adresse.empty();
     if (!isForAnybody) spAdresse->ReplaceForNewRunner(personalData->Adresse);
 }
 
-// Stores the runner, the card that was read for him and his address in one transaction. On a leg
-// with extra runners he may have two records.
+// Stores the runner, the card that was read for him and his address in one transaction. An extra
+// runner who counts has two records.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =
@@ -287,9 +287,9 @@ void TQVMldTeilnehmerForm::FocusLaeufer() {
     FocusDetails();
 }
 
-// Enter and Tab in the last column move to the next runner's name, which saves this runner. After
-// the last runner they move to the team, where a new one can begin. Enter does this in the column
-// of the card number too, since the columns behind it are rarely used.
+// In the last column, Enter and Tab save the runner and move to the next one's name or, after the
+// last runner, to the team, where a new one can begin. Enter does this in the column of the card
+// number too, since the columns behind it are rarely used.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {

@@ -29,8 +29,8 @@ void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVarian
     for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
 }
 
-// Throws if one of the team's runners is being edited. Call it within a transaction, so that nobody
-// can begin to edit them afterwards.
+// Throws if one of the team's runners is being edited. Within a transaction nobody can begin to
+// edit them afterwards.
 void CheckNobodyEdits(TTableCursor& runners, const QVariant& team) {
     const QString place = Keys(TeilnSt::StIdNr, TeilnSt::LNr);
     for (int lNr = 1; runners.Locate(place, QVariantList{team, lNr}); ++lNr) {
@@ -59,7 +59,7 @@ void TQVMldTeilnehmerForm::ConnectRecordEvents() {
 
 // --- Saving ---
 
-// For the user, runner and team are one record. Saving the runner may have checked the team
+// For the user, runner and team are one record, so saving the runner may have checked the team
 // already.
 void TQVMldTeilnehmerForm::PostRecord() {
     const auto done = qScopeGuard([this] { isTeilnChecked_ = false; });
@@ -99,8 +99,8 @@ bool TQVMldTeilnehmerForm::IsNewRecordEmpty() const {
            !spClubDetails->IsNewRecord();
 }
 
-// Rejects a new team in which nothing was typed, since pressing Enter once too often would save it.
-// If the focus has left the first column, the user wants a team with the proposed values.
+// Rejects a new team in which nothing was typed: pressing Enter once too often would save it. If
+// the focus has left the first column, the user wants the proposed values.
 void TQVMldTeilnehmerForm::RejectUntouchedTeiln(IEingabeCheck& check) const {
     const TZNGridColumn* const focused = tvWorkGridDB->FocusedColumn();
     if (!IsNewRecordEmpty() || !focused || focused != tvWorkGridDB->VisibleColumns().front())
@@ -131,7 +131,7 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
 }
 
 // Stores the team and everything that depends on it, or nothing. If two PCs were proposed the same
-// start number, the second one gets another number, even if both save at the same moment.
+// start number, the second one to save gets another.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const TField &idNr = WorkDB.FieldByName(Teiln::IdNr), &katNr = WorkDB.FieldByName(Teiln::KatNr),
                  &startNr = WorkDB.FieldByName(Teiln::StartNr);
@@ -229,7 +229,7 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     RefreshLists(table);
 }
 
-// The team may have other runners now.
+// A team has other runners after a change of its class.
 void TQVMldTeilnehmerForm::RefreshSavedTeiln() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     if (std::exchange(edited_.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
@@ -328,7 +328,7 @@ void TQVMldTeilnehmerForm::BeforeDelete() {
     }
 }
 
-// Returns the text by which users know a team: "12  OLG Altdorf 1  H21".
+// Returns "12  OLG Altdorf 1  H21", for example.
 QString TQVMldTeilnehmerForm::DeletedRecordText() const {
     if (View() != vwTeiln) return TBaseWorkForm::DeletedRecordText();
     TTableCursor teams(WorkDB), clubs(ClubDB), kats(KatDB);
@@ -337,7 +337,7 @@ QString TQVMldTeilnehmerForm::DeletedRecordText() const {
            GetKatKurz(WorkDB.FieldByName(Teiln::KatNr).Value(), kats);
 }
 
-// Takes the text from the grid, because the team may be deleted already.
+// The team may be deleted already, so the text comes from the grid.
 QString TQVMldTeilnehmerForm::RecordText(const TDataSet& table) const {
     if (&table != &WorkDB) return TBaseWorkForm::RecordText(table);
     QStringList parts;
@@ -372,7 +372,7 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
     }
 }
 
-// Deletes the team together with its runners, in one transaction. The dataset alone can't do that.
+// The dataset alone can't delete the team and its runners in one transaction.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDB.CheckBrowseMode();
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();

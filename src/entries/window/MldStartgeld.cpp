@@ -47,7 +47,8 @@ void TQVMldTeilnehmerForm::SetFeeForVakantPlace() {
         SetStartgeld();
         edited_.KatStartgeld = fee.Value();
     }
-    // Only at the first attempt: after an error the user may save again.
+    // Sets the mark "Bezahlt" only at the first attempt to save: the user may have removed it
+    // since.
     if (std::exchange(edited_.HasVakantPlace, true) || !fld_MldSetBezahlt->isChecked()) return;
     WorkDB.FieldByName(Teiln::Bezahlt).SetValue(true);
 }

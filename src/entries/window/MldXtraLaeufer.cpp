@@ -26,7 +26,7 @@ bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
     return true;
 }
 
-// Afterwards focuses the runner with this LNr, or the one before him.
+// After `change`, focuses the runner with this LNr or the one before him.
 void TQVMldTeilnehmerForm::ChangeLaeufer(
     int lNr, const std::function<void(TStaffelTables& staffeln)>& change) {
     const auto show = qScopeGuard([this, lNr] {

@@ -28,7 +28,7 @@ void TOLMoveKatForm::InitData() {
     FillKatListe(fld_KatNach);
 }
 
-// Leaves out the reserve class, whose teams only hold cards that were read.
+// Leaves out the reserve class, whose teams only hold cards.
 void TOLMoveKatForm::FillKatListe(TZNCombobox* list) {
     for (TRecordReader kat(KatDB, KatDB.FieldList(Keys(Kat::KatKurz, Kat::KatNr))); kat.Next();) {
         if (kat.Value(1).toInt() != ReserveKatNr) list->addItem(kat.Value(0).toString());

@@ -116,8 +116,7 @@ void TQVMldTeilnehmerForm::AfterVisible() {
     ShowRaceIsOver();
 }
 
-// Reports once that the race is over: the user may have opened last year's event by mistake, since
-// it often has the same name.
+// Reports once that the race is over: the user may have opened last year's event by mistake.
 void TQVMldTeilnehmerForm::ShowRaceIsOver() {
     static QString reportedVerz;
     const TQVWKDaten& wk = *AktWK();

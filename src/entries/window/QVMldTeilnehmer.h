@@ -1,23 +1,11 @@
 // The window "Meldungen": teams with their runners, clubs and classes.
 //
 // The work grid has three views, each behind a tab: teams, clubs and classes. Below the teams are
-// the runners of the focused team. Panels open on request: on the right the club of the team,
-// beside the runners the address of the focused runner, and beside the classes the class type.
+// the runners of the focused team. Panels open on request: on the right the team's club, beside the
+// runners the focused runner's address, and beside the classes the class type.
 //
-// The source files. They call rules that work only on datasets: MldChecks.h, LaeuferCheck.h,
-// StaffelTables.h, XtraLaeufer.h, Startgeld.h, ClubDetails.h and MoveKat.h.
-//     QVMldTeilnehmer.cpp   life cycle, tables, settings
-//     MldFrame.cpp          menus, settings panel, views and their columns
-//     MldViews.cpp          changing views, what is enabled, layouts
-//     MldRecords.cpp        saving, making and deleting teams, classes and clubs
-//     MldLaeufer.cpp        the runners
-//     MldXtraLaeufer.cpp    extra runners, order of runners, vacant places
-//     MldStartgeld.cpp      fees
-//     MldBezahlt.cpp        what the mark "Bezahlt" means
-//     MldPanels.cpp         opening and closing the panels, which are in entries/panels/
-//     MldArchiv.cpp         runners and clubs from the archive
-//     MldChips.cpp          the chip reader; finding runners by their chips
-//     MldMoveKat.cpp        merging classes
+// The sections of the class name their source files. The rules are in entries/rules and
+// StaffelTables.h.
 //
 // For the user, runner and team are one record: while one of them is being edited, the other is
 // too. Saving begins with all checks and questions. Only then everything is stored: the runner with
@@ -50,8 +38,9 @@ public:
     enum TView { vwTeiln, vwClub, vwKat };
     TView View() const { return static_cast<TView>(WorkGrid->ActiveLevel()); }
 
-    // --- Tables. WorkDB contains the teams. Rules that read other records use datasets of their
-    // own, so that they leave no filter in these ---
+    // --- Tables ---
+    // WorkDB contains the teams. Rules that read other records use datasets of their own, so that
+    // they leave no filter in these.
     TKarteiTable TeilnStDB;     // runners of the focused team
     TKarteiTable ClClubDB;      // the view of clubs
     TKarteiTable KlKatDB;       // the view of classes
@@ -107,8 +96,8 @@ public:
     TZNSortModeCombo* fld_SortModeArchiv;
 
     // --- The areas beside and below the grid ---
-    TZNSplitter* spTeilnSt;    // between teams and runners; the latter are in BottomPanel
-    TClubPanel* spClubDetails; // on the right, as spKatTyp
+    TZNSplitter* spTeilnSt;    // between the teams and the runners (BottomPanel)
+    TClubPanel* spClubDetails; // on the right, like spKatTyp
     TKatTypPanel* spKatTyp;
     TAdressPanel* spAdresse = nullptr; // beside the runners
     TArchivPanel* Archiv;              // in spWorkBottom
@@ -116,7 +105,7 @@ public:
 protected:
     using Self = TQVMldTeilnehmerForm;
 
-    // ================= Life cycle: QVMldTeilnehmer.cpp =================
+    // --- Life cycle: QVMldTeilnehmer.cpp ---
     void InitForm() override;
     void InitStatusLine() override;
     void TranslateForm() override;
@@ -138,7 +127,7 @@ protected:
     void WriteStgAdd(); // stores the surcharge if the user has changed it
     TZuschlag stgAdd_;  // surcharge, as last read from the competition
 
-    // ================= Controls and columns: MldFrame.cpp =================
+    // --- Controls and columns: MldFrame.cpp ---
     void BuildWorkMenue();
     void BuildSettings();
     void BuildPanels();
@@ -147,7 +136,7 @@ protected:
     void BuildClubView();
     void BuildKatView();
 
-    // ================= Views: MldViews.cpp =================
+    // --- Views: MldViews.cpp ---
     void WorkGridFocusedViewChanged() override;
     void EnableOwnControls() override;
     void GroupByChanged() override;
@@ -162,15 +151,15 @@ protected:
 
     void ViewChanged();
     void ShowHint() override;
-    void UpdatePanels(); // shows the focused record in the panels
+    void UpdatePanels();
     void FocusedTeilnChanged();
     void FocusedClubChanged();
     void FocusedKatChanged();
-    void LocateClubOrKatOfTeam(); // of the focused team
+    void LocateClubOrKatOfTeam();
 
     TView formerView_ = vwTeiln;
 
-    // ================= Records: MldRecords.cpp =================
+    // --- Records: MldRecords.cpp ---
     void PostRecord() override;
     void CancelRecord() override;
     void DeleteFocusedRecord() override;
@@ -185,21 +174,19 @@ protected:
 
     void ConnectRecordEvents();
 
-    // Checks the team and asks the user, but stores nothing. Saving a runner calls it too. The
-    // team's own save then doesn't repeat it.
+    // Checks the team and asks the user, but stores nothing. If saving a runner has called it, the
+    // team's own save doesn't repeat it.
     void CheckTeiln();
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsNewRecordEmpty() const override;
     bool isTeilnChecked_ = false;
     void CheckKat();
-    // Runs a change of teams and runners in one transaction. If it fails, shows a message and
-    // aborts.
+    // Runs `change` in one transaction. If it fails, shows a message and aborts.
     void ChangeInTransaction(const std::function<void(TStaffelTables& staffeln)>& change);
-    // Does the same for a change that deletes teams or moves them to another class
-    // (TeamFollowUp.h).
+    // Does the same for a change that deletes teams or moves them to another class.
     void ChangeWithFollowUp(const std::function<void(TStaffelTables& staffeln)>& change);
-    // Calls `remove`, which deletes the team or makes it a vacant place. Does nothing if another PC
-    // has changed the team since the user saw it: `seen` is the hash of its record.
+    // Calls `remove`, which deletes the team or makes it a vacant place, unless another PC has
+    // changed the team: `seen` is the hash of the record that the user saw.
     void RemoveIfUnchanged(const QVariant& team, const QString& seen,
                            const std::function<void(TStaffelTables& staffeln)>& remove);
     void StoreTeiln(const std::function<void()>& store);
@@ -212,13 +199,12 @@ protected:
 
     // About the record that is being edited or was just saved. Reset for each record.
     struct {
-        // Before the edit: the number of the class, or class and club of the team. -1 if it is new.
+        // Before the edit: the class, or the team's class and club. -1 for a new record.
         int KatNr = -1, ClubNr = -1;
-        bool IsNrProposed = false;  // number of a new team or club that nobody has typed
+        bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
         QVariant KatStartgeld = {}; // the team's fee, unless the user has typed one
-        // The team takes a vacant place, and has got the mark "Bezahlt" if that is set for new
-        // teams.
+        // The team takes a vacant place. If new teams get the mark "Bezahlt", it has got that too.
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;
@@ -226,15 +212,14 @@ protected:
     QVariant neuKatNr, neuClubNr, neuAnzL, neuKatTyp, neuStartgeld, neuStartgeld2;
     QString neuKatKurz, neuKatLang;
 
-    // ================= Runners: MldLaeufer.cpp =================
-    // Builds everything in BottomPanel: the menu bar with the buttons for extra runners, the grid
-    // of runners, and spAdresse. TeilnStDB becomes the window's detail table.
+    // --- Runners: MldLaeufer.cpp ---
+    // Builds the contents of BottomPanel: menu bar, grid of runners and spAdresse. TeilnStDB
+    // becomes the window's detail table.
     void BuildTeilnSt();
     void BuildTeilnStMenue();
     void BuildTeilnStView();
     void ConnectLaeuferEvents();
-    // Shows the runners of the focused team as they are stored now. Does nothing while a runner is
-    // being edited.
+    // Shows the focused team's runners as they are stored now, unless one of them is being edited.
     void ShowTeilnSt();
     void RefreshTeilnSt() { ShowTeilnSt(); }
     // Checks the runner and asks the user, but stores nothing.
@@ -251,8 +236,8 @@ protected:
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
     void RestoreTeilnStLayout();
-    // Returns whether the archive or the card reader can fill in the focused runner. Returns false
-    // if there is no runner, or if a cell contains invalid input.
+    // Returns whether the archive or card reader can fill in the focused runner: there is one, and
+    // no cell contains invalid input.
     bool CanFillLaeufer();
 
     TZNGrid* TeilnStGrid = nullptr;
@@ -263,7 +248,7 @@ protected:
     TChipReading ChipReading; // the last card from the reader
     TChipRecordAction chipRecordAction_ = caKeep;
 
-    // ================= Extra runners, order, vacant places: MldXtraLaeufer.cpp =================
+    // --- Extra runners, order, vacant places: MldXtraLaeufer.cpp ---
     void miVakantClick();
     void btn_MoveClick(int direction); // -1 up, 1 down
     void btn_XtraInsertClick();
@@ -278,8 +263,8 @@ protected:
     TZNGraphicButton* btn_XtraInsert = nullptr;
     TZNGraphicButton* btn_XtraDelete = nullptr;
 
-    // ================= Fees: MldStartgeld.cpp =================
-    // Returns the fee for teilnDB's current team. katDB contains the classes.
+    // --- Fees: MldStartgeld.cpp ---
+    // Returns the fee for teilnDB's current team.
     double CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB);
     // Writes the fee into the team being edited, unless it is negative.
     void SetStartgeld();
@@ -287,20 +272,19 @@ protected:
     void fld_Startgeld2Click();
     void SetFeeForVakantPlace(); // for a team that takes a vacant place
 
-    // ================= What is paid: MldBezahlt.cpp =================
+    // --- What is paid: MldBezahlt.cpp ---
     // Returns what the focused team costs as it is stored, or 0 if it isn't marked as paid.
     TCents ReadBezahlt() const;
-    // Returns a hint if saving a record of this table has changed a paid amount, otherwise an empty
-    // text.
+    // Returns a hint if saving a record of this table has changed a paid amount.
     QString BezahltChangeText(const TDataSet& table) const;
-    // The amount that the focused team had paid when it got the focus, or 0 if it was not marked as
-    // paid. It stays during several edits, since the customer pays the difference in one sum.
+    // What the focused team had paid when it got the focus. Stays during several edits, since the
+    // customer pays the difference in one sum.
     TCents teamBezahlt_ = 0;
 
     double GetClubBezahlt(int clubNr);          // paid by the club's teams
     std::optional<QHash<int, TCents>> bezahlt_; // by club; a cache, reset with the view or its data
 
-    // ================= Panels: MldPanels.cpp =================
+    // --- Panels: MldPanels.cpp ---
     std::array<TDetailPanel*, 3> DetailPanels() const {
         return {spClubDetails, spKatTyp, spAdresse};
     }
@@ -312,7 +296,7 @@ protected:
     void miClubDetailsClick(); // for both miClubDetails and miClubAdressen
     void miNeuerClubClick() { BeginNewClub({}); }
     void BeginNewClub(const QString& name);
-    // Asks whether to create the club whose name was typed, because it doesn't exist.
+    // Asks whether to create a club that was typed but doesn't exist.
     void ConfirmNewClub(const QString& name);
     void btn_CloseClubClick();
     void CloseClubPanel(); // without asking
@@ -322,7 +306,7 @@ protected:
     void btn_CloseAdresseClick();
     void CloseAdressPanel();
 
-    // ================= Archive: MldArchiv.cpp =================
+    // --- Archive: MldArchiv.cpp ---
     void BuildArchiv();
     void LinkArchiv();
     void OpenArchiv(bool testSize);
@@ -334,10 +318,10 @@ protected:
     QString LegOfArchivTeiln();
     void InsertArchivClub();
     bool isFromArchiv_ = false; // the runner being edited has his ids from the archive
-    // The setting when the window was opened. If it is on, new clubs avoid the archive's numbers.
+    // The setting when the window was opened: new clubs avoid the archive's numbers.
     bool usesArchivClubNrs_ = false;
 
-    // ================= Chips: MldChips.cpp =================
+    // --- Card reader: MldChips.cpp ---
     void BuildChipSystem();
     void CreateChipTreiber();
     void UpdateChipDevices();
@@ -357,7 +341,7 @@ protected:
     void miNextChipClick();
     void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
     // Focuses the first runner with this card, or without a card if it is Null. Searches from the
-    // first team or from the focused runner on.
+    // first team, or from the focused runner on.
     bool FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart);
     bool IsTeamSearched(TGridRecord team, const QVariant& chipNr) const;
     bool FocusChipInTeam(const QVariant& chipNr, int firstRow); // of the focused team
@@ -367,7 +351,7 @@ protected:
     bool CSActive = false;          // started by the user; restarts when it is plugged in again
     bool isChipBusy_ = false;       // while the reader starts or a card is processed
 
-    // ================= Merging classes: MldMoveKat.cpp =================
+    // --- Merging classes: MldMoveKat.cpp ---
     void miMoveKatClick();
 
 private:

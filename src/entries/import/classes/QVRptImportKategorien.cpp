@@ -119,8 +119,8 @@ void TQVRptImportKategorienForm::CheckKat(const TImportLine& line) const {
     }
 }
 
-// An import removes no runners: if runners are entered on a leg that the list lacks, the class
-// keeps all its legs.
+// Removes no runners: if runners are entered on a leg that the list lacks, the class keeps all its
+// legs.
 TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithOccupiedLegs(TLegs legs) {
     const TLegs former = LegsOfKat();
     if (legs == former) return legs;
@@ -143,9 +143,8 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithOccupiedLegs(T
     return legs;
 }
 
-// The list of another program doesn't replace a fee that the class has already, since it may have
-// been corrected by hand. A fee in the program's own list replaces it, and the protocol reports
-// that.
+// Another program's list doesn't replace a fee of the class, since it may have been corrected by
+// hand. This program's list does, and the protocol reports it.
 void TQVRptImportKategorienForm::SetFee(const char* name, const TImportLine& line, int field) {
     const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
     const double formerFee = KatDB.FieldByName(name).AsFloat();
@@ -184,8 +183,8 @@ void TQVRptImportKategorienForm::RenumberMembers(int from, int to) {
 
 // --- Afterwards ---
 
-// Compares only the first team of each class with the class. Skips the reserve class: its teams
-// only hold additional cards, and have the runners of the teams to which they belong.
+// Compares only the first team of each class with the class. Skips the reserve class, whose teams
+// only hold additional cards.
 void TQVRptImportKategorienForm::AfterImport() {
     TOLRptImportKatBaseForm::AfterImport();
     TStaffelTables staffeln(Daten());

@@ -1,6 +1,5 @@
 // Imports classes into the competition, from a file of the layout "QV0003_V12" or an IOF XML list.
-// Afterwards adjusts the runners of all teams to the legs of their class. The downloads of class
-// lists derive from it.
+// Then adjusts all teams to the legs of their class. The downloads of class lists derive from it.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -41,8 +40,8 @@ private:
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 
-    // State of the current run:
+    // State of the run:
     QStringList KeptStreckenList, KeptStartgeldList, NewStartgeldList;
-    QStringList KatNrAnzL; // short names of the classes whose teams were adjusted
+    QStringList KatNrAnzL; // classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // number of these teams
 };

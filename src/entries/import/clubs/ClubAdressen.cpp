@@ -27,7 +27,7 @@ bool IsAdresseEmpty(const TImportLine& line, int first) {
     return line.Texts(first, AdressFieldCount).join(QString()).isEmpty();
 }
 
-// Returns the key by which persons are compared. It is empty if the address names no person.
+// Returns the key for comparing persons. Empty if the address names nobody.
 QString PersonKeyOf(TKarteiTable& adressDB) {
     return RunnerKey(adressDB.FieldByName(Adress::Name).AsString(),
                      adressDB.FieldByName(Adress::Vorname).AsString());
@@ -48,7 +48,8 @@ bool StoreAdresseOfLine(TKarteiTable& adressDB, const QVariant& idNr, const TImp
     } else {
         adressDB.Edit();
     }
-    // XML has the whole name in one element. It must not replace the surname of the same person.
+    // In XML the whole name may be in the surname's field. It must not overwrite the same person's
+    // surname.
     const bool isWholeName = !isNew && !line.IsStated(first + 1) &&
                              !adressDB.FieldByName(Adress::Vorname).AsString().isEmpty() &&
                              PersonKeyOf(adressDB) == PersonKeyOf(adressDB, line, first);
@@ -91,8 +92,8 @@ void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTabl
 
 namespace {
 
-// Chooses which of the club's three addresses an address in another program's file becomes. Returns
-// 0 if all three belong to other persons.
+// Chooses which of the club's three addresses another program's address replaces, or 0 if all
+// belong to other persons.
 class TAdressSlots {
 public:
     TAdressSlots(TDataSet& clubDB, TKarteiTable& adressDB) {

@@ -37,8 +37,8 @@ QString TClubLineImport::KeyOf(const TImportLine& line, int first) {
     return NameKey(line.Texts(first, 3).join(';'));
 }
 
-// Returns the line without the values of the former line. An address with any change is kept
-// completely, since it is found by the person's name.
+// Returns only the line's changes. A changed address stays complete, since it is found by the
+// person's name.
 static TImportLine ChangesOfClub(const TImportLine& line, const TImportLine& former) {
     QStringList fields = line.ChangesSince(former).Texts(1, line.Count());
     for (int first = FirstAdresse; first <= line.Count(); first += AdressFieldCount) {
@@ -54,8 +54,8 @@ bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     if (!ImportClubFields(line, NrField)) return false;
     if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
     const auto former = FormerClubs.constFind(KeyOf(line, NrField));
-    // If the club has no address here, all addresses are imported. The club may have been created
-    // again from the program's own list.
+    // Imports all addresses of a club that has none here: it may have been created again from this
+    // program's list.
     const bool hasAdresse = !std::ranges::all_of(ValuesOf(AdressLinks(clubDB_)), &QVariant::isNull);
     const bool isOld = match_ == mtExisting && former != FormerClubs.constEnd() && hasAdresse;
     ImportClubAdressen(isOld ? ChangesOfClub(line, former->Line) : line, FirstAdresse, clubDB_,
@@ -147,8 +147,8 @@ int TClubLineImport::ComputeClubNr(int lineClubNr, bool isInArchiv) {
     return UnusedClubNr(clubDB_, lineClubNr, reserved_);
 }
 
-// Keeps stored texts that the line doesn't contain. If the line is from another program or has no
-// club number, Ort may contain the whole name: "OLG Altdorf" is Altdorf with the abbreviation OLG.
+// Keeps stored texts that the line lacks. In another program's list Ort may be the whole name: "OLG
+// Altdorf" is Altdorf with the abbreviation OLG.
 void TClubLineImport::UseStoredTexts(const TImportLine& line, int first) {
     clubDB_.Locate(Club::ClubNr, aktClubNr);
     const QStringList stored = ClubTextsOf(clubDB_);

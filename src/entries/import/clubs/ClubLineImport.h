@@ -24,8 +24,8 @@ public:
     TDataSet* ArchivAdressDB = nullptr;
     bool UsearchivClubNr = false;
 
-    // A club in the last list of another program, and its number here. The club may have been
-    // renamed here since.
+    // A club in another program's last list, and its number here. It may have been renamed here
+    // since.
     struct TFormerClub {
         int ClubNr = -1;
         TImportLine Line{QString()};
@@ -33,11 +33,11 @@ public:
     QHash<QString, TFormerClub> FormerClubs;                  // by KeyOf
     static QString KeyOf(const TImportLine& line, int first); // key from number and names
 
-    // Reserves a number that the file assigns to a club. Clubs without a number don't get it.
+    // Reserves a number that the file assigns, so that no club without a number gets it.
     void ReserveClubNr(int clubNr) { reserved_.insert(clubNr); }
 
-    // Returns false if the club was rejected; the protocol contains the reason. A line without a
-    // club is accepted.
+    // Returns false if the club was rejected, as the protocol reports. Accepts a line without a
+    // club.
     bool ImportClubLine(const TImportLine& line);
     // Does the same for a line in which the club's number and texts begin at the field `first`.
     bool ImportClubFields(const TImportLine& line, int first);
@@ -76,5 +76,5 @@ private:
     QStringList clubTexts_ = QStringList(5);
     TMatch match_ = mtNew;               // of the last line
     QSet<int> reserved_;
-    QSet<int> loggedClubNrs_; // clubs that were renamed here, as the protocol has reported
+    QSet<int> loggedClubNrs_; // clubs that the protocol reports as renamed here
 };

@@ -125,7 +125,7 @@ QStringList TOLRptImportClubsBaseForm::AdressRecordHashes() {
     return records;
 }
 
-// In the program's own lists the number alone identifies a club, since users correct the names in a
+// In this program's lists the number alone identifies a club, since users correct the names in a
 // spreadsheet.
 std::optional<int> TOLRptImportClubsBaseForm::FindClub(const TImportLine& line, TClubKey& club) {
     const int action = ImportHandler.ImportAction;
@@ -157,14 +157,13 @@ std::optional<int> TOLRptImportClubsBaseForm::FindClub(const TImportLine& line, 
     return found;
 }
 
-// In the program's own lists users can renumber a club. If the club was found by its name, it gets
-// the number from the list.
+// In this program's lists users can renumber a club: if it was found by name, it gets the list's
+// number.
 int TOLRptImportClubsBaseForm::ComputeClubNr(const TImportLine& line, int clubNr,
                                              std::optional<int> found) {
     const bool isGiven = line.IsFromOwnExport() && clubNr >= 0;
     if (!found) {
-        // The highest possible number isn't accepted, since new clubs get numbers above the last
-        // one.
+        // Rejects the highest possible number, since new clubs get numbers above the last one.
         const bool isLast = clubNr == INT_MAX;
         if (isGiven && !isLast && !ClubDB.Locate(Club::ClubNr, clubNr)) return clubNr;
         if (isLast) WriteErrorLine(line.Raw(), "Club-Nr. geaendert");
@@ -175,7 +174,7 @@ int TOLRptImportClubsBaseForm::ComputeClubNr(const TImportLine& line, int clubNr
     return clubNr;
 }
 
-// Lists of other programs may have the whole name in Ort: "OLG Altdorf" is Altdorf with the
+// In another program's list Ort may be the whole name: "OLG Altdorf" is Altdorf with the
 // abbreviation OLG.
 void TOLRptImportClubsBaseForm::UseStoredName(const TImportLine& line, TClubKey& club) {
     const QString ort = ClubDB.FieldByName(Club::Ort).AsString();

@@ -1,6 +1,6 @@
-// The base of the runs that import clubs into a competition or an archive. If a club is found by
-// its name and gets another number, its teams or runners move with it. "Loeschen und neu erzeugen"
-// deletes only clubs without teams or runners; the others are changed by their lines.
+// The base of the runs that import clubs into a competition or an archive. If a club gets another
+// number, its teams or runners move with it. "Loeschen und neu erzeugen" deletes only unused clubs,
+// and updates the others.
 #pragma once
 
 #include "imports/NumberedRecords.h"
@@ -42,11 +42,10 @@ protected:
 
     QVariantList UnusedClubs(); // without teams or runners; excludes the program's special clubs
     void DeleteUnusedClubs();   // with their addresses
-    // Returns false if the club is to be skipped. This isn't an error. Called only for lines that
-    // can be read.
+    // Returns false if the club is to be skipped, which isn't an error.
     virtual bool AcceptClub(const TImportLine& line) { return true; }
-    virtual void WriteSkippedClubs() {} // first of the warnings
-    void WriteLostClubs();              // last of the warnings, from AfterImport()
+    virtual void WriteSkippedClubs() {} // called before the other warnings
+    void WriteLostClubs();              // called after the other warnings
 
     TKarteiTable& ClubDB;
     TKarteiTable& AdressDB;
@@ -58,8 +57,8 @@ private:
         QString Ort, Abk;
     };
     TClubKey ParseClubKey(const TImportLine& line) const; // rejects a line without number and name
-    // Returns the current number of the club and makes it ClubDB's current record. Returns
-    // std::nullopt for a new club. Sets in `club` the number and the name to store.
+    // Makes the club ClubDB's current record and returns its present number, or std::nullopt for a
+    // new club. Writes the values to store into `club`.
     std::optional<int> FindClub(const TImportLine& line, TClubKey& club);
     int ComputeClubNr(const TImportLine& line, int clubNr, std::optional<int> found);
     void UseStoredName(const TImportLine& line, TClubKey& club);
@@ -70,7 +69,7 @@ private:
 
     const TInitRecord initClub_;
 
-    // State of the current run:
+    // State of the run:
     QSet<int> reserved_; // numbers that the file assigns to clubs
     TImportCounts ClubAdrCounts;
     QStringList ClubOrtFehlerList; // clubs whose stored name differs from the file

@@ -1,4 +1,4 @@
-// The dialog before the import of clubs (QVRptImportClubs.h).
+// Dialog of the club import (QVRptImportClubs.h).
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

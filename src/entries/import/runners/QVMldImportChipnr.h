@@ -1,4 +1,4 @@
-// The dialog before the import of card numbers (QVRptMldImportChipnr.h).
+// Dialog of the import of card numbers (QVRptMldImportChipnr.h).
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

@@ -1,4 +1,4 @@
-// The dialog before the import of runners' names (QVRptMldImportStrecken.h).
+// Dialog of the import of runners' names (QVRptMldImportStrecken.h).
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

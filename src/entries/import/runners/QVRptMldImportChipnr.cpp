@@ -10,7 +10,7 @@ namespace {
 
 enum TChipFeld { fIOFIdNr = 2, fDBIdNr, fChipNr = 6, fChipNrBck };
 
-// Marks errors with a star. Lines without a star are only information.
+// Protocol lines without a star are only information.
 QString WithErrorStar(const QString& reason) {
     return "* " + MLText(reason);
 }
@@ -52,8 +52,7 @@ void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
         if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr) ||
             TeilnStDB.FieldByName(IdField()).AsString() != id)
             continue;
-        // On a leg with extra runners, the runner who counts has two records. Only one of them is
-        // written here.
+        // An extra runner who counts has two records. Only one is written here.
         const bool isXtra = TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
         if (isXtra && LocateDuplicateRecord(TeilnStDB)) continue;
         TeilnStDB.Locate(TeilnSt::IdNr, idNr);
@@ -91,8 +90,7 @@ const char* TQVRptMldImportChipnrForm::ReasonToKeepChip(const char* field) {
     return isRead ? KeptReadChipText : nullptr;
 }
 
-// A line without a number removes no card. A card that was rented or read here isn't replaced by
-// the runner's own card from the file.
+// A line without a number removes no card. A card that was rented or read here isn't replaced.
 void TQVRptMldImportChipnrForm::SetChip(const char* field, std::optional<int> chipNr,
                                         TChipCounts& counts) {
     const bool hadChip = !TeilnStDB.FieldByName(field).Value().isNull();

@@ -1,6 +1,5 @@
-// Assigns cards and additional cards to runners, from a file of the layout "KJ0031_V12" that
-// identifies runners by their database id or IOF id. It locks no tables, so that other PCs can go
-// on working.
+// Assigns cards and additional cards to runners by their database id or IOF id, from a file of the
+// layout "KJ0031_V12". Locks no tables, so that other PCs can go on working.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -32,7 +31,7 @@ private:
     TKarteiTable& ChipDB = Tables.Add(Chip::Table, tuRead);
     bool OverwriteChipNr = true;
 
-    // State of the current run:
+    // State of the run:
     QHash<QString, QList<int>> runners_; // IdNrs by database or IOF id, exactly as stored
     TChipCounts chips_, bckChips_;
 };

@@ -78,8 +78,7 @@ void TQVRptMldImportStreckenForm::AddLineToTeam(const TImportLine& line, TTeamId
     }
 }
 
-// If lines have neither start number nor entry id, a leg that occurs a second time belongs to the
-// next team.
+// If lines have neither start number nor entry id, a repeated leg belongs to the next team.
 TQVRptMldImportStreckenForm::TTeams TQVRptMldImportStreckenForm::ReadTeams() {
     TTeams teams;
     QHash<QString, int> places, legs;
@@ -111,7 +110,7 @@ void TQVRptMldImportStreckenForm::BeforeImport() {
 
 // --- The lines ---
 
-// Rejects a runner whose team is a vacant place, unless the place is vacant in the file too.
+// Rejects a runner whose team is a vacant place here, but not in the file.
 void TQVRptMldImportStreckenForm::LocateTeam(int fileTeam) {
     finder_.Find(fileTeam);
     const bool isVakant = finder_.Team(fileTeam)->ClubNr == VakantClubNr;

@@ -1,9 +1,8 @@
 // Imports runners with their cards and addresses into existing teams, from a file of the layout
-// "QV0018_V12" or an IOF XML entry list. It creates missing extra runners, but no teams.
+// "QV0018_V12" or an IOF XML entry list. Creates missing extra runners, but no teams.
 //
-// Each line contains one runner. His team is identified by all of its lines together. All values of
-// the file are written, whichever program has created it. The question before the run says what
-// they replace.
+// Each line contains one runner. All lines of a team together identify it. All values are written,
+// whichever program has created the file, so a question says first what they replace.
 #pragma once
 
 #include "data/schema/FieldNames.h"
@@ -58,7 +57,7 @@ private:
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);
 
-    // State of the current run:
+    // State of the run:
     std::optional<TStaffelTables> staffeln_;
     TTeamFinder finder_{TeilnDB, TeilnStDB, ImportHandler};
     TTeams fileTeams_;

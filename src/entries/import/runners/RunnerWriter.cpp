@@ -76,8 +76,7 @@ TRunnerWriter::TRunners TRunnerWriter::StoredRunners() {
     return stored;
 }
 
-// Persons with the same name are distinguished by id or card. A person who runs twice is
-// distinguished by leg.
+// Persons with the same name are distinguished by id or card, a person who runs twice by leg.
 static std::tuple<TLikeness, bool, bool> MatchScore(const TRunnerIdentity& a,
                                                     const TRunnerIdentity& b) {
     const TLikeness likeness = Compare(a, b);
@@ -85,8 +84,8 @@ static std::tuple<TLikeness, bool, bool> MatchScore(const TRunnerIdentity& a,
     return {likeness, isName && HaveSameIdOrChip(a, b), isName && a.LNr == b.LNr};
 }
 
-// Returns the runner's index in `others`, or NotFound. Skips records that another runner of the
-// list matches better.
+// Returns the runner's index in `others`, or NotFound. Skips those whom another listed runner
+// matches better.
 int TRunnerWriter::Find(const TRunnerIdentity& runner, const TRunners& others) const {
     int found = NotFound;
     std::tuple<TLikeness, bool, bool> bestScore;
@@ -115,11 +114,11 @@ int TRunnerWriter::FindInFormerList(const TRunnerIdentity& runner) const {
                                              : static_cast<int>(former - formerIdentities_.begin());
 }
 
-// Returns the index of the record that a new runner takes over, or NotFound. The first of these
-// that exists is chosen:
+// Returns the index of the record that a new runner takes over, or NotFound. Runners who were
+// entered here keep their records. The first that exists is chosen:
 // - the record of the runner who had this leg in the last list
 // - the leg itself if it is free
-// - the record of another runner who is no longer in the list Runners who were entered here stay.
+// - the record of another runner who is no longer in the list
 int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const {
     const auto hasSameLNr = [&](const TRunnerIdentity& candidate) {
         return candidate.LNr == runner.LNr;
@@ -128,7 +127,7 @@ int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunn
     std::tuple<bool, bool, bool> best;
     for (int i = 0; i < std::ssize(stored); ++i) {
         const TRunnerIdentity& candidate = stored[i];
-        // Extra runners are replaced on their leg.
+        // Extra runners don't change legs.
         const bool isLeg = candidate.Leg() == runner.Leg();
         if (!isLeg && (candidate.LNr != candidate.Leg() || runner.LNr != runner.Leg())) continue;
         const int former = Find(candidate, formerIdentities_);
@@ -227,7 +226,7 @@ static std::optional<TRunnerFields> ChangedFields(const TRunnerFields& runner,
 }
 
 bool TRunnerWriter::Write(const TRunnerFields& runner) {
-    // Rejects a substitute even if he was entered in the team here. The stored data stay.
+    // Rejects a substitute even if he was entered here too. His stored data stay.
     if (const char* const reason = RejectionReason(runner)) Reject(reason);
     const TRunnerIdentity identity = RunnerIdentityOf(runner, teilnStDB_);
     const int former = FindInFormerList(identity);
@@ -264,14 +263,14 @@ bool TRunnerWriter::IsCurrentRunner(const TRunnerFields& runner) const {
 void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     const bool isXtra = runner.XtraNr > 0;
     const int lNr = runner.LNr();
-    // Also creates missing extra runners before him.
+    // Creates the extra runner if he is missing, and those before him.
     if (isXtra) CheckXtras(teilnStDB_, runner.Leg, lNr);
     if (!teilnStDB_.FindKey({teamIdNr_, lNr})) Reject("Laeufer wurde nicht importiert");
     const TPersonKey former(teilnStDB_);
     const QString formerText = PersonText(teilnStDB_);
     const bool isSameRunner =
         runner.HasOnlyChanges || runner.Name.isEmpty() || IsCurrentRunner(runner);
-    // An address without a runner's name was entered for the next runner, so it stays.
+    // If the place had no name, its address was entered for the next runner and stays.
     const QVariant adresse = teilnStDB_.FieldByName(TeilnSt::AdressIdNr).Value();
     const bool isLeft =
         !isSameRunner && !adresse.isNull() && !TRunnerIdentity(teilnStDB_).HasNoName();
@@ -302,11 +301,10 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
               newText + ": " + text(former.ChipNr) + " -> " + text(chipNr));
 }
 
-// Keeps values that the file doesn't contain. However, a new runner doesn't inherit them from the
-// former one.
+// Keeps values that the file doesn't contain, unless another runner takes the place.
 void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
-    // If the program's own list changes the surname, an empty first name is written too.
+    // If this program's list changes the surname, an empty first name is written too.
     const TField& name = field(TeilnSt::Name);
     const bool isRenamed = runner.IsFromOwnExport && !runner.Name.isEmpty() &&
                            AsStored(name, runner.Name) != name.AsString();
@@ -327,9 +325,9 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     SetChip(runner, isSameRunner);
 }
 
-// A rented card stays with its place, except if the program's own list has another rented card
-// there, or assigns the card to another runner of the team. A card that was read stays too if the
-// list is from another program, since that can't know with which card the runner has started.
+// A rented card stays in its place, unless this program's list has another rented card there or
+// gives it to a teammate. Another program's list doesn't replace a card that was read either: the
+// runner may have started with it.
 void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSameRunner) {
     TField& chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr);
     TField& mietChip = teilnStDB_.FieldByName(TeilnSt::MietChip);

@@ -6,8 +6,8 @@
 //     for (const TRunnerFields& runner : runners) writer.Write(runner);
 //
 // If a runner has another leg in the list than before, he changes places with the runner on that
-// leg, and keeps his card. A new runner replaces a runner who is no longer in the list. All others
-// keep the order that was entered here.
+// leg and keeps his card. A new runner replaces one who is no longer in the list. All others keep
+// the order that was entered here.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -21,10 +21,10 @@ TRunnerIdentity RunnerIdentityOf(const TRunnerFields& runner, const TDataSet& te
 
 class TRunnerWriter {
 public:
-    // Writes into teilnDB's current team. katDB's current record must be the team's class.
-    // teilnStDB must use the index TeilnSt::ByStLNr, and shows only this team as long as the writer
-    // exists. `runners` are all runners of the line, and must outlive the writer. `team` is the
-    // team's name for the protocol. If it is empty, the team is new, and its changes aren't logged.
+    // Writes into teilnDB's current team, whose class must be katDB's current record. teilnStDB
+    // must use the index TeilnSt::ByStLNr, and shows only this team while the writer exists.
+    // `runners` are all runners of the line, and must outlive the writer. `team` is the team's name
+    // for the protocol, and empty for a new team, whose changes aren't logged.
     TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
                   TStaffelTables& staffeln, IImportProtokoll& protokoll, const QString& team,
                   std::span<const TRunnerFields> runners);
@@ -32,11 +32,10 @@ public:
     TRunnerWriter(const TRunnerWriter&) = delete;
 
     void SetFormerRunners(std::vector<TRunnerFields> former);
-    // Call it before the first Write(). Creates and deletes runner records so that the team has the
-    // legs of its class. Other data of deleted runners are deleted too.
+    // Call it first. Creates and deletes runners so that the team has the legs of its class.
     void PrepareTeam();
     // Makes the runner teilnStDB's current record. Returns false if nothing has changed, or if
-    // another runner was entered in his place here. The protocol reports the latter.
+    // another runner was entered in his place here.
     bool Write(const TRunnerFields& runner);
 
 private:
@@ -51,8 +50,7 @@ private:
     void MatchTeamToKat();
     int LastLeg() const;
     bool HasXtras(int leg) const;
-    // Returns why the class has no place for the runner, as for a substitute. Returns nullptr if it
-    // has one.
+    // Returns why the class has no place for the runner, or nullptr if it has one.
     const char* RejectionReason(const TRunnerFields& runner) const;
 
     void WriteFields(const TRunnerFields& runner);
