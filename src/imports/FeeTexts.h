@@ -1,5 +1,4 @@
-// Formats fees for import protocols: fees that an imported list has changed, and fees that differ
-// from the list.
+// Texts for import protocols: fees that a list has changed, and fees that differ from the list.
 #pragma once
 
 #include "framework/formats/ReportValues.h"

@@ -1,5 +1,5 @@
-// A group of radio buttons in an import dialog. Each button stands for a value. A button that
-// deletes data is never preselected: the user has to choose it anew for each import.
+// A group of radio buttons in an import dialog, each of which stands for a value. A button that
+// deletes data is never preselected.
 //
 //     Action.AddTo(OptionItems, "gb_Kat", "Kategorien",
 //                  {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
@@ -34,7 +34,7 @@ public:
     TZNGroupbox* Group = nullptr; // further controls go below the buttons
 
     // Selects the button with this value. If there is none, or if it deletes data, selects the
-    // first button that doesn't delete, and returns false.
+    // default and returns false.
     bool Show(const QVariant& value);
     QVariant Value() const;
     bool Deletes() const { return CurrentChoice().Deletes; }

@@ -6,9 +6,8 @@
 #include <QFile>
 #include <QRegularExpression>
 
-// If the file begins with the label, but another character than the delimiter follows, the user has
-// to choose that delimiter. Without the label it is the wrong file, or somebody has renamed its
-// first caption.
+// If the file begins with the label, only the delimiter is wrong. Otherwise it is the wrong file,
+// or its first caption was renamed.
 static QString WrongFormatAdvice(const QString& first, const QString& label) {
     if (first.startsWith(label) || first.startsWith('"' + label + '"')) {
         return MLText("Waehlen Sie oben das Trennzeichen, das die Datei hat!");
@@ -31,7 +30,7 @@ static QString WrongFormatAdvice(const QString& first, const QString& label) {
            label;
 }
 
-// Joins lines only if they then form a valid record. A stray quote therefore affects no other line.
+// Joins lines only if they then form a valid record, so a stray quote affects no other line.
 static QStringList JoinMultilineCells(const QStringList& lines, const TCSVFormat& format) {
     const QString quote = QRegularExpression::escape(format.Quote);
     const QString delimiter = QRegularExpression::escape(format.Delimiter);

@@ -5,15 +5,14 @@
 #include "framework/config/QVAppCfg.h"
 #include "imports/CellNumbers.h"
 
-// If the user has chosen no text delimiter, exports still use double quotes for texts that contain
-// the field delimiter.
+// Without a text delimiter, exports still use double quotes for texts that contain the field
+// delimiter.
 TCSVFormat TCSVFormat::Configured() {
     const QString quote = GetCSVStringDelimiter();
     return {GetCSVDelimiter(), quote.isEmpty() ? QChar('"') : quote[0], true};
 }
 
-// Reads which columns have a caption. If the header consists only of the file's label, all columns
-// count.
+// Reads which columns have a caption. All columns count if the header is only the file's label.
 void TCSVFormat::ParseColumns(const QString& headLine) {
     const TImportLine head(headLine, {Delimiter, Quote});
     Columns = QBitArray(head.Count());

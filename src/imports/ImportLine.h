@@ -1,5 +1,4 @@
-// A line of an imported file, split into fields, and the functions with which import rules reject
-// it.
+// A line of an imported file, split into fields, and the functions that reject it:
 //
 //     const QString reason = TryImport("Verein wurde nicht importiert", [&] {
 //         if (line.Int(2) < 1) Reject("Club-Nr. fehlt");
@@ -23,11 +22,9 @@
 struct TCSVFormat {
     QChar Delimiter = ';';
     QChar Quote = '"';
-    // Whether this program has exported the file. An empty field then clears the stored value. In
-    // XML an empty field leaves the stored value as it is.
+    // Whether this program has exported the file. An empty field then clears the stored value.
     bool IsOwnExport = false;
-    // Which columns have a caption, from the first field on. If it is empty, all fields of a line
-    // count.
+    // Which columns have a caption, from the first one on. If empty, all fields count.
     QBitArray Columns = {};
     // If set, collects the fields that can't be read, by the raw line.
     std::shared_ptr<QHash<QString, std::set<int>>> UnreadableFields = {};
@@ -43,8 +40,8 @@ constexpr auto EndOfRecord = "//***";
 class TImportLine {
 public:
     explicit TImportLine(const QString& raw, const TCSVFormat& format = {});
-    // For files that aren't CSV: `raw` is the text for protocols, `fields` are in the order that
-    // XML readers write.
+    // For other files than CSV: `raw` is the text for protocols, `fields` have the order of lines
+    // from XML.
     static TImportLine FromFields(const QString& raw, const QStringList& fields);
 
     const QString& Raw() const { return raw_; }
@@ -70,8 +67,8 @@ public:
     QStringList Texts(int first, int count) const;
 
     QString JoinedFields() const; // in the default TCSVFormat
-    // Returns a copy in which each field is empty that equals the field of the former line. Use it
-    // only for lines whose empty fields change nothing.
+    // Returns a copy without the fields that equal those of the former line. Use it only if empty
+    // fields change nothing.
     TImportLine ChangesSince(const TImportLine& former) const;
 
 private:
@@ -98,9 +95,8 @@ public:
 };
 [[noreturn]] void Reject(const QString& reason);
 
-// Runs `work`. Returns an empty text if it succeeds, otherwise the reason that was passed to
-// Reject(). After any other exception it returns `reason`, which `work` may change while it runs.
-// Doesn't cancel pending edits.
+// Runs `work`. Returns an empty text if it succeeds, otherwise the reason passed to Reject(). After
+// other exceptions returns `reason`, which `work` may change. Doesn't cancel pending edits.
 QString TryImport(const QString& reason, const std::function<void()>& work);
 
 // Counts the imported records of one table.
@@ -110,13 +106,13 @@ struct TImportCounts {
     int Fehler = 0;
 };
 
-// The protocol of an import. Import rules report rejected lines and changed records to it.
+// The protocol of an import, with its rejected lines and changed records.
 class IImportProtokoll {
 public:
     // `reason` is German and gets translated.
     virtual void WriteErrorLine(const QString& line, const QString& reason) = 0;
     // Logs a deleted record with its name. `kind` is a German word such as "Vereine". The protocol
-    // ends with a list and a count for each kind.
+    // ends with a list for each kind.
     virtual void LogLoss(const QString& kind, const QString& name) = 0;
     virtual void LogRenaming(const QString& kind, const QString& from, const QString& to) = 0;
     // Logs any other change. `what` is a German text such as "zu lang, gekuerzt".

@@ -53,8 +53,8 @@ void TImportTables::Open() {
     Lock();
 }
 
-// A user at another PC locks his record until he has saved it, and soon edits the next one.
-// Therefore TryLock() releases all tables after a failed attempt, so that he can go on working.
+// Users at other PCs lock a record until they have saved it, and soon edit the next one. TryLock()
+// releases all tables after a failed attempt, so that they can go on working.
 void TImportTables::Lock() {
     const QDeadlineTimer end(IsUnattended() ? 0 : MaxLockWait);
     while (!TryLock(end.hasExpired())) QThread::msleep(20);

@@ -1,4 +1,4 @@
-// The tables of one import. They are opened, locked and emptied together, and written in batches.
+// The tables of one import, which are opened, locked and emptied together, and written in batches.
 #pragma once
 
 #include "data/competition/DatenVerz.h"
@@ -22,13 +22,11 @@ public:
     TKarteiTable& Add(const QString& tableName, TTableUse use, const QString& indexName = {});
     void Link(const TUrWKDaten& daten);
 
-    // Opens all tables, sorted by their index and without a filter. If it throws, some tables may
-    // be open.
+    // Opens all tables, sorted by their index and without a filter. If it throws, some may be open.
     void Open();
     void Close();  // never throws
     void Cancel(); // discards all pending edits
-    // How long Open() waits until users at other PCs have saved their records, in milliseconds.
-    // Tests set a shorter time.
+    // How many milliseconds Open() waits until users at other PCs have saved their records.
     inline static int MaxLockWait = 20000;
 
     // Two results are equal if no PC has changed any of the tables in between.
@@ -36,12 +34,11 @@ public:
     TChangeMarks ChangeMarks() const;
 
     // Empties either all of these tables or none. Throws EError if one of them is open elsewhere,
-    // even in another window of this program. Afterwards the tables are open and locked again, also
-    // if it throws.
+    // even in this program. The tables stay open and locked.
     void EmptyTables(const QStringList& tableNames);
 
-    // Runs `work` in one transaction over all tables that are written. If `work` throws, the
-    // records that it has posted are stored nevertheless. With isTrial nothing is stored.
+    // Runs `work` in one transaction over all written tables. If `work` throws, the records that it
+    // has posted are still stored. isTrial: stores nothing.
     void RunInTransaction(const std::function<void()>& work, bool isTrial = false);
 
 private:

@@ -46,8 +46,8 @@ std::optional<int> TKatMatch::FindKat(const TKatKey& kat) const {
     return katDB_.Locate(Kat::KatNr, kat.KatNr) ? std::optional(kat.KatNr) : std::nullopt;
 }
 
-// In the program's own lists users can renumber a class. If the class was found by its name, it
-// gets the number from the list.
+// In this program's lists users can renumber a class: if it was found by name, it gets the list's
+// number.
 int TKatMatch::ComputeKatNr(const TKatKey& kat, std::optional<int> found) const {
     if (!found) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
     if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == found) return *found;
@@ -55,9 +55,8 @@ int TKatMatch::ComputeKatNr(const TKatKey& kat, std::optional<int> found) const 
     return kat.KatNr;
 }
 
-// Keeps stored names that the list leaves out. A list from another program may have only one name
-// for each class. If it equals one of the stored names, apart from letter case and umlauts, the
-// stored name is kept.
+// Keeps stored names that the list leaves out. If another program's list has only one name for a
+// class, a stored name that differs only in letter case or umlauts stays.
 void TKatMatch::UseStoredNames(TKatKey& kat) const {
     const QString kurz = katDB_.FieldByName(Kat::KatKurz).AsString();
     const QString lang = katDB_.FieldByName(Kat::KatLang).AsString();
@@ -86,8 +85,8 @@ void TKatMatch::FillMissingNames(TKatKey& kat) const {
     kat.IsRenamed = true;
 }
 
-// Tries the prefix with the short name first. Cut to the length of the field, it may belong to
-// another class too.
+// Tries the prefix with the short name first. If that is cut to the field's length, it may be taken
+// too.
 QString TKatMatch::UnusedKatKurz(const TKatKey& kat, std::optional<int> ownKatNr) const {
     const QString prefix = PlaceholderName(kat.KatNr);
     for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {

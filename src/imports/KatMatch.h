@@ -1,5 +1,5 @@
-// Finds the class of a competition or an archive that a line of a class list refers to, and
-// determines the names to store. Throws ERejected (ImportLine.h) if the line can't be imported.
+// Finds the class to which a line of a class list refers, and the names to store. Throws ERejected
+// (ImportLine.h) if the line can't be imported.
 #pragma once
 
 #include "framework/config/ImportHandler.h"
@@ -24,9 +24,8 @@ struct TKatKey {
 
 class TKatMatch {
 public:
-    // If isOwnList is set, the program has exported the list, and the number alone identifies a
-    // class: users correct the names in a spreadsheet. `reserved` are the class numbers in the
-    // list.
+    // isOwnList: this program has exported the list. The number alone then identifies a class,
+    // since users correct the names. `reserved` are the class numbers in the list.
     TKatMatch(TKarteiTable& katDB, const TImportHandler& settings, bool isOwnList,
               QSet<int> reserved = {})
         : katDB_(katDB),
@@ -34,9 +33,9 @@ public:
           isOwnList_(isOwnList),
           reserved_(std::move(reserved)) {}
 
-    // Returns the current number of the class and makes it katDB's current record. Returns
-    // std::nullopt for a new class. Sets in `kat` the number and the names to store. If another
-    // class has the same short name, replaces it with one like "IMP12 H21".
+    // Makes the class katDB's current record and returns its present number, or std::nullopt for a
+    // new class. Writes the values to store into `kat`. A short name that another class has becomes
+    // one like "IMP12 H21".
     std::optional<int> Find(TKatKey& kat) const;
 
 private:

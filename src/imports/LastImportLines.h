@@ -1,11 +1,9 @@
-// Remembers the lines of the last import of another program's list. Such a list is often imported
-// every day, and most of its lines are unchanged. Only lines and fields that are new in it are
-// applied, so that changes made by hand since then stay.
+// Remembers the lines of another program's list from its last import, so that the next import
+// applies only what is new.
 //
-// Each import command has its own lines. All lines are stored in one text file in the competition's
-// folder, after the command's window code and a number: "2010015;17;;5;45;…". If the file is
-// missing or doesn't fit the competition, everything counts as new. Write it only while an import
-// has locked its tables.
+// One text file in the competition's folder contains the lines of all import commands, after the
+// command's window code and a number: "2010015;17;;5;45;…". If it is missing or doesn't fit the
+// competition, everything counts as new. Write it only while an import has locked its tables.
 #pragma once
 
 #include <QStringList>

@@ -15,7 +15,7 @@ public:
         scanner.Execute(*this);
     }
 
-    QString Created, Name, FirstDay, LastDay; // dates; a cup lasts for months
+    QString Created, Name, FirstDay, LastDay; // in a cup these days may be months apart
 
 private:
     TChildReader BeginList(const TTag& root) override {

@@ -1,5 +1,5 @@
-// Finds, creates and renumbers the clubs and classes that imported lines refer to. Their number is
-// the first field of their table.
+// Finds, creates and renumbers the clubs and classes to which imported lines refer. Their number is
+// their table's first field.
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -12,15 +12,14 @@ using TInitRecord = void (*)(TDataSet& table); // sets the defaults of a new rec
 
 QString PlaceholderName(int nr); // "IMP12", if a record's name is missing or taken
 
-// --- Find the club or class that a line refers to, or create it. They update `counts`, and reject
-// the line if the record can't be created ---
+// --- Find or create the club or class of a line, or reject the line ---
 
-// `first` is the field with the club's number. Abk, Ort, Nat, ClubOrt and Region follow it. Returns
-// std::nullopt if the line names no club.
+// `first` is the field with the club's number, followed by Abk, Ort, Nat, ClubOrt and Region.
+// Returns std::nullopt if the line names no club.
 std::optional<int> FindOrAppendClub(TKarteiTable& clubDB, TInitRecord initClub,
                                     const TImportLine& line, int first, TImportCounts& counts,
                                     IImportProtokoll& protokoll);
-// `append` must create the class with the number and the short name that it gets.
+// `append` must create the class with this number and short name.
 int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, const QString& katLang,
                     TImportCounts& counts,
                     const std::function<void(int katNr, const QString& katKurz)>& append);
@@ -31,6 +30,6 @@ int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, cons
 // begin with that number.
 void Renumber(TKarteiTable& members, int from, int to);
 
-// Returns the numbers in `members` for which `table` has no record, in ascending order. Both tables
-// have the number in a field of the same name. Numbers below `minimum` are ignored.
+// Returns the numbers in `members`, from `minimum` on, for which `table` has no record. The
+// number's field has the same name in both tables.
 QStringList NumbersWithoutRecord(TDataSet& members, TDataSet& table, int minimum);

@@ -1,6 +1,5 @@
-// The base of all import dialogs. It asks for file and format, rejects a CSV file with another
-// layout, and stores the choices for the import run (OLRptImportBase.h). It needs no open
-// competition.
+// The base of all import dialogs. Asks for file and format, rejects a CSV file with another layout,
+// and stores the choices for the import run (OLRptImportBase.h).
 //
 // A derived dialog adds its own options to OptionItems (see ImportChoice.h) and overrides
 // ReadImportOptions() and WriteImportOptions(). QVImportKategorien.h is the shortest example.
@@ -21,8 +20,8 @@ public:
     TZNGroupbox* gb_Datei;
     TZNDateiEdit* fld_Dateiname;
 
-    // Returns how the first line of the CSV file must begin, without the delimiter. An empty text
-    // allows any beginning.
+    // Returns the required beginning of the CSV file, without the delimiter. Empty if any is
+    // allowed.
     QString CSVLabel() const;
 
 protected:
@@ -37,11 +36,10 @@ protected:
     // Shows the settings of ImportHandler in the dialog's own controls. Must also set CSVId, which
     // InitData() has reset.
     virtual void ReadImportOptions() = 0;
-    // Shows the delimiters and the last file of the chosen format. Called again whenever the user
-    // chooses another format.
+    // Called whenever the format changes. Shows its delimiters and last file.
     virtual void ReadSettings();
-    // Writes the dialog's own controls to ImportHandler, and to its ImportOptions the texts for the
-    // protocol. Other settings in the handler's file are kept.
+    // Writes the dialog's own controls to ImportHandler, and texts for the protocol to its
+    // ImportOptions.
     virtual void WriteImportOptions() = 0;
 
     void InitData() override;
@@ -51,8 +49,7 @@ protected:
     QString FormatText() const; // format and delimiters, for ImportOptions
 
     TImportHandler ImportHandler;
-    // A CSV file begins with a program code and the id of its layout, such as "QV" and "0001_V12".
-    // CSVId is the id of the layout.
+    // A CSV file begins with a program code and this id of its layout, such as "QV" and "0001_V12".
     QString CSVId;
     QString CSVApp;         // program code, if it isn't "QV" or "AM"
     bool IsArchive = false; // the import goes into the archive

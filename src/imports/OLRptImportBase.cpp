@@ -33,7 +33,7 @@ constexpr auto BatchLockWait = 10s; // longest wait for a locked record; then th
 constexpr auto FocusWait = 500ms; // longest wait for the focus; the user may be in another program
 constexpr auto ImportingText = "Importiere neue Daten ...";
 
-// The box processes events. It is modal, so that the main menu can't start anything during the run.
+// Modal, since it processes events: the main menu must not start anything during the run.
 class TImportBox : public TWartebox {
 public:
     TImportBox(QWidget* owner, const QString& title) : TWartebox(owner, title, ImportingText) {
@@ -43,9 +43,8 @@ public:
         setAttribute(Qt::WA_ShowWithoutActivating, false);
     }
 
-    // Waits until the box has the focus. Qt drops the focus that the protocol receives while the
-    // box is open, and restores it only if the box has had the focus. A short run would end before
-    // that.
+    // Waits until the box has the focus. Otherwise, after a short run, Qt drops the focus that the
+    // protocol has received while the box was open.
     void ShowFocused() {
         Show();
         for (const QDeadlineTimer end(FocusWait);
@@ -116,16 +115,15 @@ void TOLRptImportBaseForm::AfterVisible() {
     DoRefresh();
 }
 
-// No question is needed if the import only adds records, or if it applies only what is new in
-// another program's list.
+// Returns false if the import only adds records, or applies only what is new in another program's
+// list.
 bool TOLRptImportBaseForm::OverwritesData() const {
     const int action = ImportHandler.ImportAction;
     return AsksBeforeOverwriting && action != iaAdd && (IsOwnExport() || action == iaUpdate);
 }
 
-// The tables are closed while the user reads the question, so that others can go on working. If
-// others have changed the tables in the meantime, and the run would now delete or replace other
-// data, asks once more.
+// Closes the tables while the user reads the question, so that others can go on working. If the run
+// would then delete or replace other data, asks once more.
 bool TOLRptImportBaseForm::ConfirmRun() {
     if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !OverwritesData()) {
         return ConfirmStart() && OpenAndLockTables();
@@ -169,8 +167,8 @@ static const char* ActionDescription(int action) {
     }
 }
 
-// Adds to the question when the file was created, and of which event it is if that is another one.
-// The run reports errors in the file.
+// Adds to the question when the file was created, and its event if that is another one. The run
+// reports errors in the file.
 bool TOLRptImportBaseForm::ConfirmWithFileInfo(const QString& question, bool isHarmless) {
     QString event;
     QDateTime created;
@@ -366,7 +364,7 @@ void TOLRptImportBaseForm::ImportFile() {
     LogNewInconsistencies(before);
 }
 
-// Reads the open competition. If its tables can't be read, the import continues without this check.
+// If the open competition can't be read, the import continues without this check.
 std::vector<TInconsistency> TOLRptImportBaseForm::ReadInconsistencies() {
     std::vector<TInconsistency> all;
     const auto read = [&] { all = FindInconsistencies(ReadWKSnapshot(*AktWK())); };
@@ -502,7 +500,6 @@ void TOLRptImportBaseForm::LogUnstorableNames(const QString& line) {
     }
 }
 
-// Logs each cell with its row and its column's caption.
 void TOLRptImportBaseForm::LogUnreadableCells() {
     const auto unread = std::exchange(csvFormat_.UnreadableFields, {});
     const TImportLine head = ParseLine(Zeilen.value(0));

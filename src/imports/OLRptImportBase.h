@@ -1,17 +1,16 @@
 // The base of all import runs: a report window that runs an import and shows its protocol.
 //
-// The window opens after the import's dialog, and its report id is the dialog's window code. It
-// asks for confirmation and runs the import. "Aktualisieren" asks and runs it again, but then
-// nothing is deleted. The whole file is read before anything is changed: if it is wrong, damaged or
-// empty, BeforeImport() isn't called. During a run the program accepts no input.
+// The window opens after the import's dialog, whose window code is its report id. It asks for
+// confirmation and runs the import. "Aktualisieren" runs it again, but then nothing is deleted. If
+// the file is wrong, damaged or empty, nothing is changed.
 //
 // All imports follow these rules:
 // - They change only values that the file contains: see TImportLine::IsStated and StatedFields.h.
 // - A number in the file identifies a record only if the name fits too: see NamedRecords.h.
-// - A list that this program has exported replaces all stored values. The question before the run
-//   says which. From other lists only new lines and values are applied: see LastImportLines.h.
-// - They delete only if the user has chosen that, and only records that are no longer used.
-//   CountRecordsToDelete() counts these for the question before the run.
+// - A list of this program replaces all stored values, since users edit it in a spreadsheet. The
+//   question before the run says which. From other lists only what is new is applied, so that
+//   changes made here stay: see LastImportLines.h.
+// - They delete only if the user has chosen that, and only unused records.
 // - The protocol lists each deleted and each renamed record: LogLoss(), LogRenaming().
 //
 //     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);   // a member
@@ -50,8 +49,7 @@ struct TImportInfo {
     int Help = 0;
 };
 
-// Values that users have entered: the kind of value, and a text that identifies the record and the
-// value.
+// Values that users have entered: the kind of value, and a text that identifies record and value.
 using TEnteredValues = std::set<std::pair<TVerluste::TArt, QString>>;
 
 struct TInconsistency;
@@ -71,55 +69,48 @@ protected:
     // --- Hooks while the window is made ---
 
     virtual TUrWKDaten& Daten(); // owner of Tables; by default the open competition
-    // Called after ImportHandler has been read. May change ImportHandler, InsertOnly and
-    // ImportDateiname.
+    // Called after ImportHandler was read. May change it, InsertOnly and ImportDateiname.
     virtual void InitImportOptions() {}
 
     // --- Before a run ---
 
-    // Asks the user, and reports tables that can't be opened. Returns true if the run may start;
-    // the tables are open then.
+    // Asks the user, and opens the tables. Returns true if the run may start.
     bool ConfirmRun();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
-    // Counts the records that the run deletes before it imports the lines. The question before the
-    // run shows the counts. The tables are open.
+    // Counts the records that the run deletes first, for the question before it.
     virtual TVerluste CountRecordsToDelete() { return {}; }
-    // Called before a run is repeated, since a repeated run deletes nothing. Override it if other
-    // settings than ImportAction cause deletions.
+    // Called before a run is repeated, which deletes nothing. Override it if not only ImportAction
+    // causes deletions.
     virtual void DisableDeletion();
-    // Used with iaAddAlle. Returns how many teams of the file exist already and would be
-    // duplicated. The tables are open, and Zeilen contains the file.
+    // For iaAddAlle: returns how many teams of the file exist already and would be duplicated.
     virtual int CountDuplicateTeams() { return 0; }
-    // Used with the other actions. Counts the stored values that the file replaces or clears. The
-    // tables are open, and Zeilen contains the file. By default it imports the lines in a trial,
-    // without AfterImport(), and counts which EnteredValues() are missing afterwards. Then it rolls
-    // the trial back.
+    // For the other actions: counts the stored values that the file replaces or clears. By default
+    // imports the lines in a trial, and counts which EnteredValues() are missing then.
     virtual TVerluste CountOverwrittenValues();
     virtual TEnteredValues EnteredValues() { return {}; }
     // CSV files are lists that this program has exported.
     virtual bool IsOwnExport() const { return !IsXMLImport(); }
 
-    // --- Hooks of each run, in this order. An exception ends the run and is written to the
-    // protocol ---
+    // --- Hooks of each run, in this order. An exception ends the run and is logged ---
 
     virtual void RunImport();    // calls all other hooks; override it for a run without a file
     virtual void InitImport() {} // resets the counts of the derived window
     virtual QString GetFehlerTitel() const; // German heading above the rejected lines of a CSV file
-    // Returns the captions of the columns in the program's own export, without the file's label. A
-    // file with the same captions in another order is rejected.
+    // Returns the column captions of the program's own export, without the file's label. Rejects a
+    // file that has them in another order.
     virtual QString GetCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
     virtual bool HasData() { return true; } // false if the file has only lines without data
     // If it returns false, it must have written the reason to the protocol.
     virtual bool AcceptFile() { return true; }
-    // Returns a German text that says what the user can do if all lines are rejected for this
-    // reason. An empty text means that there is no advice.
+    // Returns German advice for the user if all lines are rejected for this reason, or an empty
+    // text.
     virtual QString AdviceFor(const QString& reason) const { return {}; }
     static constexpr char AddMissingText[] =
         "Waehlen Sie \"Hinzufuegen und aendern\", dann kommt dazu, was noch fehlt.";
     virtual void BeforeImport() {} // deletes old data; Zeilen is filled already
-    // Process all lines with RunSteps(), for a CSV or an XML file. For each line they increment
-    // ImportAnz and call AcceptLine() and ImportLine().
+    // Process all lines of a file with RunSteps(). For each line they increment ImportAnz and call
+    // AcceptLine() and ImportLine().
     virtual void ImportCSVFile();
     virtual void ImportTempLines();
     virtual bool AcceptLine(const TImportLine& line) { return true; } // false skips the line
@@ -144,8 +135,8 @@ protected:
     };
     TDataLines DataLines() const; // without the header
 
-    // Call it in AcceptFile(), before old data is deleted. Returns true if `check` accepts at least
-    // one line. Otherwise writes all lines with their reasons to the protocol.
+    // Call it in AcceptFile(), before old data is deleted. Returns true if `check` accepts a line.
+    // Otherwise the protocol lists all lines with their reasons.
     bool HasImportableLine(const QString& reason,
                            const std::function<void(const TImportLine& line)>& check);
     // Empties either all of these tables or none: see TImportTables::EmptyTables. Call it before
@@ -153,17 +144,17 @@ protected:
     void EmptyTables(const QStringList& tableNames);
     // `numbers` are values of the table's first field.
     void DeleteRecords(TDataSet& table, const QVariantList& numbers);
-    // Calls step(0) to step(count - 1) and moves the progress bar. The steps run in batches. Each
-    // batch is one transaction, in which no message box is shown and no events are processed.
+    // Calls step(0) to step(count - 1) in batches, and moves the progress bar. Each batch is one
+    // transaction, without message boxes and events.
     void RunSteps(int count, const std::function<void(int index)>& step);
-    // Runs `work` like TryImport(). If it fails, discards the edits of Tables, increments
-    // ImportFehler, writes the line and the reason to the protocol, and returns false.
+    // Runs `work` like TryImport(). If it fails, discards the edits of Tables, writes the line and
+    // the reason to the protocol, and returns false.
     bool TryLine(const QString& line, const QString& reason, const std::function<void()>& work);
 
     // --- The protocol. Texts are German and get translated ---
 
     void WriteTitel(const QString& text); // with a blank line below
-    // Writes the heading "Ergebnis", then the count with its label, and the duration.
+    // Writes the heading "Ergebnis", the count with its label, and the duration.
     void WriteResultHead(const QString& label, int count, qint64 milliseconds);
     void WriteCaptionLine(const QString& first, const QString& second, const QString& third);
     // A count of -1 leaves its column empty.
@@ -187,8 +178,7 @@ protected:
     bool HasFixedColumns = false;       // a CSV file that was cut off is detected and rejected
     int ColumnsPerGroup = 0;            // if > 0, a line may end after any group of so many columns
     bool ImportsEntries = false;        // warns if an XML list is of another event: see ListEvent.h
-    // For lists of any size: the lines from XML are read one by one from a temporary file, and
-    // Zeilen stays empty.
+    // For lists of any size: reads lines from XML one by one from a file. Zeilen stays empty.
     bool StreamsXML = false;
     int ImportFehler = 0, ImportInserts = 0, ImportAnz = 0, ImportUpdates = 0;
 
@@ -209,8 +199,7 @@ private:
     bool ConfirmStart();
     bool OverwritesData() const;
     bool OpenAndLockTables();
-    // Returns the question that names what the run deletes or replaces, or an empty text if nothing
-    // gets lost. The tables must be open.
+    // Returns the question that names what the run deletes or replaces. Empty if nothing gets lost.
     QString VerlusteQuestion();
     void ReadZeilen(); // for the question before a run
     void PrepareRepetition();

@@ -1,7 +1,7 @@
-// The base of the runs that import classes into a competition or an archive. It finds the class of
-// each line, writes its number, names and type, and completes the protocol. If a class is found by
-// its short name and gets another number, its teams or runners move with it. "Loeschen und neu
-// erzeugen" deletes only classes without teams or runners; the others are changed by their lines.
+// The base of the runs that import classes into a competition or an archive. Finds the class of
+// each line, writes its number, names and type, and completes the protocol. If a class gets another
+// number, its teams or runners move with it. "Loeschen und neu erzeugen" deletes only unused
+// classes, and updates the others.
 #pragma once
 
 #include "imports/KatMatch.h"
@@ -59,7 +59,7 @@ private:
 
     const TKatTables tables_;
 
-    // State of the current run:
+    // State of the run:
     std::optional<TKatMatch> match_;
     QStringList neuKatTypList;
     QStringList KatKurzFehlerList; // classes whose stored name differs from the file

@@ -1,4 +1,4 @@
-// The dialog before an import of classes into the competition.
+// Dialog of the import of classes into the competition.
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

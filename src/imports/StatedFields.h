@@ -1,6 +1,5 @@
-// Writes the values that an imported line contains into the record being edited. Values that the
-// line doesn't state, or that can't be read, stay as they are. The fields of a line count from 1.
-// An empty number is stored as Null.
+// Writes the values of an imported line into the record being edited. Missing and unreadable values
+// change nothing. Fields count from 1. An empty number is stored as Null.
 //
 //     const TStatedFields stated(ClubDB, line);
 //     stated.WriteText(Club::Nat, ClubFeld::Nat);

@@ -119,8 +119,7 @@ void TXMLImportIOFClass::SetFeeAmount(const QString& amount) {
     fee = FirstNonEmpty(fee, amount);
 }
 
-// --- IOF XML 2.0.3. Unknown elements are skipped with their children, since these may have ids and
-// names too ---
+// --- IOF XML 2.0.3. Skips unknown elements, since they may contain ids and names too ---
 
 TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadListChildV2(const TTag& tag) {
     if (tag.Is("Class")) return BeginClass(tag, &TXMLImportIOFClass::ReadClassChildV2);

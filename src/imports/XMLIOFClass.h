@@ -1,8 +1,6 @@
-// Reads an IOF XML class list, version 3.0 or 2.0.3. Writes its classes as lines of the CSV layout
-// "AM0011_V12" for archives or, if IsRelay is set, "QV0003_V12" for competitions.
-//
-// If the list doesn't contain how many legs a relay class has, or which legs have extra runners,
-// these fields stay empty.
+// Converts an IOF XML class list, version 3.0 or 2.0.3, to lines of the CSV layout "AM0011_V12" for
+// archives or, if IsRelay is set, "QV0003_V12" for competitions. If the list lacks the number of
+// legs or the legs with extra runners, these fields stay empty.
 #pragma once
 
 #include "imports/XMLImportIOF.h"
@@ -12,9 +10,8 @@ public:
     explicit TXMLImportIOFClass(const QString& folder);
 
     bool IsRelay = false;
-    // In lists of this creator the name of a class ends before "(", and a note follows. Applies
-    // only to archives. Read from "ClassNotesCreator" in the section "Import" of the main settings
-    // file; usually empty.
+    // In lists of this creator a class's name ends before "(". Only for archives. From
+    // "ClassNotesCreator" in the section "Import" of the main settings file; usually empty.
     QString NotesCreator;
 
 private:

@@ -1,6 +1,5 @@
-// Reads an IOF XML club list, version 3.0 or 2.0.3. Writes the clubs as lines in the layout of the
-// exported list "Vereine": an empty field, the number, Abk, Ort, Nat, ClubOrt, Region, four free
-// fields and three addresses.
+// Converts an IOF XML club list, version 3.0 or 2.0.3, to lines with the fields of ClubFeld
+// (OLRptImportClubsBase.h).
 #pragma once
 
 #include "imports/XMLImportIOF.h"

@@ -1,6 +1,6 @@
-// The base of readers of IOF XML lists, version 3.0 or 2.0.3. It walks through the elements, and
-// can read clubs and runners. A derived reader has a function for each element that has children.
-// The function says what to do with one of these children:
+// The base of readers of IOF XML lists, version 3.0 or 2.0.3. It can read clubs and runners. A
+// derived reader has a function for each element with children. The function says what to do with
+// one of these children:
 //
 //     TChild TMyReader::ReadClassChild(const TTag& tag) {
 //         if (tag.Is("Id")) return TextInto(katNr_);
@@ -30,7 +30,6 @@ public:
     void DoContent(const QString& text) override;
 
 protected:
-    // A start tag with its attributes.
     struct TTag {
         const QString& Name;
         const XMLAttributes& Attributes;
@@ -62,8 +61,8 @@ protected:
 
     // Aborts if the version isn't supported. A root with attributes is version 3.0.
     virtual bool IsVersion3(const TTag& root) const;
-    // Returns the function that reads the children of the root. Must abort if the root belongs to
-    // another kind of list. The version is known already.
+    // Returns the function that reads the root's children. Must abort if the root belongs to
+    // another kind of list.
     virtual TChildReader BeginList(const TTag& root) = 0;
 
     bool IsOris() const { return IsTag(Creator, "ORIS"); }
