@@ -1,6 +1,5 @@
-// Lets a list or an import run work on the current archive, and shows the archive's name. It needs
-// no open competition. If the archive can't be opened, the user gets a message and the window isn't
-// created.
+// Lets a list or an import run work on the current archive, and shows the archive's name. If the
+// archive can't be opened, shows a message and creates no window.
 //
 //     class TMyRunForm : public TArchivReport<TOLRptImportBaseForm> {
 #pragma once

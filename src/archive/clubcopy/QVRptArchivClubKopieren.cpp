@@ -40,8 +40,7 @@ void TQVRptArchivClubKopierenForm::RunImport() {
     InitImport();
     WriteSourceInfo();
 
-    // Reads the whole archive first. If it is damaged, the run then ends before anything is
-    // changed.
+    // Reads the whole archive first, so that nothing is changed if it is damaged.
     Zeilen = ArchivLines();
     BeforeImport();
     Wartebox->WriteLabel("Kopiere Vereine");
@@ -82,8 +81,7 @@ QStringList TQVRptArchivClubKopierenForm::ArchivLines() {
     return lines;
 }
 
-// Skips the clubs for vacant places and additional cards, which the program creates in every
-// competition.
+// Skips the clubs for vacant places and additional cards, which the program creates itself.
 bool TQVRptArchivClubKopierenForm::AcceptClub(const TImportLine& line) {
     const int clubNr = line.Int(ClubFeld::ClubNr);
     return clubNr != VakantClubNr && clubNr != BckClubNr;

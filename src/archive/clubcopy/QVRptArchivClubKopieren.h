@@ -1,6 +1,6 @@
-// Copies the clubs of the current archive with their addresses into the competition. It works like
-// an import of clubs, with the archive instead of a file. Clubs that exist already are identified
-// by name, and keep their numbers and payments. Nothing is deleted.
+// Copies the current archive's clubs with their addresses into the competition, like an import with
+// the archive instead of a file. Existing clubs are found by name, and keep their numbers and
+// payments. Nothing is deleted.
 #pragma once
 
 #include "data/competition/ArchivDaten.h"

@@ -81,8 +81,7 @@ QStringList TArchivTeilnFinder::KeyOf(const TImportLine& line) const {
     return key;
 }
 
-// Returns all spellings under which the index may contain the key. Adds this one to the known
-// spellings.
+// Returns all spellings under which the index may contain the key, and remembers this one.
 std::vector<QStringList> TArchivTeilnFinder::KnownSpellings(const QStringList& key) {
     const QString& id = key.front();
     if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};

@@ -1,5 +1,5 @@
-// Finds and writes runners of the archive for imports. Throws ERejected (ImportLine.h) for a line
-// that can't be imported.
+// Finds and writes runners of the archive for imports. Throws ERejected (ImportLine.h) if a line
+// can't be imported.
 #pragma once
 
 #include "imports/ImportLine.h"
@@ -31,9 +31,9 @@ constexpr int MietChip = 36;
 constexpr int IOFIdNr = 37;
 } // namespace ArTeilnFeld
 
-// Finds the runner of a line by a card number, his name or his database id, using an index. Letter
-// case matters only if several runners fit otherwise. Use a new object for each run. During the
-// run, write a runner only after Find() was called for his line.
+// Finds the runner of a line by card number, name or database id. Letter case matters only if
+// several runners fit otherwise. Use a new object for each run, and write a runner only after
+// Find() was called for his line.
 //
 // With needsName the name must fit too, since cards change hands and every source has its own ids.
 // A search by name ignores runners with another year of birth.
@@ -46,9 +46,8 @@ public:
     // Returns the runner's IdNr, or std::nullopt if there is none. Rejects a line without the value
     // and a line that fits several runners. With mustExist also rejects a line that fits none.
     std::optional<int> Find(const TImportLine& line, bool mustExist);
-    // Remembers that the line belonged to this runner. In a search by name, other lines of the run
-    // then find him only if club or card agree, since a list may contain several people with the
-    // same name.
+    // Remembers that the line belongs to this runner. In a search by name, other lines then find
+    // him only if club or card agree, since a list may contain namesakes.
     void RememberMatch(int idNr, const TImportLine& line);
 
 private:

@@ -1,4 +1,4 @@
-// The dialog before the import of clubs into the archive (OLRptArchivImportClubs.h).
+// Dialog of the import of clubs into the archive (OLRptArchivImportClubs.h).
 #pragma once
 
 #include "archive/import/ArchivImport.h"

@@ -1,4 +1,4 @@
-// The dialog before the import of classes into the archive (OLRptArchivImportKategorien.h).
+// Dialog of the import of classes into the archive (OLRptArchivImportKategorien.h).
 #pragma once
 
 #include "archive/import/ArchivImport.h"

@@ -1,4 +1,4 @@
-// The dialog before the import of runners into the archive (OLRptArchivImportTeilnehmer.h).
+// Dialog of the import of runners into the archive (OLRptArchivImportTeilnehmer.h).
 #pragma once
 
 #include "archive/import/ArchivImport.h"

@@ -118,9 +118,10 @@ void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
     DeleteRecords(AdressDB, adressen);
 }
 
-// --- The lines. If a runner is rejected, his new club and class stay. If an address is rejected,
-// its runner stays ---
+// --- The lines ---
 
+// If a runner is rejected, his new club and class stay. If an address is rejected, its runner
+// stays.
 void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     bool isWritten = false;
     TryLine(line.Raw(), NotImported, [&] {

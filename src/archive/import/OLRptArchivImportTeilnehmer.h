@@ -1,6 +1,5 @@
 // Imports runners with their addresses into the archive, from a file of the layout "AM0009a" or an
-// IOF XML list. Creates missing clubs and classes. The downloads of runners derive from it, and
-// skip lines by overriding AcceptLine().
+// IOF XML list. Creates missing clubs and classes. The downloads of runners derive from it.
 #pragma once
 
 #include "archive/import/ArchivImport.h"
@@ -35,7 +34,7 @@ protected:
     TKarteiTable& ClubDB = Tables.Add(ArClub::Table, tuLocked);
     TKarteiTable& KatDB = Tables.Add(ArKat::Table, tuLocked);
 
-    // Whether all clubs or classes are deleted too when the run first deletes all runners.
+    // Whether to delete all clubs or classes too, if all runners are deleted.
     bool ImportClubNeu = false;
     bool ImportKatNeu = false;
 
@@ -43,7 +42,7 @@ private:
     QString TeilnName() const; // of TeilnDB's current runner
     void LogAllAsLost(const QString& kind, TDataSet& table, const char* name, const char* second);
     std::optional<int> FindTeiln(const TImportLine& line); // IdNr; std::nullopt for a new runner
-    using TNumber = std::optional<int>; // in the archive; std::nullopt if the line names none
+    using TNumber = std::optional<int>; // of a club or class in the archive, if any
     TNumber ImportClub(const TImportLine& line);
     TNumber ImportKat(const TImportLine& line);
     void WriteTeiln(const TImportLine& line, std::optional<int> idNr, TNumber clubNr,
@@ -51,7 +50,7 @@ private:
 
     TKarteiTable& RefTeilnDB = Tables.Add(ArTeiln::Table, tuRead);
 
-    // State of the current run:
+    // State of the run:
     std::optional<TArchivTeilnFinder> finder_; // not set if all lines are added as new
     TImportCounts ClubCounts, KatCounts, TeilnAdrCounts;
     TArchivDoubletten doubletten_;

@@ -70,8 +70,7 @@ TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::ReadCompetitorChildV2(c
     return {};
 }
 
-// The country in a club element has a name too, which must not replace the club's name. Addresses
-// contain countries as well.
+// The country in a club element has a name too, which must not replace the club's name.
 TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::ReadRunnerClubChildV2(const TTag& tag) {
     if (tag.Is("ClubId")) return TextInto(club_.Nr);
     if (tag.Is("Name") || tag.Is("ShortName")) return TextInto(club_.Name);

@@ -1,5 +1,4 @@
-// Lets a list work on the current archive, and shows the archive's name. It needs no open
-// competition.
+// Lets a list work on the current archive, and shows the archive's name. Needs no open competition.
 //
 //     class TOLRptArchivKategorienForm : public TArchivList<TListForm> {
 #pragma once

@@ -1,5 +1,5 @@
 // The lists "Archiv - Teilnehmerzahlen": the number of runners in each club or class, and the
-// total. The exports are the same as those of the lists of clubs and classes.
+// total. They have the exports of the lists of clubs and classes.
 #pragma once
 
 #include "archive/lists/OLRptArchivClubs.h"
@@ -7,7 +7,7 @@
 #include "data/race/ListClub.h"
 
 // Writes the counts of either list. teilnDB must be sorted by club or class. All texts are German,
-// get translated, and are written into nameColumn.
+// and are written into nameColumn.
 class TArchivZahlen {
 public:
     TArchivZahlen(TZNReportWriter& report, TKarteiTable& teilnDB, TFeld nameColumn)

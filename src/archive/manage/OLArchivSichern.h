@@ -14,6 +14,5 @@ protected:
     void InitData() override;
 };
 
-// Adds the group with the archive's name above all other controls of a dialog. Also used by the
-// dialog that restores a backup.
+// Adds the group with the archive's name above all other controls of a dialog.
 TZNLabel* AddArchivBez(QVBoxLayout* items);

@@ -1,5 +1,5 @@
-// The archive's runners. In quick mode their view reads only visible runners. Sorting, searching
-// and finding duplicates then use an index of the table.
+// The archive's runners. In quick mode the view reads only the visible ones. Sorting, searching and
+// finding duplicates then use an index.
 #include "archive/window/Doubletten.h"
 #include "archive/window/OLArchivBearbeiten.h"
 #include "data/competition/ArchivSchnellOeffnen.h"
@@ -87,8 +87,7 @@ void TOLArchivBearbeitenForm::GroupByChanged() {
 
 // --- The quick mode ---
 
-// Reading a large archive takes long. Therefore it is read only after the user was advised to use
-// the quick mode.
+// A large archive is read only after the user was advised to use the quick mode.
 void TOLArchivBearbeitenForm::AfterShow() {
     fld_LastArchivVerz->ShowTextRight();
     if (IsQuickMode() || WorkDB.RecordCount() < LargeArchivSize) ShowRunners();

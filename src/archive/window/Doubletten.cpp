@@ -6,8 +6,7 @@
 
 namespace {
 
-// Compares each record with the previous one. Call MatchesPrevious() for all records in their
-// order.
+// Compares each record with the previous one. Call MatchesPrevious() for all records in order.
 class TDoublettenTest {
 public:
     explicit TDoublettenTest(qsizetype fieldCount) : above_(fieldCount) {}

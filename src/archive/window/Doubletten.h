@@ -1,6 +1,5 @@
-// Finds duplicates: records that agree with the previous record in all fields by which a list is
-// sorted. Letter case doesn't matter. Records in which all these fields are empty aren't
-// duplicates.
+// Finds duplicates: records that agree with the previous one in all fields by which a list is
+// sorted. Letter case doesn't matter. Records without any of these values aren't duplicates.
 //
 // Both functions move from the current record to the next duplicate, which is the second record of
 // a pair. They return false if there is none.

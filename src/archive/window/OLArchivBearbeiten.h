@@ -1,16 +1,9 @@
 // The window "Archiv bearbeiten": the runners, clubs and classes of the current archive, each in a
-// view of the work grid. It needs no open competition.
+// view of the work grid. Needs no open competition.
 //
-// Panels open on the right: the club and the address of the focused runner, the addresses of the
-// focused club, or the type of the focused class. The entry window uses the same panels and checks.
-// When a record is saved, all checks come first. Then the record and the contents of its panels are
-// stored in one transaction.
-//
-//     OLArchivBearbeiten.cpp   life cycle, settings, changing views, what all records share
-//     ArchivTeiln.cpp          runners: their view, the quick mode, searching, duplicates
-//     ArchivClubs.cpp          clubs
-//     ArchivKat.cpp            classes
-//     ArchivPanels.cpp         opening and closing the panels
+// Panels open on the right: the focused runner's club and address, the focused club's addresses, or
+// the focused class's type. The entry window uses the same panels and checks. When a record is
+// saved, all checks come first. Then the record and its panels are stored in one transaction.
 #pragma once
 
 #include "data/competition/ArchivDaten.h"
