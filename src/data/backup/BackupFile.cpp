@@ -40,7 +40,7 @@ static QString DamageText(const QFileInfo& file, const QByteArray& content) {
     return count < 0 ? name : MLText("%1: %2 Datensaetze").arg(name).arg(count);
 }
 
-// Returns a translated line for each missing table. A backup that lacks a table can't be restored.
+// Returns a translated line for each missing table. Without it the backup couldn't be restored.
 static QStringList MissingTableLines(const QString& verz) {
     const auto missing = [&](const TRepairSchema& art) {
         QStringList lines;
@@ -54,8 +54,8 @@ static QStringList MissingTableLines(const QString& verz) {
                             &QStringList::size);
 }
 
-// Reads all files first and packs them afterwards, so that other PCs wait only while the files are
-// read. Returns a line for each damaged table.
+// Reads all files before packing them, so that other PCs only wait for the reading. Returns a line
+// for each damaged table.
 static QStringList PackAndCheckFiles(TZipWriter& zip, const QString& verz,
                                      const QString& inFolder) {
     std::vector<std::pair<QFileInfo, QByteArray>> files;
@@ -101,7 +101,7 @@ static bool HasWebPunchKey(const QString& verz) {
 
 bool HasServiceKey(const QString& verz) try {
     if (HasWebPunchKey(verz)) return true;
-    // The tables of src/services/ that may contain a key, and the field with the key.
+    // The tables of src/services/ that may contain a key, and the key's field.
     static constexpr std::pair<const char*, const char*> keys[]{{"OResultsCfg", "WKApiKey"},
                                                                 {"olEventsCfg", "WKToken"}};
     return std::ranges::any_of(keys, [&](const auto& key) {
@@ -142,7 +142,7 @@ QString OtherWKNameInVerz(const QString& extractedVerz, const QString& verz) try
     const QString other = read(extractedVerz);
     return other == read(verz) ? QString() : other;
 } catch (const EDatabaseError&) {
-    return {}; // the folder may be damaged, which is what backups are for
+    return {}; // the folder to overwrite may be damaged
 }
 
 void RestoreBackup(const QString& extractedVerz, const QString& verz) {

@@ -58,7 +58,7 @@ QStringList ImportHistoryFiles(const QString& verz) {
     return files;
 }
 
-// A file with an index file beside it is a table, even if it is too damaged to be opened.
+// A file beside an index file is a table, even if it is too damaged to be opened.
 static bool IsTablePart(const QFileInfo& file) {
     static const QStringList names = RepairSchemaOfWK().Tables + RepairSchemaOfArchiv().Tables;
     const QString name = file.completeBaseName();

@@ -38,8 +38,7 @@ struct TLogContent {
         return IsReadable && other.IsReadable &&
                std::ranges::includes(RecordHashes, other.RecordHashes);
     }
-    // Returns whether both are versions of the same log, and this one is longer. They are if they
-    // have the same first record. An unreadable log counts as shorter.
+    // Versions of the same log have the same first record. An unreadable log counts as shorter.
     bool IsLongerVersionOf(const TLogContent& other) const {
         return IsReadable &&
                (!other.IsReadable ||

@@ -24,8 +24,8 @@ namespace {
 
 constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
 
-// The folder of an extracted copy has this ending while the dialog needs it. If restoring fails and
-// the copy is left for the user, the folder is renamed without the ending, and isn't deleted.
+// The folder of an extracted copy has this ending while the dialog needs it. A copy that is left
+// for the user after a failure loses the ending, and isn't deleted.
 const QString InUse = ".temp";
 
 QString UnusedTempVerz() {
@@ -52,9 +52,8 @@ QString LastChangeText(const QString& verz) {
     return tables.isEmpty() ? QString() : MomentText(tables.first().lastModified());
 }
 
-// Returns the lines below the question: the name and date of the backup, the last change in the
-// folder, and what would be overwritten. If the data is damaged, lines that can't be determined are
-// left out, since damage is often the reason for restoring a backup.
+// Returns the name and date of the backup, the last change in the folder, and what would be
+// overwritten. Leaves out what can't be determined, since the data may be damaged.
 QString OverwriteDetailsText(const QString& fileName, const QString& extractedVerz,
                              const QString& verz, bool isArchiv) {
     const QDateTime moment = ZipCreationTime(fileName);
@@ -97,7 +96,7 @@ void TOLWKWiederherstellenForm::InitForm() {
     HelpContext = IsArchiv ? 8080 : 1150;
 }
 
-// A competition that is too damaged to be opened can be overwritten too.
+// Finds a competition even if it is too damaged to be opened.
 QString TOLWKWiederherstellenForm::VerzToOverwrite() const {
     return IsArchiv ? AppCfg().LastArchivVerz : WKVerzToRepair();
 }
@@ -117,7 +116,7 @@ void TOLWKWiederherstellenForm::InitData() {
     if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
     if (fileName.isEmpty()) {
         fileName = BackupDefaultVerz();
-        // Until the user has made a backup, there are only the backups shipped with the program.
+        // Until the user has made a backup, only those shipped with the program exist.
         if (!IsFolder(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }
@@ -166,8 +165,7 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
     QDir(std::exchange(TempVerz, {})).removeRecursively();
 }
 
-// Deletes copies that a killed program has left. Newer copies stay, since another PC with the same
-// settings may be using them.
+// Deletes copies that a killed program has left. Another PC may be using newer ones.
 void TOLWKWiederherstellenForm::DeleteStaleTempVerz() {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     const QDir backups(AppCfg().GetAutoBackupVerz());
@@ -199,8 +197,7 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
         ExtractZip(fileName, TempVerz);
         return true;
     } catch (const EFileError& error) {
-        // If another file can't be written, for example because the disk is full, the backup itself
-        // may be fine.
+        // The backup itself may be fine, and the disk full.
         if (error.FileName != fileName) ShowCurrentException(this);
     } catch (const EAbort&) {
         // The user was already told.
@@ -213,8 +210,8 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 void TOLWKWiederherstellenForm::ValidateData() {
     fld_Dateiname->CheckSourceFile(*this);
     CheckBackupReadable(this, fld_Dateiname->Dateiname());
-    // There is no extracted copy if a failed run has left it for the user, or if the drive with the
-    // file has only just been connected.
+    // The extracted copy is missing if a failed run has left it for the user, or if the drive with
+    // the file has only just been connected.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();
         CheckRestoreFile();
@@ -234,8 +231,7 @@ void TOLWKWiederherstellenForm::CheckNewVerz() {
     CheckEingabe(fld_aktWKVerz);
     CheckFehler();
     RestoreVerz = WithSlash(AppCfg().*Kind().Akt.DatenVerz) + fld_aktWKVerz->text();
-    // The folder of a deleted competition may still contain the user's own files. It can be used
-    // again.
+    // A folder that only contains the user's own files can be used.
     if (!FilesMadeByProgram(RestoreVerz).isEmpty()) SetFehler(fld_aktWKVerz, VerzExistsText);
     CheckFehler();
 }

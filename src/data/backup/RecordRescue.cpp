@@ -8,12 +8,11 @@ namespace {
 
 using enum kartei::TKarteiErrorCode;
 
-// If the number of a damaged record is higher than all others by more than this, the number is
-// considered wrong. New records get numbers above the highest one, and these must not run out.
+// A damaged record's number counts as wrong if it is higher than all others by more than this. New
+// records get numbers above the highest one, and these must not run out.
 constexpr qint64 MaxNumberGap = 100'000;
 
-// Returns whether the engine refused the record because of its values, and not because of a full
-// disk or the like.
+// Returns whether the record's values were refused, and not a full disk or the like the reason.
 bool IsRecordRefused(const EKarteiEngineError& error) {
     static constexpr std::uint16_t codes[]{KARTEI_KEYVIOL, KARTEI_MINVALERR, KARTEI_MAXVALERR,
                                            KARTEI_REQDERR};
@@ -58,7 +57,7 @@ public:
         if (isDamaged && !HasPlausibleKey()) return SkipRecord();
         for (const auto& [from, to] : fields_) {
             const QVariant value = isDamaged ? PlausibleValue(*from) : from->Value();
-            // In a damaged record, a Null may be a lost value. Then the default value stays.
+            // A Null in a damaged record may be a lost value. Then the default value stays.
             if (!isDamaged || !value.isNull()) to->SetValue(value);
         }
         try {

@@ -5,23 +5,21 @@
 
 #include <unordered_set>
 
-// The number of copied records, and a line for each record that couldn't be copied unchanged. The
-// lines list the fields that can still be read.
+// Each line lists the readable fields of a record that couldn't be copied unchanged.
 struct TRescuedRecords {
     int Count = 0;
     QStringList LeftOut;
     QStringList Doubtful; // copied, with default values for unreadable fields
 };
 
-// Both tables must be open. `damaged` has the record IDs in `source` whose checksum is wrong. These
-// records are copied last. So if several records have the same number, the undamaged one is kept.
+// Both tables must be open. `damaged` has the IDs of the records whose checksum is wrong. They are
+// copied last, so that of several records with the same number an undamaged one is kept.
 TRescuedRecords RescueRecords(TKarteiTable& source, const std::unordered_set<int>& damaged,
                               TKarteiTable& target,
                               const std::function<void(TDataSet& table)>& initRec,
                               const std::function<void(int count)>& onProgress);
 
-// Returns a value of a damaged record if it may be right, otherwise Null.
+// Returns the value of a damaged record's field if it may be right, otherwise Null.
 QVariant PlausibleValue(const TField& field);
-// Returns the readable fields of the active record that a person has entered, such as "IdNr 7, Name
-// Meier".
+// Returns the readable fields that a person has entered, such as "IdNr 7, Name Meier".
 QString DescribeRecord(const TDataSet& table, const QHash<QString, QVariant>& defaults = {});

@@ -1,5 +1,4 @@
-// What a repair must know of competitions and archives: their tables as this program version
-// creates them.
+// The tables of competitions and archives as this program version creates them, for repairs.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -8,22 +7,22 @@ struct TRepairSchema {
     const char* WKApp;                                  // see IsWKOfApp
     QString DBVersion;                                  // data version of this program
     QStringList Tables;                                 // the settings table first
-    // For each table a function that sets the default values of a new record.
+    // Creates all tables, without records.
     void (*CreateNew)(const QString& verz);
-    // For each table a function that sets the default values of a new record.
+    // The functions that set the default values of a new record, by table.
     QHash<QString, void (*)(TDataSet& table)> InitRecs;
 
-    // The data versions before the present one, the oldest first. ChangedTables are those whose
-    // layout the upgrade from this version changes.
+    // The former data versions, the oldest first. The upgrade from a version changes the layout of
+    // its ChangedTables.
     struct TVersion {
         QString DBVersion;
         QStringList ChangedTables;
     };
     std::vector<TVersion> FormerVersions;
 
-    // Returns whether the table already has its present layout in data of the version `dbVersion`.
+    // Returns whether data of the version `dbVersion` has the present layout of the table.
     bool HasCurrentLayout(const QString& tableName, const QString& dbVersion) const;
-    // Returns the newest data version in which all the given tables still have a former layout.
+    // Returns the newest data version in which all these tables have a former layout.
     QString VersionWithFormerLayouts(const QStringList& tables) const;
 };
 

@@ -43,7 +43,7 @@ static QByteArray ReadDataFile(const QString& verz, const QString& tableName) {
     return file.endsWith(".dat", Qt::CaseInsensitive) ? ReadWholeFile(file) : QByteArray();
 }
 
-// After a power cut a data file may end within its header. Then it holds no record.
+// After a power cut a data file may end within its header, and hold no record.
 static bool IsMissing(const QString& verz, const QString& tableName) {
     if (!TKarteiTable(verz, tableName).Exists()) return true;
     const QString dataFile = TableFiles(verz, tableName).value(0);
@@ -73,7 +73,7 @@ static std::span<const std::uint8_t> Bytes(const QByteArray& data) {
     return {reinterpret_cast<const std::uint8_t*>(data.data()), std::size_t(data.size())};
 }
 
-// Returns the records of the file `data`, read with the fields of the file `layout`.
+// Returns the records of `data`, read with the fields of the file `layout`.
 static TKarteiStoredRecords DecodeRecords(const QByteArray& data, const QByteArray& layout,
                                           const QString& password) {
     const kartei::TKarteiPassword key(ToAnsi(password), kartei::MakeBlowfishCipher);
@@ -104,7 +104,7 @@ static QStringList DefinitionsOf(const QString& verz, const QString& tableName) 
 TTableRepair::TTableRepair(const QString& verz, const TRepairSchema& art, const QString& tempVerz)
     : verz_(verz), schema_(art), tempVerz_(tempVerz) {}
 
-// Delegates to the private constructor, so that the destructor runs even if this one throws.
+// Delegates, so that the destructor runs even if this constructor throws.
 TTableRepair::TTableRepair(const QString& verz, const TRepairSchema& art)
     : TTableRepair(verz, art, GetTempVerz(verz)) {
     if (!readVerz_.isValid()) {
@@ -148,7 +148,7 @@ void TTableRepair::ReadTable(const QString& tableName) {
     }
 }
 
-// Returns whether the copy of the table in readVerz_ is undamaged.
+// Returns whether the table's copy in readVerz_ is undamaged.
 bool TTableRepair::IsSound(const QString& tableName) const {
     try {
         TKarteiTable table(readVerz_.path(), tableName);
@@ -162,8 +162,7 @@ bool TTableRepair::IsSound(const QString& tableName) const {
     }
 }
 
-// If the record size isn't that of the present layout, the layout with more valid record checksums
-// is taken.
+// If the record sizes differ, the layout that gives more valid record checksums counts.
 bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& data) const {
     const bool isExpected = dbVersion_.isEmpty() || schema_.HasCurrentLayout(tableName, dbVersion_);
     const QByteArray present = ReadDataFile(tempVerz_, tableName);
@@ -175,7 +174,7 @@ bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& 
     return byPresent == byOwn ? isExpected && !HasFieldDefinitions(data) : byPresent > byOwn;
 }
 
-// Writes only the data file. The engine creates the index of the record IDs by itself.
+// Writes only the data file. The engine creates the index.
 void TTableRepair::ReadByCurrentLayout(const QString& tableName, const QByteArray& data) {
     const TKarteiStoredRecords records =
         DecodeRecords(data, ReadDataFile(tempVerz_, tableName), PasswordOf(tempVerz_, tableName));
@@ -280,7 +279,7 @@ TTableRepair::CopyRecords(const QString& tableName,
     return befund;
 }
 
-// Copies the table without changing its layout. The upgrade converts it when the folder is opened.
+// The upgrade converts the table when the folder is opened.
 void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tableName) {
     CopyTableFiles(readVerz_.path(), tempVerz_, tableName);
     TKarteiTable table(tempVerz_, tableName);
@@ -356,7 +355,7 @@ QString TTableRepair::ReplaceOldTables() {
             }
         });
     } catch (const EError&) {
-        // The message is shown only now, when the old tables are back in their places.
+        // The message is only shown now, when the old tables are back in place.
         if (isChanged) ShowFehlerAbort(nullptr, NeedsExclusiveText);
         throw;
     }

@@ -5,10 +5,9 @@
 //     for (const QString& name : repair.Tables()) repair.CopyRecords(name);
 //     const QString oldFiles = repair.ReplaceOldTables();
 //
-// Tables of the present data version are read with the layouts that the program creates, even if
-// the damaged files say otherwise. Older tables are read with the layouts in their own files, and
-// keep them until the folder is opened. ReplaceOldTables() replaces all tables together. If
-// anything fails, the functions throw, and the folder is unchanged.
+// Present tables are read with the program's own layouts, since those in the files may be damaged.
+// Older tables are read with the layouts in their files, and keep them until the folder is opened.
+// If a function throws, the folder is unchanged.
 #pragma once
 
 #include "data/backup/RepairSchema.h"
@@ -27,7 +26,7 @@ public:
     const QStringList& Tables() const { return schema_.Tables; }
     const QString& TempVerz() const { return tempVerz_; } // where the new tables are
 
-    // The result for one table. A record is described by the fields that can still be read.
+    // Records are described by the fields that can still be read.
     struct TTableResult {
         bool IsMissing = false;  // the table couldn't be found, and is empty now
         bool WasDamaged = false; // damaged in any way
@@ -35,28 +34,26 @@ public:
         QStringList LeftOut;  // descriptions of records that were lost
         QStringList Doubtful; // descriptions of damaged records that were kept
 
-        // Returns the number of records that were lost without a description.
+        // Returns how many records were lost without a description.
         int UnreadableCount() const {
             return std::max(RecordsBefore - RecordsAfter - int(LeftOut.size()), 0);
         }
     };
 
     void ReadTable(const QString& tableName);
-    // Copies the records that were read into the new table. If the old table is missing, the new
-    // one stays as it is.
+    // Copies the readable records into the new table, which stays as it is if the old one is
+    // missing.
     const TTableResult& CopyRecords(const QString& tableName,
                                     const std::function<void(int count)>& onProgress = {});
     // Call this after all tables were copied. Repairs runners without a team and teams without
-    // runners, and returns a line for each. Does nothing for data of an older version, which must
-    // be converted first by opening the folder.
+    // runners, and returns a line for each. Does nothing for older data, which is only converted
+    // when the folder is opened.
     QStringList RepairTeamsAndRunners() const;
-    // Returns whether the settings were lost. Then name, date, zero time and so on are those of a
-    // new competition, or may be wrong.
+    // If the settings were lost, name, date, zero time and so on are those of a new competition.
     bool AreSettingsLost() const { return areSettingsLost_; }
 
-    // Puts the new tables in place. Returns the folder in which the old files are now. If another
-    // program has a table open, or has changed one since it was read, tells the user and throws
-    // EAbort.
+    // Puts all new tables in place, and returns the folder with the old files. If another program
+    // has a table open, or has changed one since it was read, tells the user and throws EAbort.
     QString ReplaceOldTables();
     // Returns false if files stay in the folder, such as files of the user.
     bool DeleteTempVerz() const;

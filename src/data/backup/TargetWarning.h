@@ -5,7 +5,7 @@
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNSimpleControls.h"
 
-// Shows the translated text in green while `createNew` is checked, otherwise in red.
+// Shows the translated text: green while `createNew` is checked, otherwise red.
 inline void ShowTargetWarning(TZNCheckbox* createNew, TZNLabel* line, const QString& text) {
     QPalette colors;
     colors.setColor(QPalette::WindowText,

@@ -39,14 +39,14 @@ void TVerzSwap::MergeLogs(const QString& sourceVerz) {
     MergeLogFolder(sourceVerz, logVerz, *logs_, !OtherWKsInLogVerz(verz_).isEmpty());
 }
 
-// HasOpenTables() also opens the tables. So the engine finishes old journals, which it would
-// otherwise apply to the new files.
+// HasOpenTables() opens the tables. So the engine finishes old journals, which it would otherwise
+// apply to the new files.
 void TVerzSwap::Commit(const std::function<void(const QString& oldVerz)>& check) {
     const auto isInUse = [this] {
         return HasOpenTables(verz_) || (logs_ && HasOpenTables(GetLogVerzName(verz_)));
     };
-    // Closes the tables only if one is in use. While an archive is repaired, windows may be working
-    // with the competition.
+    // Closes tables only if necessary: while an archive is repaired, windows may be working with
+    // the competition.
     if (isInUse()) {
         CloseAllTables();
         if (isInUse()) ShowFehlerAbort(nullptr, NeedsExclusiveText);

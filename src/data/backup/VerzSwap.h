@@ -14,21 +14,21 @@
 
 class TVerzSwap {
 public:
-    // Creates the folder if it is missing. Without a Commit() the new folder is deleted again.
+    // Creates a missing folder. Without a Commit() the new folder is deleted again.
     explicit TVerzSwap(const QString& verz);
     ~TVerzSwap();
 
     TFileSwap& Daten() { return *daten_; }
-    // Call this if the teams are replaced. Replaces the files that describe them
-    // (ImportHistoryFiles) by those of sourceVerz, or removes them.
+    // Call this if the teams are replaced. Replaces the ImportHistoryFiles() by those of
+    // sourceVerz.
     void ReplaceImportHistory(const QString& sourceVerz); // may be empty
-    // Adds the logs of another folder, without losing any card or time. Another competition may use
-    // this log folder too (LogVerzWKs.h), and it may have cards that were read after the backup.
+    // Adds the logs of another folder. No card or time of the present logs gets lost: they may be
+    // newer than the backup, or those of another competition (LogVerzWKs.h).
     void MergeLogs(const QString& sourceVerz);
 
-    // Puts the new files in place. If a table of the folder is open, closes all tables of the
-    // program first. If another program has one open, tells the user and throws EAbort. `check` is
-    // that of TFileSwap::Commit().
+    // Puts the new files in place. If a table of the folder is open, first closes all tables of the
+    // program. If another program has one open, tells the user and throws EAbort. `check` is that
+    // of TFileSwap::Commit().
     void Commit(const std::function<void(const QString& oldVerz)>& check = {});
 
 private:

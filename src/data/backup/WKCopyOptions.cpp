@@ -37,16 +37,15 @@ constexpr const char* StartNrSettings[]{WKCfg::WKStlStartNr1, WKCfg::WKStlStartN
 
 using TValues = std::vector<std::pair<QString, QVariant>>;
 
-// Returns whether the file belongs to a table that links the competition to an event of an online
-// service, such as olEventsCfg. With this link the copy would send its results to the former event,
-// and would import its entries.
+// Returns whether the file belongs to a table such as olEventsCfg, which links the competition to
+// an online event. With this link the copy would send its results to the former event.
 bool IsServiceLinkTable(const QString& file) {
     const QString name = QFileInfo(file).completeBaseName();
     return name.endsWith("Cfg", Qt::CaseInsensitive) &&
            !TableFiles(QFileInfo(file).path(), name).isEmpty();
 }
 
-// What a club has paid and ordered, in the record that is being edited.
+// Clears what the club has paid and ordered. The record must be in edit state.
 void ClearPayments(TDataSet& clubDB) {
     for (int i = 1; i <= 5; ++i) {
         clubDB.FieldByName(Club::SGAnz(i)).SetValue(0);
@@ -115,7 +114,7 @@ void TWKCopier::StepProgress(const QString& text) {
     if (kopie_.OnStep) kopie_.OnStep(text, ++step_, steps_);
 }
 
-// Also removes the links to online services that the folder has.
+// Also removes the target's links to online services.
 void TWKCopier::CreateZielWK() {
     for (const QFileInfo& index : QDir(FindPath(kopie_.ZielVerz)).entryInfoList({"*.idx"})) {
         for (const QString& file : TableFiles(kopie_.ZielVerz, index.completeBaseName())) {
@@ -211,8 +210,8 @@ bool TWKCopier::HasTargetWebPunchIni() const {
     return !kopie_.IsNew && QFileInfo::exists(FindPath(WithSlash(kopie_.ZielVerz) + WebPunchIni));
 }
 
-// Removes the event numbers of services that deliver radio punches. The addresses and keys of the
-// services stay.
+// Removes the event numbers of services that deliver radio punches, but not their addresses and
+// keys.
 void TWKCopier::ClearWebEventIds() {
     IniFile ini(WithSlash(neuVerz_) + WebPunchIni);
     if (!ini.Existed()) return;
@@ -234,7 +233,7 @@ void TWKCopier::CopyClubs() {
     if (!kopie_.Teiln) EditAllRecords(Club::Table, ClearPayments);
 }
 
-// Copies the addresses that the copied table refers to.
+// Copies the addresses to which the copied table refers.
 void TWKCopier::CopyAdressen(const QString& tableName, const QStringList& fields) {
     TOpenedTable quellDB(kopie_.QuellVerz, Adress::Table);
     TOpenedTable zielDB(neuVerz_, Adress::Table, true);
@@ -267,7 +266,7 @@ void TWKCopier::CopyKat() {
     if (!kopie_.IsNew && !kopie_.Bahnen) RestoreKatBahnen();
 }
 
-// The courses aren't copied. So classes that the open competition already has keep their courses.
+// The courses aren't copied, so classes that exist in the open competition keep their courses.
 void TWKCopier::RestoreKatBahnen() {
     TOpenedTable formerDB(kopie_.ZielVerz, Kat::Table);
     EditAllRecords(Kat::Table, [&](TDataSet& katDB) {
@@ -303,7 +302,7 @@ void TWKCopier::CopyBahnen() {
     if (!kopie_.IsNew && !kopie_.Kat) RemapKatBahnen();
 }
 
-// Gives each class of the open competition the copied course with the same name as its former one.
+// Gives each class of the open competition the copied course with the name of its former one.
 void TWKCopier::RemapKatBahnen() {
     const TWriteFreeze still(kopie_.ZielVerz);
     CopyTables(kopie_.ZielVerz, {Kat::Table});
@@ -358,7 +357,7 @@ void TWKCopier::ClearTeilnData() {
     SetInAllRecords(TeilnSt::Table, runner);
 }
 
-// Deletes the teams of the reserve class, since they only hold read cards.
+// Deletes the teams of the reserve class, which only hold read cards.
 void TWKCopier::DeleteReserveTeams() {
     QSet<int> teams;
     const auto deleteFrom = [&](const char* tableName, auto isReserve) {
@@ -376,9 +375,8 @@ void TWKCopier::DeleteReserveTeams() {
     });
 }
 
-// Clears second records once the results were deleted. On a leg with extra runners, the runner who
-// counted has a second record, which only kept the result. It becomes an empty place for another
-// runner.
+// Call this after the results were deleted. On a leg with extra runners, the runner who counted has
+// a second record that only kept the result. It becomes an empty place.
 void TWKCopier::ClearDuplicateRecords() {
     TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
     const auto leg = [&] {

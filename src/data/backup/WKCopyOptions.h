@@ -20,27 +20,25 @@ struct TWKCopyOptions {
     bool TeilnClearZiel = false; // clears results; also works with All
     bool TeilnClearStartnr = false;
 
-    // Returns whether all settings are copied. If only clubs, classes or teams are copied, the
-    // target keeps its own date and headings. Some settings are copied together with the data that
-    // depends on them: zero time and card settings with the times of teams, and the numbering
-    // settings with start numbers.
+    // Returns whether all settings are copied. Otherwise the target keeps its date and headings,
+    // and only gets settings on which the copied data depends: zero time and card settings with
+    // times, numbering settings with start numbers.
     bool CopiesSettings() const { return IsNew || All; }
-    // Returns whether only clubs, classes or courses replace those of the open competition. For
-    // clubs and classes it must have no teams yet, since teams refer to them. Courses can be copied
-    // at any time.
+    // Returns whether only clubs, classes or courses are replaced. For clubs and classes the target
+    // must have no teams yet.
     bool KeepsTargetTeams() const { return !IsNew && !All && !Teiln; }
 
-    // Called at the beginning of each step, with a translated text. It must not process events.
+    // Called at the beginning of each step. `text` is translated. Must not process events.
     std::function<void(const QString& text, int step, int steps)> OnStep = {};
 };
 
-// Counts what the target would lose by the copy: its teams and control lists, and the clubs and
-// classes that the source doesn't have. Returns no losses if the target isn't a competition yet.
+// Counts what the target would lose: teams, control lists, and clubs and classes that the source
+// doesn't have.
 TVerluste VerlusteByCopy(const TWKCopyOptions& kopie);
 
 // Copies the competition. If it throws, the target is unchanged. Closes all tables of the program.
 void CopyWK(const TWKCopyOptions& kopie);
 
-// Returns the copied classes that have mass starts or restarts. Users overlook such times from last
-// year, and slow teams would then start in them.
+// Returns the copied classes with mass starts or restarts. Users overlook such times of last year,
+// and slow teams would start in them.
 QStringList KatsWithNotstartOrRestart(const TWKCopyOptions& kopie);

@@ -3,8 +3,6 @@
 //
 //     TArchivDaten archiv;
 //     archiv.Create(AppCfg().LastArchivVerz);
-//
-// ArchivTables.h defines its tables. ArchivExport.h formats its runners for lists and files.
 #pragma once
 
 #include "data/competition/WKDatenAllg.h"

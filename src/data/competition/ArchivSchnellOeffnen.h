@@ -1,4 +1,4 @@
-// Advises when to use the option that opens the archive quickly: it pays only for large archives.
+// Advises when to open the archive quickly: that option pays only for large archives.
 #pragma once
 
 class QWidget;

@@ -22,7 +22,7 @@ struct TChipOptions {
 
     bool IsDazeZielCode(int code) const;  // of a finish station that isn't a radio control
     bool IsDazeZielCode1(int code) const; // of a radio control
-    // Returns whether `code` is the code of any finish station. `chipSystem` is the competition's
+    // Returns whether `code` is that of any finish station. `chipSystem` is the competition's
     // system; with SportIdent the answer is always false.
     bool IsDazeZielPosten(int code, TChipSystem chipSystem) const;
     bool HasDazeZielCode() const;

@@ -6,16 +6,14 @@
 
 #include <QString>
 
-// Thrown to stop opening damaged data. The user was already told which table is damaged and what to
-// do.
+// Thrown to stop opening damaged data, after the user was told which table is damaged.
 struct EDamagedData : EAbort {};
 
-// Sent to the main window after a repair: the competition can be opened now.
+// Tells the main window after a repair that the competition can be opened.
 struct TWKRepairedMsg : TZNMessageOf<0x430> {};
 
-// Remembers the damaged competition that the user tried to open last. Pass an empty folder if there
-// is none.
+// Remembers the damaged competition that the user tried to open last, or none if it is empty.
 void SetDamagedWKVerz(const QString& wkVerz);
-// Returns the folder on which the command "Reparieren" works: that of the open competition, or else
-// that of the damaged one. Empty if there is neither.
+// Returns the folder for the command "Reparieren": that of the open competition, or else that of
+// the damaged one. Empty if there is neither.
 QString WKVerzToRepair();

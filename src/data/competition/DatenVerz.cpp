@@ -89,7 +89,7 @@ static bool IsInUseError(const EKarteiEngineError& error) {
     return std::find(std::begin(codes), std::end(codes), error.ErrorCode) != std::end(codes);
 }
 
-// Keeps each table open for exclusive use until all are tested, so that nobody can open the
+// Keeps each table open for exclusive use until all are tested, so that nobody opens the
 // competition meanwhile.
 bool HasOpenTables(const QString& verz) {
     std::vector<std::unique_ptr<TKarteiTable>> tables;
@@ -100,8 +100,8 @@ bool HasOpenTables(const QString& verz) {
             table->Open();
         } catch (const EKarteiEngineError& error) {
             if (IsInUseError(error)) return true;
-        } catch (const EDatabaseError&) { // Damaged tables don't count as open.
-            // Damaged.
+        } catch (const EDatabaseError&) {
+            // Damaged tables don't count as open.
         }
         tables.push_back(std::move(table));
     }
@@ -121,7 +121,7 @@ QString UnusedRepairVerz(const QString& verz) {
     return path;
 }
 
-// A file with an index file beside it is a table, even if it is too damaged to be opened.
+// A file beside an index file is a table, even if it is too damaged to be opened.
 void DeleteTables(const QString& verz) {
     GetDefaultSession().DropConnections();
     for (const QString& index : QDir(FindPath(verz)).entryList({"*.idx"}, QDir::Files)) {
@@ -131,8 +131,8 @@ void DeleteTables(const QString& verz) {
     for (const char* name : WKIniFiles) DeleteFiles(verz, name);
 }
 
-// Former versions didn't record which competitions use a log folder. So this also looks in all
-// known root folders for a competition with the same log folder.
+// Former versions didn't record which competitions use a log folder. So this also searches all
+// known root folders for one.
 static bool IsLogVerzShared(const QString& verz) {
     if (!OtherWKsInLogVerz(verz).isEmpty()) return true;
     const TAppCfg& cfg = AppCfg();
@@ -148,8 +148,8 @@ static bool IsLogVerzShared(const QString& verz) {
     });
 }
 
-// Returns whether the program created the folder, for a repair or for an upgrade that was
-// interrupted. A folder such as "Reparatur 2026" belongs to the user.
+// Returns whether a repair or an interrupted upgrade has created the folder. A folder such as
+// "Reparatur 2026" belongs to the user.
 static bool IsFolderMadeByProgram(const QString& name) {
     static const QStringList own{"Temp.upgrade", "Temp_alt", "Temp_weg"};
     static const QRegularExpression repair(R"(^Reparatur \d{4}-\d\d-\d\d \d\d\.\d\d( \(\d+\))?$)");

@@ -1,8 +1,7 @@
-// The root folders that contain competitions and archives, and the deletion of a competition or
-// archive.
+// The root folders of competitions and archives, and the deletion of a competition or archive.
 //
-// A root folder is on this PC or in the network. The settings remember one of each, with the
-// competition or archive that was last open there, so that users can switch between them.
+// The settings remember one root folder on this PC and one in the network, each with the
+// competition or archive that was last open there. So users can switch between them.
 #pragma once
 
 #include "framework/config/AppCfg.h"
@@ -35,33 +34,30 @@ constexpr auto VerzExistsText = "Ordner besteht bereits. Bitte geben Sie einen n
 // if the user declines.
 void ConfirmNetworkChange(QWidget* owner, const QString& verz);
 
-// Closes the engine's session with all open tables of the program, and opens a new session.
+// Closes all tables of the program by opening a new session of the engine.
 void CloseAllTables();
 
 // Returns whether any program, including this one, has a table of the folder open. Ignores damaged
 // tables, since no program can work with them.
 bool HasOpenTables(const QString& verz);
-// Closes all tables of this program first, and then returns HasOpenTables().
+// Closes all tables of this program before it calls HasOpenTables().
 bool IsInUseAfterClosingTables(const QString& verz);
-// The message to show if other programs have tables of the folder open.
 constexpr auto NeedsExclusiveText =
     "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "
     "anderen Programme, die auf diesen Wettkampf zugreifen.";
 
-// Returns an unused name for a subfolder that keeps the files replaced by a repair. Users delete
-// that subfolder, or the whole competition.
+// Returns an unused name for the subfolder that keeps the files replaced by a repair.
 QString UnusedRepairVerz(const QString& verz);
 
-// Deletes the tables in a folder before a new competition is created there. Also deletes the links
-// to online services, which would send the new results to the former event.
+// Deletes a folder's tables before a new competition is created there. Also deletes the links to
+// online services, which would send the new results to the former event.
 void DeleteTables(const QString& verz);
 
-// The result of DeleteWKVerz().
 struct TDeletionResult {
     QStringList NotDeleted; // folders that still hold files of the program
     QStringList UserFiles;  // the user's own files in the competition's folder
 };
 // Deletes a competition or archive with its logs. No program may have it open. Keeps the user's own
-// files in the folder. Also keeps the logs if another competition uses the same log folder
-// (LogVerzWKs.h), or if an archive's log folder contains tables: only a competition has log tables.
+// files, and logs that another competition uses too (LogVerzWKs.h). An archive's log folder stays
+// if it contains tables, since only competitions have log tables.
 TDeletionResult DeleteWKVerz(const TDataKind& art, const QString& verz);

@@ -3,6 +3,6 @@
 
 class TKarteiTable;
 
-// Converts a closed log of punches to the present layout. Leaves any other table unchanged.
+// Converts a closed log of punches to the present layout. Leaves other tables unchanged.
 void UpdatePunchLogDB(TKarteiTable& log);
 void UpdateChipLogDB(TKarteiTable& log); // converts a closed log of cards

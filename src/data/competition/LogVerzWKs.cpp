@@ -53,8 +53,8 @@ void RemoveWKFromLogVerz(const QString& wkVerz) {
     });
 }
 
-// If the user deleted a competition without this program, its folder is missing, but the root
-// folder still exists.
+// If a competition was deleted without this program, its folder is missing, but the root folder
+// exists.
 static bool MayVerzExist(const QString& wkVerz) {
     return !DoesFolderAnswer(WithSlash(wkVerz).toStdString()) ||
            QFileInfo::exists(FindPath(wkVerz + "/WKCfg.dat")) ||

@@ -1,9 +1,8 @@
 // Lists the competitions and archives that use a log folder. A log folder is named after the
 // competition's folder (GetLogVerzName), so "2025/Staffel" and "2026/Staffel" share one.
 //
-// The list is a text file in the log folder, and each competition is added when it is first opened.
-// The functions don't throw: if the file can't be read, the log folder seems to have no other
-// users.
+// The list is a text file in the log folder, to which each competition is added when it is first
+// opened. If the file can't be read, the log folder seems to have no other users.
 #pragma once
 
 #include <QStringList>
@@ -11,9 +10,9 @@
 constexpr auto LogVerzWKsFile = "Wettkaempfe.lst"; // the list, not a log table
 
 void AddWKToLogVerz(const QString& wkVerz);
-// Removes a deleted competition from the list. Deletes the list if it is empty afterwards.
+// Removes a deleted competition from the list.
 void RemoveWKFromLogVerz(const QString& wkVerz);
-// Returns the other competitions that still exist, or may exist on a disk that isn't connected.
+// Returns the other competitions that exist, or may exist on a disk that isn't connected.
 QStringList OtherWKsInLogVerz(const QString& wkVerz);
-// Call this after the logs of the first folder were moved to the second one.
+// Call this after logs were moved from the first folder to the second.
 void MergeWKsOfLogVerz(const QString& fromLogVerz, const QString& toLogVerz);

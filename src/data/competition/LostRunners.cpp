@@ -85,7 +85,7 @@ TLostRunners FindLostRunners(const QString& wkVerz) {
         teilnStDB(TKarteiTable(wkVerz, TeilnSt::Table));
     for (TTableCursor* table : {&teilnDB, &teilnStDB}) table->PrefetchAll();
     if (Find(katDB, clubDB, teilnDB, teilnStDB).IsEmpty()) return {};
-    // Another PC may just have stored a team. So this checks again while nobody can write.
+    // Another PC may just have stored a team, so this checks again while nobody can write.
     const TTableTransaction nobodyWrites({&katDB, &clubDB, &teilnDB, &teilnStDB});
     for (TTableCursor* table : {&katDB, &clubDB, &teilnDB, &teilnStDB}) table->Refresh();
     return Find(katDB, clubDB, teilnDB, teilnStDB);
@@ -95,8 +95,7 @@ void CheckForLostRunners(const QString& wkVerz) {
     TLostRunners lost;
     const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindLostRunners(wkVerz); });
     if (!outcome || lost.IsEmpty()) return;
-    // Otherwise the next new team would get the number of the missing team, and with it these
-    // runners.
+    // Otherwise the next new team would get the missing team's number, and these runners.
     if (!lost.RunnersWithoutTeam.empty()) {
         SkipIdNrs(TKarteiTable(wkVerz, Teiln::Table), lost.RunnersWithoutTeam.rbegin()->first);
     }

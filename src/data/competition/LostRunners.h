@@ -1,6 +1,6 @@
-// Finds runners and teams that don't fit together, and missing classes and clubs. The program never
-// stores such data. It results from a partly copied folder, whose tables are from different days,
-// or from a table that has lost its end.
+// Finds runners without a team, teams without runners, and missing classes and clubs. The program
+// never stores such data. It results from a partly copied folder, whose tables are from different
+// days, or from a table that has lost its end.
 #pragma once
 
 #include <QStringList>
@@ -21,13 +21,13 @@ struct TLostRunners {
     QStringList TeamLines() const;              // one for each team that a repair can mend
     QStringList MissingKatAndClubLines() const;
 };
-// Throws if the tables can't be read. If something seems to be missing and another PC has locked
-// the tables, it throws too, since that PC may just be storing a team.
+// Throws if the tables can't be read. Also throws if something seems to be missing while another PC
+// has locked the tables, since it may just be storing a team.
 TLostRunners FindLostRunners(const QString& wkVerz);
 
 // Call this after opening a competition. Tells the user which tables don't fit together, and what
 // helps.
 void CheckForLostRunners(const QString& wkVerz);
-// Adds empty places to teams without runners, and a team without a class for runners whose team is
-// missing.
+// Adds empty places to teams without runners, and a team without a class for runners without a
+// team.
 void RepairLostRunners(const QString& wkVerz, const TLostRunners& lost);

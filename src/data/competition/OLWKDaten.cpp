@@ -99,7 +99,7 @@ void UpdateExistingLogDB(const QString& folder, const QString& name, const TLogK
     }
 }
 
-// Returns the folder of the emergency logs, which all competitions share.
+// All competitions share the folder of the emergency logs.
 QString NotfallLogVerz() {
     return AppCfg().GetAppSettingsSubVerz("Logs");
 }

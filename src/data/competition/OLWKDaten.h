@@ -1,6 +1,4 @@
 // The settings that all orienteering competitions share: chip system, fees, start numbers and logs.
-//
-// OLTables.h creates the tables. Other headers export addresses, clubs and classes.
 #pragma once
 
 #include "data/competition/ChipSystem.h"
@@ -8,9 +6,8 @@
 
 #include <array>
 
-// The data version of competitions that this program writes. The last step in schema/QVUpgrade.cpp
-// converts to it. Programs with version V120AD can open such data too: they only ignore the new
-// field TeilnSt::Gesagt.
+// The data version of competitions that this program writes. Programs with V120AD can open such
+// data too: they only ignore the new field TeilnSt::Gesagt.
 inline constexpr char OLDBVersion[] = "V120AD1";
 
 class TOLWKDaten : public TUrWKDaten {
@@ -42,13 +39,13 @@ public:
     // --- Texts ---
 
     QString GetCSXMLStr() const { return ChipSystem == TChipSystem::Daze ? "Daze" : "SI"; }
-    // Returns the text of an error code of the finish log, or an empty text for other codes.
+    // Returns the text of the finish log's error code, or an empty text for unknown codes.
     static QString GetZeitnahmeFehlerText(int fCode);
     // Returns a course in the place of a class in IOF XML 2.0.3, for lists by course.
     static QString LoadExportXMLBahn(int idNr, TDataSet& bahnenDB, const QString& xmlTyp);
 
 protected:
-    // Converts logs of this competition from older versions to the present layout.
+    // Converts this competition's logs from older versions.
     void UpdateLogDBs();
 
     QString GetNotFoundText() const override;

@@ -11,8 +11,8 @@
 
 #include <optional>
 
-// The name of a mark contains PC and process id: "open Anmeldung 2 4711.lck". In a folder on the
-// PC's own disk it ends in "-lokal.lck". The program keeps the file locked.
+// A mark is a locked file, named after PC and process id: "open Anmeldung 2 4711.lck". In a folder
+// on the PC's own disk it ends in "-lokal.lck".
 static const QString Start = "open ", End = ".lck", LocalMarkSuffix = "-lokal.lck";
 
 static QString OpenMarkFileName(const QString& verz) {

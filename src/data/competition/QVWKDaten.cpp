@@ -51,7 +51,7 @@ void TQVWKDaten::InitWKDBList() {
 
 namespace {
 
-// A field of the settings table, and the member that holds its value.
+// A field of the settings table, and the member with its value.
 struct TCfgField {
     QString Name;
     std::variant<QString*, int*, bool*, double*, QDateTime*, TWKZeitFormat*, TChipSystem*> Value;
@@ -99,8 +99,7 @@ std::vector<TCfgField> CfgFields(TQVWKDaten& wk) {
     return fields;
 }
 
-// The settings that a window writes, by the number of the window. Windows that aren't listed write
-// all settings.
+// The settings that a window writes, by the window's number. Other windows write all settings.
 struct TCfgPart {
     int Context;
     QStringList Fields; // beginnings of field names
@@ -231,9 +230,8 @@ QString TQVWKDaten::LoadExportXMLV3WK() const {
 
 // --- Older data ---
 
-// Programs with the data version V120AD may have copied or repaired the competition. Then the
-// version is the present one, but the field Gesagt is missing, and the data must be converted
-// again.
+// If a program with V120AD has copied or repaired the competition, its version is the present one,
+// but the field Gesagt is missing. Then the data must be converted again.
 bool TQVWKDaten::HasAktDBVersionPrefix() const {
     TKarteiTable runners = CreateWKTable(TeilnSt::Table);
     const TOutcome outcome = RunUnattended(LockWait, [&] { runners.Open(); });
@@ -283,8 +281,8 @@ void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, b
     SendMsg(MainForm(), TOpenFunkpostenMsg());
 }
 
-// A window may call this while it opens and isn't active yet. That window must own the message:
-// otherwise the main window would come to the front and stay there.
+// A window may call this before it is active. It must own the message: otherwise the main window
+// would come to the front and stay there.
 void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps) {
     if (ChipOptions.ChipOptionsOK) return;
     QWidget* const owner = item ? item->window() : MainForm();

@@ -7,7 +7,6 @@
 //     Strecken.h       legs and extra runners of a team
 //     BahnKombi.h      forking combinations, course lengths
 //     ReserveTeiln.h   reserve teams, teams of additional chips
-// Exports have headers of their own too.
 #pragma once
 
 #include "data/competition/ChipOptions.h"
@@ -20,7 +19,7 @@
 
 class TZNGraphicButton;
 
-// Sent to the main window: it opens the window with the radio controls.
+// Asks the main window to open the window with the radio controls.
 struct TOpenFunkpostenMsg : TZNMessageOf<0x414> {};
 
 class TQVWKDaten : public TOLWKDaten {
@@ -31,12 +30,12 @@ public:
     TChipOptions ChipOptions;
     bool NotstartAmEnde = false; // teams that used a mass start are ranked after the others
 
-    // Writes only the fields that have changed since they were read. Another PC may have changed
-    // the others.
+    // Writes only the fields that the program has changed, since another PC may have changed
+    // others.
     void SetWKCfgFields(TDataSet& table, int context, int index) override;
     void GetWKCfgFields(TDataSet& table) override;
 
-    // For dialogs that show the settings for a while and then change a few of them:
+    // For dialogs that show settings for a while before they change some of them:
     //
     //     shown_ = wk.Settings();             // in InitData, after ReadWKCfg
     //
@@ -48,15 +47,15 @@ public:
     TSettings Settings() const { return storedSettings_; } // as last read
     void MergeChangesOfOtherPCs(const TSettings& shown);
 
-    // Reads the settings and returns a version number. It changes when stored times or read cards
-    // get another meaning, because the zero time, day, chip system or chip options have changed. A
-    // window that shows or accepts times keeps the number, and compares it before storing:
+    // Reads the settings and returns a version number. It changes with the zero time, day, chip
+    // system and chip options, which give stored times and read cards another meaning. A window
+    // that shows or accepts times compares the number before storing:
     //
     //     if (AktWK()->ReadTimeBasisVersion() != shown_) … show the times again for checking
     //
-    // Within a transaction on the teams the number stays valid until the end of the transaction.
+    // Within a transaction on the teams the number stays valid.
     int ReadTimeBasisVersion();
-    // Returns the version number of the settings that were last read.
+    // Returns the version number of the settings as last read.
     int LastTimeBasisVersion() const { return timeBasisVersion_; }
 
     // Includes the date, since another competition may be copied into the same folder.
@@ -67,8 +66,7 @@ public:
 
     // --- Chip system. Its windows set the callbacks at program start ---
 
-    // Shows the chip settings dialog. `item` is the button whose icon the dialog shows; it may be
-    // null.
+    // `item` is the button whose icon the dialog shows, or null.
     void EditChipOptions(QWidget* owner, const TZNGraphicButton* item, bool allowNullzeit,
                          bool allowCheckFp);
     // Shows the chip settings dialog if nobody has confirmed the settings yet.
@@ -80,7 +78,7 @@ public:
         QString Caption;         // of the dialog
         bool DoCheckFps = false; // radio controls for start or finish must be defined
     };
-    // Shows the settings dialog of the competition's chip system.
+    // Shows the dialog of the competition's chip system.
     static std::function<TChipDialogResult(QWidget* owner, const TZNGraphicButton* item,
                                            bool allowNullzeit)>
         OnEditChipOptions;

@@ -31,8 +31,8 @@ static constexpr char DamagedText[] = "Die Tabelle %1 ist beschaedigt.";
     throw EDamagedData();
 }
 
-// Opens a table of the folder. If that fails, shows one message with the reason, suggests a repair
-// if that would help, and throws.
+// Opens a table. If that fails, shows one message with the reason, suggests a repair if that would
+// help, and throws.
 static void OpenTableOrAbort(TKarteiTable& table, const QString& incomplete) {
     try {
         table.Open();
@@ -63,7 +63,7 @@ void TUrWKDaten::Create(const QString& wkVerz) {
             TUpgradeLock::DeleteLeftovers(verz);
         }
     }
-    // A folder without tables is no competition. ReadWKCfg() tells the user so.
+    // ReadWKCfg() tells the user if the folder has no tables, and so is no competition.
     const bool holdsTables = HasTablesOfApp(aktWKVerz, GetWKApp());
     if (holdsTables || QFileInfo::exists(FindPath(aktWKVerz + "/WKCfg.Dat"))) {
         TKarteiTable settings = CreateWKTable(WKCfg::Table);
@@ -190,8 +190,8 @@ void TUrWKDaten::RunWithCachedWKCfg(const std::function<void(TKarteiTable& table
         cachedWKCfg_ = std::make_shared<TKarteiTable>(aktWKVerz, WKCfg::Table);
         cachedWKCfg_->ClosesWithOthers = true;
     }
-    // The cached table isn't kept if reading throws, since its files may be unusable then. While
-    // the error is shown, a timer may call this function again.
+    // If reading throws, the cached table is dropped, since its files may be unusable. While the
+    // error is shown, a timer may call this function again.
     const std::shared_ptr<TKarteiTable> table = std::exchange(cachedWKCfg_, nullptr);
     read(*table);
     cachedWKCfg_ = table;
@@ -211,7 +211,7 @@ void TUrWKDaten::ReadWKCfgOrThrow() {
     });
 }
 
-// Reads the settings again afterwards, since the record may contain changes by other PCs.
+// Reads the settings again afterwards, since other PCs may have changed some too.
 void TUrWKDaten::WriteWKCfg(int context, int index) {
     RunWithWKCfg(true, [&](TDataSet& table) { SetWKCfgFields(table, context, index); });
     ReadWKCfg();

@@ -18,8 +18,7 @@ public:
     virtual ~TUrWKDaten() = default;
 
     // Opens the folder: reads the settings, converts older data after asking, and opens every table
-    // as a test. If anything fails, tells the user and throws EAbort. Don't use the object after
-    // that.
+    // as a test. If that fails, tells the user and throws EAbort. Don't use the object then.
     virtual void Create(const QString& wkVerz);
 
     QString App; // "QV" relay competition, "AM" archive
@@ -31,32 +30,30 @@ public:
     QStringList WKDBList; // all tables but the settings table
     QString aktWKVerz;    // without "/" at its end
 
-    // Identifies the opened data. Record numbers that are kept outside of the folder, such as those
-    // of selected rows, are only valid as long as this value is the same.
+    // Identifies the opened data. Record numbers kept outside of the folder, such as those of
+    // selected rows, are only valid while this value is the same.
     virtual QString WKIdentity() const { return aktWKVerz; }
 
     // Returns whether the folder is on another computer. The answer is cached, since asking takes
-    // long while the folder can't be reached.
+    // long if the folder can't be reached.
     bool IsRemote() const;
 
     // --- Settings: the single record of the table WKCfg. Failures are shown to the user and throw
     // EAbort ---
 
-    // Reads the present settings, including changes by other PCs. On a network share this costs one
-    // short read while any window has tables open, and more only if the settings have changed.
+    // Reads the settings again, since other PCs may have changed them. That costs one short read if
+    // a window has tables open and the settings are unchanged.
     virtual void ReadWKCfg();
-    // Reads the present settings within a transaction, where no message may be shown. If that
-    // fails, throws the original exception.
+    // Like ReadWKCfg(), but shows no message and throws the original exception. For transactions.
     void ReadWKCfgOrThrow();
-    // `context` is the number of the calling window, and only the settings of that window are
-    // written. 0 writes all settings.
+    // Writes the settings of the window with the number `context`, or all settings if it is 0.
     virtual void WriteWKCfg(int context, int index = 0);
     virtual void SetWKCfgFields(TDataSet& table, int context, int index) = 0;
     virtual void GetWKCfgFields(TDataSet& table) = 0;
 
     virtual int GetAktNullzeit(int etappe) = 0;
     virtual QStringList GetKatTypList() = 0; // type n is at index n - 1
-    // Updates the stored start and finish times after the chip settings have changed.
+    // Updates the stored start and finish times after a change of the chip settings.
     virtual void CheckStempelZeiten() {}
 
     // --- Tables ---
@@ -77,9 +74,9 @@ public:
 
     // --- CSV exports ---
 
-    // Returns the first field of the header line, followed by the delimiter (GetCSVDelimiter).
+    // Returns the header line's first field and the delimiter (GetCSVDelimiter).
     QString InitCSVLabel(const QString& idCSV, int delimiter = -1, QChar delimiterChar = ' ') const;
-    // Returns the beginning of all lines after the header line: an empty first field.
+    // Returns the empty first field of all other lines.
     QString InitCSVLine() const;
 
 protected:
@@ -97,11 +94,11 @@ protected:
     virtual void CheckDBVersion();
     virtual bool ConfirmDBUpdate();
     // Converts the data step by step from DBVersion to aktDBVersion. Each step uses a TTableUpgrade
-    // and sets DBVersion at its end. The caller shows exceptions to the user.
+    // and sets DBVersion at its end. Exceptions are shown to the user by the caller.
     virtual void UpdateDB() = 0;
 
-    // Calls `work` with the record of the settings table, in edit state if `edit` is set. If the
-    // table can't be read or written, tells the user and throws EAbort.
+    // Calls `work` with the settings record, in edit state if `edit` is set. If the table can't be
+    // read or written, tells the user and throws EAbort.
     void RunWithWKCfg(bool edit, const std::function<void(TDataSet& table)>& work);
 
 private:

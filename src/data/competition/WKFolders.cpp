@@ -22,8 +22,8 @@ void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables) 
     if (!QDir().mkpath(wkVerz)) ShowFehlerAbort(nullptr, "Ordner kann nicht erstellt werden");
     QString name;
     try {
-        // The files are flushed only once at the end. After a power cut, a half-created competition
-        // is no loss.
+        // Flushes the files only once at the end. After a power cut, a half-created competition is
+        // no loss.
         TKarteiSession& session = GetDefaultSession();
         const bool isFlushed = session.ForceBufferFlush();
         const auto flushAgain = qScopeGuard([&] { session.SetForceBufferFlush(isFlushed); });
@@ -49,7 +49,7 @@ const TWKSummary& LastInspectedWK() {
     return wkGlob;
 }
 
-// After a crash during a repair the settings table is missing until the engine finds its journal.
+// After a crash during a repair, the settings table is missing until the engine finds its journal.
 static bool HasWKCfgTable(const QString& folder) {
     if (QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"))) return true;
     if (!QFileInfo::exists(FindPath(WithSlash(folder) + "tessari.znlc.jnl"))) return false;
@@ -67,8 +67,7 @@ static void DeleteStaleLockFiles(const QString& folder) {
     }
 }
 
-// Deletes what is left of a new competition if the program was killed while copying or restoring
-// it.
+// Deletes what is left if the program was killed while copying or restoring a competition.
 static void DeleteInterruptedCopy(const QString& wkVerz) {
     if (!TUpgradeLock::HasLeftovers(wkVerz)) return;
     for (const QString& verz : {wkVerz, GetLogVerzName(wkVerz)}) {
@@ -101,8 +100,8 @@ bool HasTablesOfApp(const QString& wkVerz, const QString& wkApp) {
     return QFileInfo::exists(FindPath(WithSlash(wkVerz) + table + ".dat"));
 }
 
-// Checks the hash of the record too: a damaged zero time would make all times wrong without being
-// noticed.
+// Checks the record's hash too: nobody would notice a damaged zero time, which makes all times
+// wrong.
 bool AreSettingsSound(TKarteiTable& wkCfg) {
     static const QRegularExpression app("^[A-Z]{2}$"), dbVersion("^V\\d{3}[A-Z]");
     const TField* const fields[]{wkCfg.FindField(WKCfg::WKApp),

@@ -12,12 +12,12 @@ struct TNewWKTable {
     const char* Name;
     void (*Create)(const QString& wkVerz, const QString& tableName);
 };
-// Creates the folder if it is missing, and the tables in it. If that fails, tells the user and
-// throws EAbort.
+// Creates the tables, and the folder if it is missing. If that fails, tells the user and throws
+// EAbort.
 void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables);
 
-// Describes the folder that IsWKOfApp() last inspected. Only the windows where people choose a
-// competition or archive read it, since a cancelled choice changes it too.
+// Describes the folder that IsWKOfApp() last inspected. Only windows where people choose a
+// competition or archive may use it, since a cancelled choice changes it too.
 struct TWKSummary {
     QString Bez;
     QDateTime NzDatum;
@@ -27,27 +27,24 @@ struct TWKSummary {
 };
 const TWKSummary& LastInspectedWK();
 
-// What a folder holds, as seen by an application: "QV" for relay competitions, "AM" for archives.
+// The content of a folder for an application: "QV" for relay competitions, "AM" for archives.
 enum TWKContent { wiNothing, wiThisApp, wiOtherApp, wiUnreadable };
-// Returns whether the folder has the tables of the application, even if its settings are missing or
+// Returns whether the folder has the application's tables, even if its settings are missing or
 // damaged.
 bool HasTablesOfApp(const QString& wkVerz, const QString& wkApp);
 // Returns whether the settings record is undamaged and belongs to a competition or archive.
 bool AreSettingsSound(TKarteiTable& wkCfg);
-// Returns what the folder holds. If an interrupted upgrade has left the settings table in another
-// place, undoes the upgrade first. With `keepQuiet` no message is shown.
+// Returns what the folder holds. First undoes an upgrade that was interrupted while it moved the
+// settings table. With `keepQuiet` no message is shown.
 TWKContent InspectWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
-// Returns whether the folder holds data of the application.
 bool IsWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 
-// Lists the competitions or archives of a data folder in memDB, which is open afterwards. It must
-// have the fields WKOrdner (name of the folder), WKBez, WKNzDatum, WKNullzeit (text) and
-// WKIstEtappenAnz. Competitions whose settings can't be read are listed under the name of their
-// folder.
+// Lists the competitions or archives of a data folder in memDB, and opens it. It must have the
+// fields WKOrdner (name of the folder), WKBez, WKNzDatum, WKNullzeit (text) and WKIstEtappenAnz. If
+// settings can't be read, the name of the folder is listed.
 void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB);
 
-// Text files with settings that all PCs share. They are beside the tables in the competition's
-// folder:
+// Text files beside the tables, with settings that all PCs share:
 // - the services that deliver the radio punches
 // - the columns of the intermediate results
 // - what imports remember of the teams (imports/LastImportLines.h); it is deleted with the teams
@@ -56,8 +53,7 @@ constexpr auto WebPunchIni = "SpClientIP.ini";
 constexpr auto LastLinesFile = "Importe.txt";
 constexpr const char* WKIniFiles[]{WebPunchIni, "SpResult.ini", LastLinesFile, "Laeufer.txt"};
 
-// Returns the folder with the logs of a competition. It is always on this PC, even if the
-// competition isn't.
+// Returns the folder with the competition's logs. It is always on this PC.
 QString GetLogVerzName(const QString& wkVerz);
 QString GetLogVerzName(const QString& wkVerz, bool isRemote);
 // Removes all empty log folders but that of the given competition.

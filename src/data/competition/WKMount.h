@@ -3,11 +3,10 @@
 
 #include <QString>
 
-// Returns whether PCs don't see each other's locks in this folder. Open no table there, not even
-// for reading: that could undo what another PC is writing.
+// Returns whether PCs don't see each other's locks in this folder. Don't even read a table there:
+// that could undo what another PC is writing.
 bool HasLocalLocksOnly(const QString& verz);
 
-// Call this before using a folder. If the folder is unsafe, explains how to mount it and throws
-// EAbort. If it is unsafe only while a program on the server itself uses it too, shows a warning
-// once per program run.
+// Call this before using a folder. If it is unsafe, explains how to mount it and throws EAbort. If
+// it is only unsafe while a program on the server uses it too, shows a warning once.
 void CheckMount(const QString& verz);

@@ -1,13 +1,12 @@
-// Distinguishes competitions with the same name by their folders. Such competitions are copies, or
-// backups that were restored beside the original.
+// Distinguishes competitions with the same name by their folders. They are copies, or backups that
+// were restored beside the original.
 #pragma once
 
 #include <QString>
 
-// Returns a folder name for a further competition, made from its name `bez`. No folder in
-// `datenVerz` has it yet.
+// Returns an unused folder name in `datenVerz` for a competition with the name `bez`.
 QString UnusedFolderName(const QString& datenVerz, const QString& bez);
 
-// Returns the name as titles and lists show it: "Pokal [Pokal_2]". Leaves out the folder if it is
-// named after the competition, which at most one of them can be.
+// Returns the name for titles and lists: "Pokal [Pokal_2]". Leaves out the folder if it is named
+// after the competition.
 QString BezWithFolderName(const QString& bez, const QString& wkVerz);

@@ -9,7 +9,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 
 // Planned starts keep their distance from the zero time, so their times of day change. The user
-// typed them as times of day and may not expect that.
+// typed times of day and may not expect that.
 static bool ConfirmPlannedStarts(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
     TTableCursor kats(wk.CreateWKTable(Kat::Table));
     const TRaceKats all = ReadKats(kats);
@@ -38,9 +38,8 @@ bool ConfirmNullzeitChange(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
             .arg(count));
 }
 
-// If the user changes last year's competition to this year's date, it still has last year's results
-// and payments, so this asks. A change by one day needs no question: a night race may have had the
-// date of its second day.
+// Asks if last year's competition gets this year's date, but still has last year's results and
+// payments. A change by one day needs no question: it may correct the date of a night race.
 bool ConfirmDateChange(QWidget* owner, const TQVWKDaten& wk, QDate date) {
     const QDate former = wk.NzDatum.date();
     if (!former.isValid() || std::abs(former.daysTo(date)) <= 1) return true;

@@ -6,7 +6,7 @@
 #include "platform/system/System.h"
 #include "tables/dataset/DatasetGuards.h"
 
-// A field by which the grid can be sorted, and the table's index for it.
+// A field for sorting the grid, and the table's index for it.
 struct TSortField {
     const char* Field;
     const char* Index; // "" is the primary index
@@ -63,7 +63,7 @@ void SortGridByColumn(TZNGridColumn& column, TKarteiTable& table) {
     SortGridByIndex(view, table);
 }
 
-// Moves to the first record of the class or club whose name is nearest to the text.
+// Moves to the first record of the class or club with the name nearest to the text.
 static void LocateByName(const QString& text, TKarteiTable& table, const char* keyField,
                          TKarteiTable& names, const char* nameIndex) {
     const TIndexGuard index(names);

@@ -6,18 +6,15 @@
 class TZNGridColumn;
 class TZNGridView;
 
-// Sorts view and table by the view's first sort column if the table has an index for it. Otherwise
-// changes nothing.
+// Sorts view and table by the view's first sort column if the table has an index for it.
 void SortGridByIndex(TZNGridView& view, TKarteiTable& table);
 
-// Sorts view and table by the view's first sort column. If the table has no index for it, sorts by
-// name.
+// Like SortGridByIndex(), but sorts by name if the table has no index for the column.
 void SortGridByIndexOrName(TZNGridView& view, TKarteiTable& table);
-// Call this after a click on the column's head. If the table has no index for the column, it only
-// beeps.
+// Call this after a click on the column's head. Beeps if the table has no index for the column.
 void SortGridByColumn(TZNGridColumn& column, TKarteiTable& table);
 
-// Moves to the record nearest to the typed text, in the table's present order. If the table is
-// sorted by class or club, the text is compared with the names of these.
+// Moves to the record nearest to the typed text, in the table's order. If that is by class or club,
+// compares the text with their names.
 void LocateByIndexText(const QString& text, TKarteiTable& table, TKarteiTable& katDB,
                        TKarteiTable& clubDB);

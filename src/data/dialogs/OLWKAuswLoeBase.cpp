@@ -93,8 +93,8 @@ void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
 
 void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
     QString verz = AppCfg().*Kind.Akt.DatenVerz;
-    // If a competition's network folder is missing, the main window already switches to the local
-    // folder at program start.
+    // If a competition's network folder is missing, the main window switches to the local one at
+    // program start.
     if (Kind.IsArchiv() && !IsFolder(verz) && IsNetzwerkLaufwerk(verz)) {
         ShowMeldung(
             this, "Warnung",
@@ -109,7 +109,7 @@ void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
     fld_AktDatenVerz->SetVerz(verz);
 }
 
-// While the typed text isn't a folder, the list stays as it is.
+// The list stays as it is until the typed text is a folder.
 void TOLWKAuswLoeBaseForm::DatenVerzChanged() {
     const QString verz = fld_AktDatenVerz->Verz();
     if (!fld_AktDatenVerz->Exists() || verz == NeuaktDatenVerz) return;

@@ -1,6 +1,5 @@
-// The base of the dialogs that select and delete competitions or archives. It shows the root
-// folder, whether that is on this PC or in the network, and the list of its competitions or
-// archives.
+// The base of the dialogs that select and delete competitions or archives. It shows the root folder
+// and a list of its competitions or archives.
 #pragma once
 
 #include "data/competition/DatenVerz.h"
@@ -23,16 +22,16 @@ public:
 protected:
     TOLWKAuswLoeBaseForm(QWidget* owner, const char* name, const TDataKind& art);
 
-    // Derived forms that override these functions must call them first.
+    // Derived forms must call these functions first if they override them.
     void InitForm() override;
     void InitData() override;
     void AfterShow() override;
     void FreeObjects() override;
 
-    // Reads the competitions of the root folder, and moves to the one that was open last.
+    // Reads the competitions of the root folder, and moves to the one last open.
     void ReadWKListe();
-    // Returns the folder of the focused row. If the root folder doesn't exist, marks it as wrong.
-    // Throws EAbort if no row is focused.
+    // Returns the folder of the focused row, or throws EAbort if there is none. Marks a missing
+    // root folder as wrong.
     QString CheckSelectedWKVerz();
 
     const TDataKind& Kind;

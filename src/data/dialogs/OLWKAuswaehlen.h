@@ -7,7 +7,7 @@ class TOLWKAuswaehlenForm : public TOLWKAuswLoeBaseForm {
 protected:
     TOLWKAuswaehlenForm(QWidget* owner, const char* name, const TDataKind& art);
 
-    // Opens the folder as a test, which also converts older data. If that fails, tells the user and
+    // Opens the folder as a test, which converts older data. If that fails, tells the user and
     // throws.
     virtual void OpenWKDaten(const QString& wkVerz) = 0;
 

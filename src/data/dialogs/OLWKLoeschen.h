@@ -1,14 +1,14 @@
 // Deletes competitions or archives. The dialog stays open, so that the user can delete several.
 //
-// If the open competition was deleted, the settings don't name an open competition any more. The
-// main window reacts to that once the dialog is closed.
+// If the open competition was deleted, the main window finds none in the settings once the dialog
+// is closed.
 #pragma once
 
 #include "data/dialogs/OLWKAuswLoeBase.h"
 
 class TOLWKLoeschenForm : public TOLWKAuswLoeBaseForm {
 protected:
-    // `question` is the text with which the dialog asks for confirmation.
+    // The dialog asks for confirmation with the text `question`.
     TOLWKLoeschenForm(QWidget* owner, const char* name, const TDataKind& art,
                       const QString& question);
 

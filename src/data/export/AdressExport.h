@@ -1,7 +1,5 @@
-// Writes addresses of a competition or the archive into exports and labels.
-//
-// If there is no such address or no address table, the text is empty, and the address's CSV columns
-// are empty.
+// Writes addresses of a competition or the archive into exports and labels. If the address or its
+// table is missing, texts and CSV columns are empty.
 #pragma once
 
 #include "data/export/LabelFields.h"
@@ -20,16 +18,15 @@ QString AdressCSVLabel(const QString& suffix = {});
 QString AdressCSVLine(const QVariant& idNr, TDataSet* adressDB);
 
 void AdressLabelFields(ILabelFieldDefs& labelLayout);
-// Returns false if there is no such address, and leaves the fields unchanged.
+// Returns false if there is no such address.
 bool AdressLabelLoad(ILabelFields& label, const QVariant& idNr, TDataSet* adressDB, int index,
                      int nameLayout);
 
 // Returns the address as a contact of a club in IOF XML 2.0.3.
 QString AdressXMLElement(const QVariant& idNr, TDataSet* adressDB);
-// Returns the address in IOF XML 3.0.
 QString AdressXMLV3Element(const QVariant& idNr, TDataSet* adressDB, bool doAdress, bool doContact);
 
-// Writes an address that was already read. IOF XML 2.0.3 uses this form inside persons.
+// Writes an address into a person in IOF XML 2.0.3.
 void WriteAdressXML(TXMLWriter& xml, const TOLAdressExport& adress);
 void WriteAdressXMLV3(TXMLWriter& xml, const TOLAdressExport& adress);
 void WriteContactXMLV3(TXMLWriter& xml, const TOLAdressExport& adress);

@@ -1,6 +1,5 @@
-// Writes runners of the archive into exports and labels.
-//
-// If there is no such runner, the CSV line is "???", and other texts are empty.
+// Writes runners of the archive into exports and labels. If there is no such runner, the CSV line
+// is "???", and other texts are empty.
 #pragma once
 
 #include "data/competition/ExtraFelder.h"
@@ -22,7 +21,7 @@ QString LoadExportCSVArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& 
 QString LoadExportCSVLabelArKat();
 
 void DefineArTeilnLabelFields(ILabelFieldDefs& labelLayout);
-// Returns false if there is no such runner, and leaves the fields unchanged.
+// Returns false if there is no such runner.
 bool LoadLabelArTeiln(ILabelFields& label, const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB,
                       int nameLayout);
 

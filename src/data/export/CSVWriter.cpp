@@ -12,8 +12,8 @@ static QString ReplaceLineBreaks(QString text) {
     return text;
 }
 
-// Adds a leading blank to a text that a spreadsheet would calculate. Imports remove the blank
-// again. An amount such as "-12,50" and a telephone number such as "+41 41 870" stay as they are.
+// Adds a leading blank to a text that a spreadsheet would calculate. Imports remove it again.
+// Amounts such as "-12,50" and telephone numbers such as "+41 41 870" stay as they are.
 static QString EscapeFormula(const QString& text) {
     static const QRegularExpression formula(R"(^(?!-\d[\d.,]*$|\+[\d ]+$)[=+@-])");
     return formula.match(text).hasMatch() ? ' ' + text : text;

@@ -3,16 +3,15 @@
 //
 //     InitCSVLine() + CSVValues({r.KatNr}) + CSVTexts({r.KatKurz, r.KatLang})
 //
-// A value never shifts the columns, whatever it contains. GetCSVField reads the same value back.
+// No value shifts the columns, and GetCSVField reads the same value back.
 #pragma once
 
 #include <QStringList>
 
-// Puts each text between text delimiters. If the user has chosen none, only texts that need
-// delimiters get double quotes. A text that a spreadsheet would take for a formula gets a leading
-// blank.
+// Puts each text between the user's text delimiters. If there are none, only texts that need them
+// get double quotes. A text that a spreadsheet would take for a formula gets a leading blank.
 QString CSVTexts(const QStringList& texts);
-// Writes numbers, times and marks. They get text delimiters only if they need them.
+// Writes numbers, times and marks. Only values that need text delimiters get them.
 QString CSVValues(const QStringList& values);
 // Returns the translated heads of columns, each followed by the suffix.
 QString CSVLabels(const QStringList& texts, const QString& suffix = {});

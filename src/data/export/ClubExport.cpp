@@ -25,7 +25,6 @@ TOLClubExport LoadClubExport(const QVariant& clubNr, TDataSet& clubDB) {
             .Text2 = text(Club::Text2)};
 }
 
-// Returns the address numbers of the current club.
 static QVariantList AdressIdNrs(TDataSet& clubDB) {
     QVariantList idNrs;
     for (const int typ : {1, 2, 3}) {
@@ -36,8 +35,8 @@ static QVariantList AdressIdNrs(TDataSet& clubDB) {
 
 // --- CSV ---
 
-// Mail merges and other programs find the columns by their heads. So the column with the club's
-// name is still called "Ort".
+// Mail merges and other programs find columns by their heads. So the club's name is still called
+// "Ort".
 QString ClubCSVLabel(bool mitAdresse) {
     const QString club = CSVLabels({"Club-Nr.", "Abk", "Ort", "Nat", "Club_Location", "Region"});
     if (!mitAdresse) return club;

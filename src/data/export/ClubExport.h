@@ -1,7 +1,6 @@
-// Writes clubs of a competition or the archive into exports and labels.
-//
-// If there is no such club, the text is empty, and its six CSV columns are empty. The table is on
-// the club afterwards. Without an address table no addresses are written.
+// Writes clubs of a competition or the archive into exports and labels. If there is no such club,
+// the text or the club's CSV columns are empty. The table is on the club afterwards. adressDB may
+// be null: then no addresses are written.
 #pragma once
 
 #include "data/export/LabelFields.h"
@@ -19,7 +18,7 @@ QString ClubCSVLabel(bool mitAdresse);
 QString ClubCSVLine(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB, bool mitAdresse);
 
 void ClubLabelFields(ILabelFieldDefs& labelLayout);
-// Returns false if there is no such club, and leaves the fields unchanged.
+// Returns false if there is no such club.
 bool ClubLabelLoad(ILabelFields& label, const QVariant& clubNr, TDataSet& clubDB);
 
 // Returns a club in IOF XML: 2.0.3, and 3.0 with "V3" in the name.

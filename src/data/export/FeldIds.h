@@ -1,6 +1,5 @@
 // The fields that columns of reports and labels can show. Layout files store the numbers, so a
-// number must never change its meaning. A TFeld can be passed wherever the number of a field is
-// expected:
+// number must never change its meaning. A TFeld can be passed as the number of a field:
 //
 //     label.WriteFeld(team.StartNr, Feld::StartNr);
 //     labelLayout.InsertFeldDefs({Feld::StartNr, Feld::KatKurz.As("Kat")});
@@ -8,7 +7,7 @@
 
 struct TFeld {
     int Id;
-    // The German name of the field in the label editor. Empty if only reports have the field.
+    // The field's German name in the label editor. Empty if only reports have the field.
     const char* Caption = "";
 
     constexpr operator int() const { return Id; }
@@ -48,9 +47,8 @@ constexpr TFeld DBIdNr{47, "Datenbank Id"};
 constexpr TFeld IOFIdNr{192, "IOF Id"};
 constexpr TFeld ChipNr{25, "Chipnr"};
 constexpr TFeld ChipNrBck{198, "2 Chipnr"};
-// In lists of fees it is the number of rented cards, or the fee for them.
 constexpr TFeld ChipNrDaze{152, "Chipnr Daze"};
-// In lists of fees this field is the number of rented cards, or the fee for them.
+// In lists of fees this field is the number of rented cards, or their fee.
 constexpr TFeld MietChip{62, "Gemietet"};
 constexpr TFeld Rang{150, "Rang"};
 constexpr TFeld RangPunkte{151, "Ranglistenpunkte"};

@@ -1,7 +1,5 @@
-// Writes classes of a competition or the archive into exports and labels. QVExportXMLV3.h exports
-// more fields of a relay's classes.
-//
-// If there is no such class, the text is empty. The table is on the class afterwards.
+// Writes classes of a competition or the archive into exports and labels. If there is no such
+// class, the text is empty. The table is on the class afterwards.
 #pragma once
 
 #include "data/export/LabelFields.h"
@@ -22,14 +20,13 @@ struct TOLKatExport {
 TOLKatExport LoadKatExport(const QVariant& katNr, TDataSet& katDB, TDataSet* katTypDB = nullptr);
 
 void KatLabelFields(ILabelFieldDefs& labelLayout, bool isArchiv);
-// Returns false if there is no such class, and leaves the fields unchanged.
+// Returns false if there is no such class.
 bool KatLabelLoad(ILabelFields& label, const QVariant& katNr, TDataSet& katDB);
 
-// Returns a reference to the class in IOF XML 2.0.3. `xmlTyp` is the kind of list that contains the
-// reference, such as "StartList".
+// Returns a reference to the class in IOF XML 2.0.3, for a list of the kind `xmlTyp`, such as
+// "StartList".
 QString KatXMLElement(const QVariant& katNr, TDataSet& katDB, const QString& xmlTyp);
 QString KatXMLV3Element(const QVariant& katNr, TDataSet& katDB); // a reference in IOF XML 3.0
-// Writes a fee in IOF XML 3.0, as an element with the name `element`. Writes nothing if there is no
-// amount.
+// Writes a fee in IOF XML 3.0 as the element `element`. Writes nothing if there is no amount.
 void WriteFeeXMLV3(TXMLWriter& xml, const QString& element, const QString& name,
                    const QVariant& amount);

@@ -1,6 +1,5 @@
-// Brings the data of a competition to labels. A label layout implements ILabelFieldDefs and offers
-// the fields that a report has for labels. The label output implements ILabelFields and gets the
-// texts.
+// Interfaces for labels. A label layout implements ILabelFieldDefs, and gets the fields that a
+// report has for labels. The label output implements ILabelFields, and gets the texts.
 #pragma once
 
 #include "data/export/FeldIds.h"
@@ -22,8 +21,7 @@ public:
 class ILabelFields {
 public:
     virtual ~ILabelFields() = default;
-    // Writes the text into the current label. If the label has the field several times, `index` n
-    // selects the nth one, and 0 selects all of them. Does nothing if the label doesn't have the
-    // field.
+    // Writes the text into the current label, if it has the field. If it has the field several
+    // times, `index` n selects the nth one, and 0 selects all of them.
     virtual void WriteFeld(const QString& text, int feldId, int index = 0) = 0;
 };

@@ -1,4 +1,4 @@
-// Exports a person, who is a runner of a relay or of the archive.
+// Exports a person: a runner of a relay or of the archive.
 #pragma once
 
 #include "data/export/AdressExport.h"
@@ -8,12 +8,11 @@ struct TPersonExport {
     bool Maennlich = false;
     int XMLJgg = -1; // year of birth; -1 if no date can have it
 };
-// Reads the active record. The table may be that of a relay's runners or that of the archive's.
+// Reads the active record of a relay's runners or of the archive.
 void FillPersonExport(TPersonExport& person, TDataSet& teilnDB);
 
 // Writes the person in IOF XML 2.0.3. `adress` may be empty.
 void WritePersonXML(TXMLWriter& xml, const TPersonExport& person, const TOLAdressExport& adress,
                     const XMLAttributes& dateFormat = {});
-// Returns the person in IOF XML 3.0.
 QString LoadExportXMLV3Person(const TPersonExport& person, const QVariant& adressIdNr,
                               TDataSet* adressDB);

@@ -1,10 +1,9 @@
-// Reads teams and runners of a relay for exports and labels, with a text for each column.
-//
-// The parameter `anzeige` only says how times are shown; its own value is ignored:
+// Reads teams and runners of a relay for exports and labels, with a text for each column. The
+// parameter `anzeige` only gives the format of times. Its own value is ignored:
 //
 //     const auto t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
 //
-// If the program's setting ExcelFormat is on, times are written as spreadsheets read them.
+// If the program's setting ExcelFormat is on, times are written for spreadsheets.
 #pragma once
 
 #include "data/competition/ExtraFelder.h"
@@ -40,8 +39,7 @@ struct TQVTeilnExport : TExtraFelder {
     QString IstStartgeld, Bezahlt;
     int XMLStart = Zeit::Keine;
 };
-// Reads a team. If the caller has already computed the team's times, it passes them as `reckoned`.
-// Otherwise the stored times are used.
+// Reads a team. `reckoned` are the team's times if the caller has computed them already.
 TQVTeilnExport FillTeilnExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs,
                                const TRaceLegs* reckoned = nullptr);
 
@@ -58,10 +56,10 @@ struct TQVTeilnStExport : TPersonExport {
     int xmlOrgLNr = 0, xmlncKen = 0;
     int SimpleTbNr = -1; // the course in simple mode
 };
-// Reads a runner. If idNr is negative, this is the current runner of TeilnStDB.
+// Reads a runner: the current one of TeilnStDB if idNr is negative.
 TQVTeilnStExport FillTeilnStExport(int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs);
 
-// The course of the runner who was read last. BahnNr is -1 if the runner has none.
+// The course of the last runner read. BahnNr is -1 if there is none.
 struct TQVBahnExport {
     int BahnNr = -1;
     TKombiLaenge Laenge;

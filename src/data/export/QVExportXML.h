@@ -4,11 +4,10 @@
 #include "data/competition/QVWKDaten.h"
 #include "data/export/QVExport.h"
 
-// The kind of list that teams are written for.
 enum TXMLListe : quint8 { xlEntry, xlStart, xlResult };
 
-// Returns a team, or an empty text if there is no such team. `platz` is the team's place in a list
-// of results, or 0.
+// Returns a team, or an empty text if there is none. `platz` is the place in a list of results, or
+// 0.
 QString LoadExportXMLTeiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
                            const TQVExportDBs& dbs, int platz = 0,
                            const TRaceLegs* reckoned = nullptr);

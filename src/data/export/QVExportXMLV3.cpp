@@ -34,7 +34,6 @@ namespace {
 const char* const TeamElement[]{"TeamEntry", "TeamStart", "TeamResult"};
 const char* const RunnerElement[]{"TeamEntryPerson", "TeamMemberStart", "TeamMemberResult"};
 
-// The objects that all parts of an export need.
 struct TExportContext {
     const TQVWKDaten& WK;
     TWKZeitFormat Format;
@@ -60,7 +59,7 @@ void WriteLeg(TExportContext& e, const TQVTeilnStExport& r, int order) {
 }
 
 // Handovers aren't known before the race, so each runner gets the start of the team. Only the
-// starts of a restart are calculated in advance.
+// starts of a restart are known in advance.
 int StartInStartList(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnStExport& r) {
     const bool isRestart = t.KatOK && r.XMLStart < Zeit::Keine &&
                            ReadKatOfTeam(e.DBs.TeilnDB, e.DBs.KatDB).IsRestartLeg(r.xmlOrgLNr);
@@ -85,8 +84,8 @@ void WriteOverallResult(TExportContext& e, const TErgWert& gesamt) {
     e.XML.End();
 }
 
-// Returns the status of a runner without a result: "Active" while the runner is on the course. A
-// restart also gives a start to teams that never started, so these are left out.
+// Returns the status of a runner without a result: "Active" on the course. Leaves out teams that
+// never started, since a restart gives them a start too.
 QString StatusWithoutResult(const TExportContext& e, int start,
                             const std::optional<TErgWert>& gesamt) {
     const bool isOut = e.DBs.IsProvisional && start < Zeit::Keine &&
@@ -152,7 +151,7 @@ void WriteAssignedFee(TExportContext& e, const QString& name, const QVariant& am
     e.XML.End();
 }
 
-// Returns the fee for the team's runners beyond the number of legs.
+// Returns the fee for the team's extra runners.
 QVariant XtraFee(const TQVTeilnExport& t, TDataSet& katDB, int runnerCount) {
     const int xtraCount = runnerCount - t.AnzL.toInt();
     if (!t.KatOK || xtraCount <= 0) return {};

@@ -5,11 +5,11 @@
 #include "data/export/QVExportXML.h"
 #include "data/rules/times/Ranking.h"
 
-// Returns a format as exact as that of the list, but at least to the second. Otherwise start,
-// finish and running time of a runner wouldn't fit together.
+// Returns the list's format, but at least with seconds. Otherwise start, finish and running time of
+// a runner wouldn't fit together.
 TWKZeitFormat XMLZeitFormat(TWKZeitFormat format);
 
-// What a list of results has computed for a runner.
+// A runner's result, as a list has computed it.
 struct TXMLRunnerResult {
     int Platz = 0;                  // place on the leg; 0 if there is none
     std::optional<TErgWert> Gesamt; // the team's total after the leg
@@ -19,12 +19,11 @@ using TXMLRunnerResults = QHash<int, TXMLRunnerResult>; // by the runner's IdNr
 
 QString LoadExportXMLV3Teiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
                              const TQVExportDBs& dbs, const TXMLRunnerResults& laeufe = {});
-// Exports the result of one runner, as a team with this runner only.
+// Exports the result of one runner, as a team with only this runner.
 QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat format,
                                const TQVExportDBs& dbs, const TXMLRunnerResult& lauf);
 
-// Exports a class with its legs and fees. `funkposten` names the radio controls of a leg for which
-// there are split times.
+// Exports a class with its legs and fees. `funkposten` has the radio controls with split times.
 using TXMLFunkposten = std::map<int, QList<int>>; // codes by leg
 QString LoadExportXMLV3KatExt(const TQVWKDaten& wk, const QVariant& katNr, TDataSet& katDB,
                               const TXMLFunkposten& funkposten = {});

@@ -7,12 +7,11 @@ void DefineTeilnLabelFields(ILabelFieldDefs& labelLayout);
 void DefineTeilnStLabelFields(ILabelFieldDefs& labelLayout);
 void DefineBahnLabelFields(ILabelFieldDefs& labelLayout);
 
-// The functions below return false if there is no such record, and leave the fields unchanged.
+// These functions return false if there is no such record.
 
 bool LoadLabelTeiln(ILabelFields& label, int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs);
-// If the label is for a whole team, serienNr is the runner's number on the label. If it is for one
-// runner, serienNr is negative. showXtraName marks extra runners: "+ Meier". FillTeilnStExport
-// explains idNr.
+// On a label for a whole team, serienNr is the runner's number; on a label for one runner it is
+// negative. showXtraName marks extra runners: "+ Meier". FillTeilnStExport explains idNr.
 bool LoadLabelTeilnSt(ILabelFields& label, int idNr, int serienNr, int nameLayout,
                       bool showXtraName, const TQVExportDBs& dbs);
 bool LoadLabelBahn(ILabelFields& label, int bahnNr, TDataSet& bahnenDB, int index);

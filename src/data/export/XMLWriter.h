@@ -1,11 +1,10 @@
-// Writes parts of IOF XML documents. Each tag or element is on a line of its own:
-//
+// Writes parts of IOF XML documents, each tag or element on a line of its own:
 //     TXMLWriter xml;
 //     xml.Begin("Name");
 //     xml.Value("Family", r.NachName);
 //     xml.End();
 //
-// Values are escaped (XMLEscape), so they can't break the document.
+// Values are escaped (XMLEscape).
 #pragma once
 
 #include "framework/basics/XMLAllg.h"
@@ -18,13 +17,12 @@ public:
     // Writes nothing if the value is empty.
     void ValueIfAny(const QString& name, const QString& value,
                     const XMLAttributes& attributes = {});
-    // Writes an element without a value. The comment is written inside the element.
+    // Writes an element without a value, but with the comment inside.
     void EmptyElement(const QString& name, const XMLAttributes& attributes = {},
                       const QString& comment = {});
     void Lines(const QString& lines) { text_ += lines; } // adds lines that are XML already
 
-    // Text() ends with a line break. TextWithoutLineEnd() doesn't, for callers that need a whole
-    // record.
+    // Text() ends with a line break, TextWithoutLineEnd() doesn't.
     const QString& Text() const { return text_; }
     QString TextWithoutLineEnd() const;
 

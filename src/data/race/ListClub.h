@@ -1,5 +1,4 @@
-// Lists by club print the teams without a known club as one group. These are the teams without a
-// club, and those whose club was deleted.
+// Lists by club print the teams without a club, or with a deleted one, as one group.
 #pragma once
 
 #include "data/race/Race.h"

@@ -10,6 +10,5 @@ constexpr int Finish = 9;
 constexpr int Impuls = 255; // a time from a light beam or button, without a card: ChipNr is -1
 } // namespace OpTyp
 
-// Stands for the finish wherever the code of a control is expected. No control has this number, and
-// the finish station's own code doesn't matter.
+// Stands for the finish wherever a control's code is expected. No control has this number.
 constexpr int ZielCodeNr = 999;

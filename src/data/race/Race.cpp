@@ -103,8 +103,8 @@ int TRaceTeam::ZielOf(int lNr) const {
     return runner ? runner->Ziel : Zeit::Keine;
 }
 
-// Returns when the leg began. If its start isn't known, estimates it from the previous runner's
-// finish punch, the mass start and the punches at controls.
+// Returns when the leg began. If that isn't known, estimates it from the previous runner's finish
+// punch, the mass start and the punches at controls.
 int TRaceTeam::EstimatedStart(int lNr) const {
     int begin = ExpectedLeg(lNr).Start;
     if (lNr <= 1 || begin < Zeit::Keine) return begin;
@@ -150,7 +150,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
     const TRacePunch* const first = FinishPunch(lNr);
     if (!hasResult || !first) return first;
     if (first->ChipNr <= 0 || first->WKZeit >= leg.Ziel) return nullptr;
-    // A runner may have two records on the leg, and only one of them may have the result.
+    // A runner may have two records on the leg, of which only one may have the result.
     bool isKnown = false;
     for (const TRaceRunner& runner : Runners) {
         if (runner.Leg() != lNr || runner.ChipNr != first->ChipNr) continue;
@@ -160,7 +160,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
     return isKnown ? first : nullptr;
 }
 
-// Legs are updated in order, since each leg starts at the finish of the previous one.
+// In this order, since each leg starts at the finish of the previous one.
 void TRaceTeam::ApplyUnreadFinishPunches() {
     for (int lNr = 1; Kat && lNr <= Kat->AnzL; ++lNr) {
         const TRacePunch* const punch = UnreadFinishPunch(lNr);
@@ -168,8 +168,7 @@ void TRaceTeam::ApplyUnreadFinishPunches() {
     }
 }
 
-// Returns when the leg began. If that isn't known, returns when a runner of an earlier leg last
-// punched at a control.
+// Returns when the leg began, or else when a runner of an earlier leg last punched at a control.
 int TRaceTeam::HandoverOrLastSeen(int lNr) const {
     if (lNr <= 1 || ExpectedLeg(lNr).Start < Zeit::Keine) return ExpectedLeg(lNr).Start;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;
@@ -206,8 +205,8 @@ TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
     return StandingWithZiel(lNr, leg.Ziel);
 }
 
-// If an earlier leg has no finish, the start of this leg isn't known. Unless the runner started in
-// a mass start or restart, the two legs are then counted as one.
+// If an earlier leg has no finish, the start of this leg isn't known. Then the two legs count as
+// one, unless the runner started in a mass start or restart.
 TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
     if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};
@@ -232,7 +231,7 @@ bool TRaceTeam::UsedNotstart(int lNr) const {
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
     if (ExpectedLeg(lNr).ImNotstart || ExpectedLeg(lNr - 1).UsedNotstart) return true;
     // A runner who punches at a control after the mass start, before any handover is known, has
-    // started in the mass start. The previous runner may finish much later.
+    // started in the mass start.
     return std::ranges::any_of(Punches, [&](const TRacePunch& punch) {
         const int leg = punch.LNr;
         if (leg <= 1 || leg > lNr || !Kat || Kat->IsRestartLeg(leg)) return false;

@@ -1,8 +1,8 @@
-// The race at one moment, as plain values. Results, start lists, finish lists, the finish log and
-// the speaker rank and filter these values.
+// The race at one moment, as plain values. Result lists, start lists, the finish log and the
+// speaker use them.
 //
-// RaceReader.h reads them in one pass over each table. Nothing in this header accesses a table, so
-// the last standings stay complete if the data folder can't be reached any more.
+// RaceReader.h reads the values. Nothing here accesses a table, so the last standings stay complete
+// if the data folder can't be reached any more.
 #pragma once
 
 #include "data/competition/ExtraFelder.h"
@@ -22,8 +22,8 @@ struct TRaceClub {
     bool IsKnown = false;
     QString Abk, Ort, Nat, ClubOrt, Region;
 
-    // Returns "OLG Altdorf" or "Altdorf, OLG". Returns "???" if the club was deleted, and an empty
-    // text if the team has no club.
+    // Returns "OLG Altdorf" or "Altdorf, OLG", "???" if the club was deleted, and an empty text if
+    // there is none.
     QString Text(bool abkFirst) const;
     QString NrText() const { return IsKnown ? QString::number(ClubNr) : QString(); }
 };
@@ -41,7 +41,7 @@ struct TRacePunch {
     bool IsAt(int codeNr) const; // a finish punch is always at ZielCodeNr
 };
 
-// When a runner's card was read, and the finish punch on the card.
+// When a runner's card was read, and its finish punch.
 struct TRaceCard {
     bool IsChipRead = false;
     QDateTime LeseZeit;
@@ -62,10 +62,10 @@ struct TRaceRunner : TRaceCard {
     int Ziel = Zeit::Keine; // the finish of the leg, or of the extra runner
     TRaceZeit Einzel;
     bool IsDecided = false; // a person has set the result code
-    // The place is empty: it has no card, no first name, and the name "N.N.".
+    // The place is empty: no card, no first name, and the name "N.N.".
     bool IsNobody = false;
 
-    // These fields are only read with TRaceScope::Details.
+    // Only read with TRaceScope::Details:
     QString DBIdNr, IOFIdNr;
     int ChipNrBck = 0;
     bool MietChip = false;
@@ -75,7 +75,7 @@ struct TRaceRunner : TRaceCard {
 };
 
 // Returns the runners whom lists print. Leaves out empty places if the leg has another runner, and
-// the second record of a runner who has two on the same leg.
+// the second record of a runner who has two on a leg.
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners);
 
 TPersonKey PersonKeyOf(const TRaceRunner& runner); // TPersonKey is in Strecken.h
@@ -115,35 +115,34 @@ struct TRaceTeam : TTeamInfo {
     // Returns whether the team only holds read cards of others (ReserveTeiln.h).
     bool IsReserve() const { return KatNr == ReserveKatNr; }
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
-    // Returns the leg as it will be once the missing cards are read. Finish punches already count
-    // as finishes.
+    // Returns the leg as it will be once all cards are read: finish punches count as finishes.
     const TRaceLeg& ExpectedLeg(int lNr) const { return ExpectedLegs()[lNr]; }
     void RemoveUnlistedRunners(); // keeps only those that ListedRunners() returns
     const TRaceRunner* Runner(int lNr) const;
     const TRaceRunner* RunnerById(int idNr) const;
     int ZielOf(int lNr) const; // Zeit::Keine if there is no such runner
     bool HasXtra(int leg) const { return Kat && Kat->HasXtra(leg); }
-    // Returns the runner's punch that counts at this control (FirstPunch.h), or nullptr. Prefers
-    // punches of the card `preferredChipNr`. For ZielCodeNr it returns FinishPunch().
+    // Returns the runner's punch that counts at the control (FirstPunch.h), or nullptr. Prefers
+    // punches of the card `preferredChipNr`. For ZielCodeNr returns FinishPunch().
     const TRacePunch* CountedPunch(int lNr, int codeNr, int preferredChipNr = 0) const;
-    // Returns the earliest finish punch of the leg, whichever of the leg's runners made it.
+    // Returns the earliest finish punch of all runners of the leg.
     const TRacePunch* FinishPunch(int lNr) const;
-    // Returns FinishPunch() if the finish of the leg isn't stored yet, or if only a slower runner
-    // of the same leg has a stored finish. Otherwise returns nullptr.
+    // Returns FinishPunch() if the leg has no stored finish yet, or only that of a slower runner.
+    // Otherwise returns nullptr.
     const TRacePunch* UnreadFinishPunch(int lNr) const;
     void ApplyUnreadFinishPunches(); // call it once Punches is complete
-    // Returns whether the punch was made before the runner's start. While waiting for the handover,
-    // a runner may cross the finish line or try the card at a control.
+    // Returns whether the punch was made before the runner's start. A runner who waits for the
+    // handover may cross the finish line or try the card at a control.
     bool IsBeforeRun(const TRacePunch& punch) const;
-    // Returns the team's standing after the leg, as the results show it. If the card of a finished
-    // runner isn't read yet, returns the standing that the results will show.
+    // Returns the standing after the leg, as the results show it, or will show it once the card of
+    // a finished runner is read.
     TRaceStanding StandingAfter(int lNr) const;
     TRaceStanding StandingWithZiel(int lNr, int ziel) const; // as if the leg's finish were `ziel`
-    // Returns whether a mass start was used for the leg or an earlier one, even if the runner is
-    // still running.
+    // Returns whether a mass start was used for this leg or an earlier one. The runner may still be
+    // running.
     bool UsedNotstart(int lNr) const;
-    // Returns whether the two teams would swap places if they swapped two finish times that are up
-    // to two seconds apart. Such a swap changes both totals.
+    // Returns whether the totals of two teams differ by up to two seconds. Then the teams change
+    // places if their finish times were confused.
     bool HasNearlySameTotal(const TRaceTeam& other) const;
 
 private:
@@ -171,11 +170,11 @@ struct TRaceControl {
 
     QString Text() const; // "1 (31)"
 };
-// Returns for each control of a leg its position, counted from 1. Controls with the same PNr are
-// variants of a fork and share a position.
+// Returns the position of each control on the leg, from 1. Controls with the same PNr are variants
+// of a fork and share a position.
 std::vector<int> PositionsOnLeg(const std::vector<int>& pNrs);
 
-// Teams point to classes and clubs of the same TRace, so it can be moved but not copied.
+// Can be moved but not copied, since teams point to classes and clubs of the same TRace.
 struct TRace {
     TRaceKats Kats;                 // in the order of their table
     std::map<int, TRaceClub> Clubs; // by ClubNr, including deleted clubs that teams still have
@@ -188,9 +187,9 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // Returns the last restart on or before the leg. Its leader is the one from whose total the
-    // teams' starts were calculated (RestartLeader.h). `counts` selects the teams. If their starts
-    // give several leaders equally often, `choice` decides.
+    // Returns the last restart up to the leg. The leader is the one from whose total the teams'
+    // starts were calculated (RestartLeader.h). `counts` selects the teams. `choice` decides if
+    // their starts give several leaders equally often.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;

@@ -1,5 +1,5 @@
-// A class with the starts of its legs. In leg 1 all teams start together. In a later leg a runner
-// starts at the handover, in a mass start or in a restart.
+// A class with the starts of its legs. In leg 1 all teams start together. Later legs start at the
+// handover, in a mass start or in a restart.
 #pragma once
 
 #include "data/schema/QVTables.h"
@@ -15,7 +15,7 @@ template <class T>
 using TByLeg = std::array<T, MaxLegs + 1>; // index 0 is unused, since legs count from 1
 using TZeitByLeg = TByLeg<int>;
 
-// Returns the value of a leg. If there is no such leg, returns the value at index 0, which means
+// Returns the value of the leg. If there is no such leg, returns that of index 0, which means
 // "none".
 template <class T>
 const T& ValueOfLeg(const TByLeg<T>& values, int lNr) {
@@ -28,8 +28,8 @@ constexpr TZeitByLeg NoTimes = [] {
     return zeiten;
 }();
 
-// A restart, and the leader of the class at that time. From then on the clock of the class shows
-// the leader's time.
+// A restart, and the leader of the class at that time. From then on the class's clock shows the
+// leader's time.
 struct TRestart {
     int LNr = -1;                  // -1 if there was no restart
     int LeaderTotal = Zeit::Keine; // the leader's total before that leg
@@ -57,25 +57,23 @@ struct TRaceKat {
     }
     int LastRestartLNr(int lNr) const; // the last restart leg up to this one, or -1
     bool HatRestart() const { return LastRestartLNr(AnzL) > 0; }
-    // Returns whether the mass start of the leg is before its restart. Then all runners start in
-    // the mass start.
+    // Returns whether all runners start in the leg's mass start, since it is before the restart.
     bool IsNotstartBeforeRestart(int lNr) const {
         return IsRestartLeg(lNr) && Notstart[lNr] < RestartZ[lNr];
     }
     std::vector<int> Bahnen() const;
-    // Returns the legs from 2 on whose time in `zeiten` is `zeit`. Pass Notstart or RestartZ as
-    // `zeiten`. Zeit::Keine finds the legs without a time.
+    // Returns the legs from 2 on with the time `zeit` in `zeiten`, which is Notstart or RestartZ.
+    // Zeit::Keine finds legs without a time.
     std::vector<int> LegsWithZeit(const TZeitByLeg& zeiten, int zeit) const;
     // Returns how long the class has been running at `zeit`. After a restart this is the leader's
-    // total at the restart plus the time since.
+    // total plus the time since.
     int ElapsedZeit(int zeit, const TRestart& restart) const;
 };
 
 using TRaceKats = std::deque<TRaceKat>; // a deque, since adding a class keeps pointers valid
 
 TRaceKat ReadKat(TDataSet& katDB); // reads the active record
-// Returns the classes in the table's order, without the reserve class. Moves the table's active
-// record.
+// Returns the classes in the table's order, without the reserve class. Moves the table.
 TRaceKats ReadKats(TDataSet& katDB);
 // Returns the distinct times of all classes in `zeiten`, such as all mass starts.
 std::set<int> DistinctZeiten(const TRaceKats& kats, TZeitByLeg TRaceKat::*zeiten);

@@ -1,11 +1,10 @@
-// The rules of a relay: computes the times of a team from its stored starts and finishes. Places
-// are computed in data/rules/times/Ranking.h.
+// Computes the times of a team from its stored starts and finishes. Ranking.h computes places.
 //
 // Stored times count from the competition's zero time; Zeit::Keine means no time. Leg 1 starts at
-// the class's StartZ1. A later leg starts at the handover, or in its mass start if that comes
-// first. It also starts in the mass start if no handover is possible, because the previous runner
-// gave up, didn't start or waits in vain himself. The start in a mass start is computed, not
-// stored. A stored mass start was set by a person.
+// the class's StartZ1. Later legs start at the handover, or in their mass start if that comes
+// first. They also start in the mass start if no handover is possible, because the previous runner
+// gave up, didn't start or waits in vain himself. This start is computed. A stored mass start was
+// set by a person.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -18,13 +17,12 @@ struct TRaceZeit {
 
     bool operator==(const TRaceZeit&) const = default;
     bool Counts() const { return NCKen == 0 && Wert < Zeit::Keine; }
-    // Returns the result that counts. A runner with the result code "N Ang" (not started) has no
-    // finish, but the stored time stays and counts again once the code is removed.
+    // A runner with the code "N Ang" (not started) has no finish. The stored time counts again once
+    // the code is removed.
     TRaceZeit EffectiveResult() const {
         return {NCKen == Wertung::NichtAngetreten ? Zeit::Keine : Wert, NCKen};
     }
-    // Sorts results with a result code after all times and after "no time". Runners who didn't
-    // start come last.
+    // Sorts results with a result code after all others. Runners who didn't start come last.
     int SortWert() const;
     TWKZeit ToWKZeit(TWKZeitFormat format) const { return TWKZeit().Init(Wert, NCKen, format); }
 };
@@ -42,8 +40,8 @@ struct TStoredTeam {
     int StrafZeit = Zeit::Keine, GutZeit = Zeit::Keine;
 };
 
-// The times of a team on one leg. A leg after the last one of the class, or of a team without a
-// class, has no times except a stored finish.
+// A team's times on one leg. A leg after the last one, or of a team without a class, has at most a
+// stored finish.
 struct TRaceLeg {
     int Start = Zeit::Keine; // the start that counts; Zeit::Keine while the runner waits
     int Ziel = Zeit::Keine;
@@ -63,11 +61,10 @@ public:
     TRaceLegs(const TRaceKat& kat, const TStoredTeam& team);
 
     const TRaceLeg& operator[](int lNr) const; // a leg without times if the number is invalid
-    // Returns the legs as they would be if the leg had the finish `ziel` and no result code.
+    // Returns the legs as they would be with the finish `ziel` and no result code.
     TRaceLegs WithZiel(const TRaceKat& kat, int lNr, int ziel) const;
-    // Returns the legs as they would be if `start` were stored for the leg.
+    // Returns the legs as they would be if `start` were stored.
     TRaceLegs WithStart(const TRaceKat& kat, int lNr, int start) const;
-    // Returns the legs as they would be with the times of `kat`.
     TRaceLegs WithKat(const TRaceKat& kat) const { return {kat, stored_}; }
     const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's result
     bool HasZiel() const;                                   // on any leg
@@ -83,5 +80,5 @@ private:
 // Returns whether the runner gave up or didn't start, and has no finish. A runner who only lost the
 // card did hand over.
 bool IsWithoutHandover(const TRaceZeit& ziel);
-// Returns the running time for a start and a finish. Keeps the result code of the finish.
+// Returns the running time, with the result code of the finish.
 TRaceZeit Laufzeit(int start, const TRaceZeit& ziel);

@@ -18,7 +18,7 @@ int ZeitOrKeine(const QVariant& value) {
     return value.isNull() ? Zeit::Keine : value.toInt();
 }
 
-// Reads the fields of a table's active record with the syntax of TRecordReader.
+// Reads the fields of a table's active record like a TRecordReader.
 struct TActiveRecord {
     TDataSet& Table;
     QVariant operator[](std::string_view field) const {
@@ -54,8 +54,8 @@ TStoredTeam StoredTeamOf(TRecord&& record) {
     return team;
 }
 
-// The finish of an extra runner is stored with the runner, and that of the leg's own runner with
-// the team.
+// The finish of an extra runner is stored with the runner, and that of a leg's own runner with the
+// team.
 TRaceZeit RunnerZiel(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVariant& ncKen) {
     if (lNr <= MaxLegs) return {leg.Ziel, leg.Einzel.NCKen};
     return TRaceZeit{ZeitOrKeine(ziel), ncKen.toInt()}.EffectiveResult();
@@ -75,12 +75,12 @@ void AddClub(TRace& race, TRecord&& club) {
 
 using TTeams = std::map<int, TRaceTeam>;
 
-// Adds the team with pointers to its class and club in `race`.
+// Adds the team, with pointers to its class and club in `race`.
 template <class TRecord>
 TRaceTeam& AddTeam(TTeams& teams, TRace& race, TRecord&& record) {
     static const TRaceKat noKat;
     const int katNr = VarToInt(record[Teiln::KatNr]), idNr = record[Teiln::IdNr].toInt();
-    // If another PC moves the record during the pass, it may be read twice.
+    // A record may be read twice if another PC moves it during the pass.
     TRaceTeam& team = teams[idNr] = {};
     team.IdNr = idNr;
     team.KatNr = katNr;
@@ -192,9 +192,8 @@ static TCardOwners CardOwnersOf(const TRace& race) {
     return owners;
 }
 
-// Assigns a punch to the runner who has the card now, if the punch can belong to that runner's run.
-// The card may have been entered only after the punch. Returns false if the punch stays with the
-// runner for whom it is stored.
+// Assigns a punch to the runner who has the card now, if the punch can be from that runner's run.
+// The card may have been entered after the punch. Returns false if the punch keeps its runner.
 static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     int latest = INT_MIN;
     TRacePunch assigned = punch;
@@ -211,7 +210,7 @@ static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     return std::exchange(punch, assigned) != assigned;
 }
 
-// A punch counts at its own control and also at a control that this one replaces.
+// A punch counts at its own control, and at a control that this one replaces.
 static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
                         TWKZeitFormat calcFormat) {
     const TCardOwners owners = CardOwnersOf(race);
@@ -243,8 +242,7 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
     });
     for (const auto& [punch, isGiven] : punches) {
         std::vector<TRacePunch>& teamPunches = race.Teams[punch.StIdNr].Punches;
-        // The punch may have been sent again for its new owner. The first of the owner's punches
-        // counts.
+        // The punch may have been sent again for its new owner. The owner's first punch counts.
         if (isGiven && !teamPunches.empty() && placeOf(teamPunches.back()) == placeOf(punch))
             continue;
         teamPunches.push_back(punch);
@@ -262,8 +260,8 @@ static void ClearDisquWithoutFinish(TRaceTeam& team) {
     }
 }
 
-// Cards are read before teams. Since a card is stored together with its finish, no runner who
-// finishes meanwhile appears with a card and without a time.
+// Cards are read before teams. A card is stored together with its finish, so no runner who finishes
+// meanwhile has a card without a time.
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     TRace race;
     for (sources.Kat.First(); !sources.Kat.Eof(); sources.Kat.Next()) {
@@ -285,7 +283,7 @@ TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     return race;
 }
 
-// Also refreshes the team's class and club. If reading fails, `race` keeps the former team.
+// Refreshes the team's class and club too. If reading fails, `race` keeps the former team.
 void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope) {
     if (TRaceKat kat = ReadKatOfTeam(sources.Teiln, sources.Kat); kat.AnzL > 0) {
         const auto known = std::ranges::find(race.Kats, kat.KatNr, &TRaceKat::KatNr);

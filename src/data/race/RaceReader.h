@@ -1,9 +1,7 @@
-// Reads the stored race in one pass over each table. Moves the active record of the class table
-// only. Throws if a table can't be read.
+// Reads the stored race in one pass over each table. Moves only the class table. Throws if a table
+// can't be read.
 //
 //     const TRace race = ReadRace({teilnDB, teilnStDB, katDB, clubDB}, {.KatNr = 3});
-//
-// For the times of single records, call the functions at the end.
 #pragma once
 
 #include "data/race/Race.h"
@@ -18,7 +16,7 @@ struct TRaceSources { // the tables must be open and without filters
     TDataSet* PosReserv = nullptr; // optional: replacement controls, whose punches also count
 };
 
-// Which parts of the race ReadRace() reads, and how.
+// The parts of the race that ReadRace() reads, and how.
 struct TRaceScope {
     std::optional<int> KatNr; // only the teams of this class
     bool WithCards = false;
@@ -26,22 +24,21 @@ struct TRaceScope {
     int NameLayout = 0;
     bool AllTeams = false; // also teams of the reserve class and of deleted classes
     bool Details = false;  // ids and further cards of runners; finish punches of cards
-    // Finish punches are cut to this precision, like the finishes that are computed from cards.
+    // Finish punches are cut to this precision, like finishes computed from cards.
     TWKZeitFormat CalcZeitFormat = SSMMSSHH;
 
     bool operator==(const TRaceScope&) const = default;
 };
 
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
-// Reads one team again. Teiln must be on the team, and TeilnSt must be filtered to its runners.
-// Moves the active records of Kat and Club.
+// Reads one team again. Teiln must be on the team, and TeilnSt filtered to its runners. Moves Kat
+// and Club.
 void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
 
 TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record
 
-// Returns whether a result says "Disqu" only because the finish is missing: a complete card without
-// a finish is stored like that. While officials are still typing finish times, it is no
-// disqualification unless a person has set it (`isDecided`).
+// A complete card without a finish is stored as "Disqu". While officials are still typing finish
+// times, that is no disqualification, unless a person has set it (`isDecided`).
 bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided);
 
 // --- Functions for teilnDB's current team. They move katDB to the team's class ---

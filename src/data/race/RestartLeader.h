@@ -1,6 +1,6 @@
 // Finds the leader's total from which the starts of a restart were calculated. Each team's start
-// gives one total, and the most frequent total wins. The leading team's present total may differ,
-// because it was corrected or disqualified after the calculation.
+// gives one total, and the most frequent one wins. The leader's present total may differ, because
+// it was corrected or disqualified since.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -11,8 +11,8 @@ class TRestartLeader {
 public:
     explicit TRestartLeader(int restartZ) : restartZ_(restartZ) {}
 
-    // Adds a team with its total before the restart and its start in the restart. Ignores the team
-    // if one of them is missing.
+    // Adds a team's total before the restart and its start in the restart. Ignores teams without
+    // one of them.
     void Add(int gesamt, int start) {
         if (gesamt >= Zeit::Keine || start >= Zeit::Keine || start < restartZ_) return;
         const int leader = gesamt - (start - restartZ_);
@@ -21,8 +21,8 @@ public:
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Returns the most frequent total. If several are equally frequent, prefers one whose team
-    // started first, then the last one. Returns Zeit::Keine if no team was added.
+    // Returns the most frequent total. Of several it is one whose team started first, or else the
+    // last one. Returns Zeit::Keine if there is none.
     int Gesamt() const { return gesamt_; }
 
 private:

@@ -17,5 +17,5 @@ void RunAfterCommit(TKarteiDatabase& database, std::function<void()> work);
 // --- For TTableTransaction ---
 
 void BeginDeferredWork(TKarteiDatabase& database);
-// Returns the work that was deferred since BeginDeferredWork().
+// Returns the work deferred since BeginDeferredWork().
 std::vector<std::function<void()>> EndDeferredWork(TKarteiDatabase& database);

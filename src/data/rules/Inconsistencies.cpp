@@ -78,7 +78,6 @@ namespace {
 // Times end after 24 hours, and a runner may need two hours for the leg.
 constexpr int LatestLeg = 22 * Zeit::Stunde;
 
-// Collects what the rules find.
 class TFindings {
 public:
     void AddForKat(const TRaceKat& kat, int leg, const QString& text, int detail = 0) {
@@ -204,8 +203,8 @@ void CheckStartNrsUnique(const TWKSnapshot& stand, TFindings& funde) {
     }
 }
 
-// The same name may occur in two teams, since a runner may run twice. But two teams with the same
-// runners are one team that was entered twice.
+// A runner may run in two teams. But two teams with the same runners are one team that was entered
+// twice.
 void CheckNoTeamEnteredTwice(const TWKSnapshot& stand, TFindings& funde) {
     std::map<QStringList, const TRaceTeam*> first;
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {

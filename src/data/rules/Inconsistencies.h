@@ -1,6 +1,5 @@
-// Finds contradictions between classes, courses, combinations, starts and start numbers. Each
-// window checks only its own data. The checks of the program list all findings, and the log of an
-// import lists those that the import has caused.
+// Finds contradictions between classes, courses, combinations, starts and start numbers. Windows
+// only check their own data.
 //
 // Each rule is a function over plain values, and an entry of the list `Rules` in the source file.
 #pragma once
@@ -12,7 +11,7 @@
 class TQVWKDaten;
 
 struct TInconsistency {
-    // Identifies the finding, even if the record was renamed meanwhile.
+    // Identifies the finding, even if the record was renamed.
     using TKey = std::tuple<int, int, int, int>;
 
     TKey Key;
@@ -23,7 +22,6 @@ struct TInconsistency {
     QString Text() const; // all of it in one line
 };
 
-// The data that the rules check.
 struct TWKSnapshot {
     struct TBahn {
         QString Bez;
@@ -31,7 +29,6 @@ struct TWKSnapshot {
         int AnzTb = 0, AnzVar = 0;
         std::set<int> Posten = {}; // controls of all parts of the course
 
-        // Returns whether the course has the runner's combination.
         bool HasKombi(const TRaceRunner& runner) const;
         bool HasSingleKombi() const; // all runners run the same, so none needs a combination
     };
@@ -40,16 +37,16 @@ struct TWKSnapshot {
     std::vector<TRaceControl> Funkposten; // radio controls of classes
     bool IsLong = false;                  // the race lasts more than 24 hours
 
-    // Returns null if the leg has no course, or if the course was deleted.
+    // Returns null if the leg has no course, or a deleted one.
     const TBahn* BahnOf(const TRaceKat& kat, int leg) const;
 };
-// Reads the tables. With `katNr` reads only the teams of that class. Throws if a table can't be
+// Reads the tables. With `katNr` only reads the teams of that class. Throws if a table can't be
 // read.
 TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr = {});
 
 std::vector<TInconsistency> FindInconsistencies(const TWKSnapshot& stand);
 
-// A class start that was typed as 9:30 with a zero time of 10:00 counts as 9:30 on the next day.
+// A class start typed as 9:30 with a zero time of 10:00 counts as 9:30 on the next day.
 inline constexpr char StartAfterRaceDayText[] =
     "Die Startzeit ist mehr als 12 Stunden nach der Nullzeit";
 bool IsOnRaceDay(int startZ1, bool isLong);

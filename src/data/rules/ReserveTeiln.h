@@ -1,7 +1,7 @@
-// Teams that hold read cards and never appear in results. Both kinds are in the reserve class.
+// Teams in the reserve class, which hold read cards and never appear in results.
 //
-// A reserve team holds a card that belongs to no entered runner. An additional-card team has the
-// start number of another team, and holds the second cards of that team's runners.
+// A reserve team holds a card that belongs to no entered runner. An additional-card team has
+// another team's start number, and holds the second cards of that team's runners.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -15,5 +15,5 @@ void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);
 bool IsReserveTeam(const TDataSet& teilnDB); // false for an additional-card team
 
 // Finds or creates the additional-card team for the current team of teilnDB, updates its runners,
-// and returns its IdNr. Returns -1 if the team has no start number. Doesn't move the tables.
+// and returns its IdNr, or -1 if the team has no start number. Doesn't move the tables.
 int CheckMergeChipTeam(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);

@@ -64,8 +64,8 @@ void TStaffelTables::MatchAllTeamsToKat(TDataSet& katDB) {
 
 // --- Deleting ---
 
-// Calls `change` for each record that matches the filter. The change must be such that the record
-// doesn't match any more.
+// Calls `change` for each record that matches the filter. Afterwards the record must not match any
+// more.
 static void ChangeAllMatching(TDataSet& table, const QString& filter,
                               const std::function<void()>& change) {
     const TFilterGuard guard(table);
@@ -75,7 +75,7 @@ static void ChangeAllMatching(TDataSet& table, const QString& filter,
 }
 
 // Returns the start number by which the finish log identifies the team, or 0 if another team has
-// the same number.
+// the same one.
 static int StartNrInFinishLog(const TKarteiTable& teilnDB, const QVariant& team) {
     TTableCursor teams(teilnDB);
     const auto isChipTeam = [&] {
@@ -113,8 +113,7 @@ void TStaffelTables::DeleteDependentRecords() {
     if (!isDeletingTeam_) DeletePunches();
 }
 
-// Returns the LNr of the runner's second record on the same leg, or Null if there is none. A runner
-// who counts for the team may have an extra runner's record too.
+// Returns the LNr of the runner's second record on the leg (Strecken.h), or Null if there is none.
 static QVariant DuplicateLNr(const TKarteiTable& teilnStDB) {
     TTableCursor runners(teilnStDB);
     if (!runners.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) return {};
@@ -127,8 +126,8 @@ void TStaffelTables::DeleteAdresse() {
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
-// The leg's own runner is only deleted together with the leg. So all punches of the leg are deleted
-// then.
+// The leg's own runner is only deleted together with the leg, so all punches of the leg are
+// deleted.
 void TStaffelTables::DeletePunches() {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
@@ -145,7 +144,7 @@ void TStaffelTables::DeletePunches() {
     if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0) {
         const QString startNrFilter = FilterText(FinishLog::StartNr, startNr) + " and ";
         ReassignFinishTimes(startNrFilter + FilterText(FinishLog::LNr, lNr), otherLNr);
-        // Times with this LNr belong to the leg, but it isn't known to which of its runners.
+        // Times with this LNr belong to an unknown runner of the leg.
         if (xtraNr == 0)
             ReassignFinishTimes(startNrFilter + FilterText(FinishLog::LNr, XtraLNr(leg, 0)));
     }
@@ -178,7 +177,7 @@ void TStaffelTables::MoveLaeufer(int lNr) {
     }
 }
 
-// `move` gets the teams, the finish log, and the start number that the active team has in the log.
+// `move` gets the teams, the finish log, and the active team's start number in the log.
 static void
 MoveFinishTimes(const TKarteiTable& teilnDB,
                 const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {
@@ -221,14 +220,12 @@ void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr) {
         const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
         if (!has(formerStartNr) && !has(startNr)) return;
         TTableTransaction transaction({&times});
-        // Times that were typed while no team had the number stay: the number may be a typing
-        // error.
+        // Times typed while no team had the number stay: the number may be a typing error.
         const auto timesOfTeam = [](int nr) {
             return FilterText(FinishLog::StartNr, nr) + " and " +
                    FilterText(FinishLog::FCode, StartNrUnknown, "<>");
         };
-        // The team that had the new number before has no number now, so its times belong to no
-        // runner.
+        // The team that had this number before has none now, so its times belong to no runner.
         ChangeAllMatching(times, timesOfTeam(startNr), [&] { Release(times); });
         ChangeAllMatching(times, timesOfTeam(formerStartNr), [&] {
             times.StoreValues(times.FieldList(FinishLog::StartNr), {startNr});
@@ -239,8 +236,7 @@ void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr) {
 
 // --- All of them ---
 
-// Returns when the time was taken. A row that was made for a punch alone has only the weekday and
-// the time of day.
+// Returns when the time was taken. A row made for a punch alone has only weekday and time of day.
 static QDateTime MomentOfFinishTime(const TDataSet& finishLogDB, const QDateTime& now) {
     const auto value = [&](const char* field) { return finishLogDB.FieldByName(field).Value(); };
     const QDateTime taken = finishLogDB.FieldByName(FinishLog::ChipLesezeit).AsDateTime();
@@ -273,7 +269,7 @@ void DeleteAllStaffeln(const TQVWKDaten& wk) {
         if (name == Adress::Table || name == FinishLog::Table) continue;
         for (table.First(); !table.IsEmpty();) table.Delete();
     }
-    // In a race over several days, "today" begins with the first day of the race.
+    // In a race over several days, "today" begins with the race's first day.
     const QDateTime now = QDateTime::currentDateTime();
     const QDateTime today = TRaceDay(wk).FirstValidMoment(now);
     TTableCursor& times = tables.at(FinishLog::Table);

@@ -140,8 +140,8 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
         Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
     if (doSwapChipNr) person += ";ChipNr;ChipNrBck;MietChip";
-    // The result of a leg's own runner is stored with the team and stays with the leg. So Gesagt,
-    // the result code set by a person, is only copied between two extra runners.
+    // The result of a leg's own runner stays with the leg. So Gesagt, the result code set by a
+    // person, is only copied between two extra runners.
     if (std::min(lNr1, lNr2) > MaxLegs) person = Keys(person, TeilnSt::Gesagt);
     const std::vector<TField*> fields = runners.FieldList(person);
     const auto put = [&](int runner, const QVariantList& values) {
@@ -184,8 +184,8 @@ bool TPersonKey::operator==(const TPersonKey& other) const {
 
 namespace {
 
-// Moves to the first extra runner's record of the leg for which isWanted() returns true. If there
-// is none, returns false, and xtraLNr is the next free LNr.
+// Moves to the leg's first extra runner's record for which isWanted() returns true. If there is
+// none, returns false, and xtraLNr is the next free LNr.
 template <class TWanted>
 bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted, int& xtraLNr) {
     for (xtraLNr = XtraLNr(leg, 1); LocateRunner(teilnStDB, team, xtraLNr); ++xtraLNr) {
@@ -194,7 +194,7 @@ bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted,
     return false;
 }
 
-// Moves from a runner's current record to the other one, which has the key `laeufer`.
+// Moves to the runner's other record on the same leg, which has the key `laeufer`.
 bool LocateDuplicateOf(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();
@@ -212,8 +212,7 @@ void DeleteCard(TKarteiTable& cards, int runner) {
     while (cards.Locate(Chip::IdNr, runner)) cards.Delete();
 }
 
-// Replaces the read card of runner `to` by a copy of that of runner `from`. If `from` has none,
-// changes nothing and returns false.
+// Copies the read card of runner `from` to runner `to`. Returns false if there is none.
 bool CopyCard(TTableCursor& cards, int from, int to) {
     if (!cards.Locate(Chip::IdNr, from)) return false;
     DeleteCard(cards, to);
@@ -226,8 +225,7 @@ bool CopyCard(TTableCursor& cards, int from, int to) {
     return true;
 }
 
-// Returns the fields that are copied from one runner's record to another: all but number, LNr and
-// start.
+// Returns the fields that belong to the runner and not to the place in the team.
 std::vector<TField*> RunnerFields(const TDataSet& teilnStDB, const QStringList& without = {}) {
     std::vector<TField*> fields;
     for (int i = 0; i < teilnStDB.FieldCount(); ++i) {
@@ -257,8 +255,7 @@ void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, cons
     teilnStDB.Refresh();
 }
 
-// Copies the runner's data to the second record. Returns the IdNr of that record, or -1 if there is
-// none.
+// Copies the runner's data to the runner's second record. Returns its IdNr, or -1 if there is none.
 static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners, int runner) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return -1;
     const std::vector<TField*> fields =
@@ -268,8 +265,8 @@ static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners
     if (!LocateDuplicateOf(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
-    // If the place is empty now, the records belong to different people from now on. The result
-    // stays with the leg, and is deleted in the extra runner's record.
+    // If the runner was removed, the result stays with the leg. The extra runner's record becomes
+    // an empty place without a result.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
@@ -292,7 +289,7 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 
 namespace {
 
-// A leg of the runner who counts for the team, with the result that the team's record has.
+// The result of a leg, as the team's record has it.
 struct TCountedLeg {
     int Team;
     int LNr;
@@ -324,9 +321,8 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
     return TCountedLeg{0, 0, result[0], result[1]}.HasResult();
 }
 
-// Copies the result of the leg's own runner to an extra runner's record, and moves `runners` to
-// that record. It is the runner's second record or a new one. If nobody is entered for the leg, any
-// empty place without a result will do.
+// Stores the result of the leg's own runner in the runner's second record, and moves `runners` to
+// it. Creates that record if necessary. An unnamed runner may get any empty place without a result.
 void StoreResultInDuplicate(TTableCursor& runners, TTableCursor& cards,
                             const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);
@@ -384,8 +380,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 
     if (!LocateRunner(runners, IdNrOf(teams), lNr)) return -1;
     const int runner = IdNrOf(runners);
-    // If this runner counts already, the team only has the runner's own former result, and nothing
-    // must be kept.
+    // If this runner counts already, the team has no other runner's result to keep.
     std::optional<TCountedLeg> former;
     if (laeufer.IsNobody() || !(TPersonKey(runners) == laeufer)) {
         former = CountedLegWithXtras(teams, runners, katDB);
@@ -396,7 +391,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
         StoreResultInDuplicate(runners, cards, *former);
         kept = IdNrOf(runners);
         moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
-        // The kept result belongs to the card that was last read for this runner.
+        // The former runner's result is kept together with the card.
         if (kept != xtra) CopyCard(cards, runner, kept);
     }
 

@@ -1,10 +1,10 @@
-// The runners of a team: one for each leg of the class, and extra runners, who run the same leg
-// outside the team's result. Extra runner j of leg i has the LNr i * 100 + j.
+// The runners of a team: one for each leg, and extra runners, who run the same leg outside the
+// team's result. Extra runner j of leg i has the LNr i * 100 + j.
 //
-// The team's record has the result of each leg (Ziel, NCKen), which is that of the runner who
-// counts. An extra runner's result is in the runner's own record. If the leg allows extra runners,
-// the runner who counts has an extra runner's record too. It keeps the result if another runner
-// counts later.
+// The leg's own runner is the one who counts for the team, and the result is in the team's record.
+// An extra runner's result is in the runner's own record. On a leg with extra runners, the runner
+// who counts has a second record, which is that of an extra runner. It keeps the result if another
+// runner counts later.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -13,34 +13,32 @@
 #include <map>
 #include <vector>
 
-// Creates and deletes runner records so that the team matches its class. katDB must be on the
-// class, and teilnDB on the team. Ignores errors.
+// Creates and deletes runners so that the team matches its class. katDB must be on the class, and
+// teilnDB on the team. Ignores errors.
 void MatchRunnersToClass(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
-// Deletes all runners of a team that is about to be deleted. If it throws, the runners still exist,
-// and the team must not be deleted.
+// Call this before the team is deleted. If it throws, the runners still exist, and the team must
+// stay.
 void DeleteRunners(TDataSet& teilnDB, TKarteiTable& teilnStDB);
 
-// Appends a runner with default values to the team. Post it with PostWithNewIdNr(), which gives it
-// a number.
+// Appends a runner with default values. Post it with PostWithNewIdNr(), which gives it a number.
 void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr);
 
 // Returns whether the place in the team is empty: no card, no first name, and the name "N.N.".
 bool IsNobodyEntered(const QString& name, const QString& vorname, int chipNr);
 bool TeilnStLeer(const TDataSet& teilnStDB);
 
-// Copies the runner of leg lNr1 to leg lNr2, or swaps the two runners. The table must show one
-// team's runners only. Courses, calculated starts and read cards stay with the legs. If it throws,
-// nothing has changed.
+// Copies the runner of leg lNr1 to leg lNr2, or swaps the two. Courses, calculated starts and read
+// cards stay with the legs. The table must show only one team. If it throws, nothing has changed.
 void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bool doSwapChipNr);
 
 // Creates the missing extra runners of leg orgLNr up to maxXtraLNr. Extra runners without a course
-// get that of the leg's own runner. The table must show one team's runners only.
+// get that of the leg's own runner. The table must show only one team.
 void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr);
 
 // --- One person in two records ---
 
-// Identifies a person by name and card. A runner who has two records on a leg has the same key in
-// both. A change must be made in both records:
+// Identifies a person by name and card. A runner with two records on a leg has the same key in
+// both. Changes must be made in both:
 //
 //     const TPersonKey former(teilnStDB);
 //     … change the runner's record, and post it
@@ -60,35 +58,32 @@ struct TPersonKey {
     int ChipNr; // 0 is none
 };
 
-// Moves from one record of a runner to the other: from the leg's own record to the extra runner's
-// record that keeps the result, or back. Returns false if the runner has only one record. The table
-// may be on any record then.
+// Moves from the leg's own record of a runner to the runner's second record, or back. Returns false
+// if there is only one. Then the table may be on any record.
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
-// Sets the field in the current record of teilnStDB and, if the runner has two records, in both.
+// Sets the field of the current runner, in both records if the runner has two.
 void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
-// Copies the current runner's data to the second record, which still has the key `former`. Results
-// aren't copied: see LegResult.h. If chipDB is given, the read card is copied too, or deleted there
-// if the runner has none. Call this within a transaction. Returns false if the runner has only one
-// record.
+// Copies the current runner's data, without the result, to the runner's second record, which still
+// has the key `former`. If chipDB is given, copies or deletes the read card there too. Call this
+// within a transaction. Returns false if the runner has only one record.
 bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
                            const TKarteiTable* chipDB);
 
 // --- After a new result. The tables must be on the runner and the team, and stay there. katDB
 // moves to the team's class ---
 
-// Copies the result of the leg's own runner to an extra runner's record, which keeps it if another
-// runner counts for the team later.
+// Stores the result of the leg's own runner in the runner's second record too, which keeps it if
+// another runner counts later.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// Makes the extra runner the one who counts for the team, with finish and read card. An extra
-// runner's record keeps the result of the runner who counted before, and that runner's taken times.
-// Returns the IdNr of this record, or -1 if there was no such runner. If it throws, nothing has
-// changed.
+// Makes the current extra runner the one who counts for the team, with finish and read card. The
+// runner who counted before becomes an extra runner, and keeps result and taken times. Returns the
+// IdNr of that runner's record, or -1 if there was none. If it throws, nothing has changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// Copies the current runner's data to the runner's second record, which still has the former card
-// number altChipNr and is equal otherwise. Without chipDB read cards stay as they are.
+// Call this after the current runner's card number has changed. Updates the runner's second record,
+// which still has the number altChipNr. Without chipDB read cards stay as they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 
@@ -102,16 +97,14 @@ struct TTeilnStZeile {
 };
 using TTeilnStListe = std::vector<TTeilnStZeile>;
 
-// Returns the runners of the one team that the table shows, sorted by leg. Leaves out empty places
-// if the leg has another runner, and the second record of a runner who has two on a leg.
+// Returns the runners whom lists print, sorted by leg. The table must show only one team.
 //
-// With isVakant all runners of a vacant start place are returned. Their maps are printed, since the
-// team that takes the place may bring extra runners.
+// With isVakant returns all runners of a vacant start place. Their maps are printed, since the team
+// that takes the place may bring extra runners.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool isVakant = false);
-// Returns the runners of each team as lists print them, by team number, in one pass over the table.
-// For isVakant see SortTeilnstDB.
+// Returns SortTeilnstDB() for each team, by team number, in one pass over the table.
 std::map<int, TTeilnStListe>
 SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int team)>& isVakant = {});
 
-// Returns the text of an error code of the finish log, including those that only relays have.
+// Returns the text of an error code of the finish log, including those of relays.
 QString GetZeitnahmeFehlerTextQV(int fCode);

@@ -94,7 +94,7 @@ void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept 
         try {
             table.Cancel();
         } catch (...) {
-            // The table itself can't be used any more. The next access to it will report that.
+            // The next access to the table reports that it can't be used any more.
         }
     }
 }

@@ -7,33 +7,31 @@
 #include <vector>
 
 // A further dataset on an open table, in its primary order. Filter, active record and events of the
-// caller's dataset don't affect it. The caller's dataset sees the changes after a refresh.
+// caller's dataset don't affect it. That dataset sees the changes after a refresh.
 class TTableCursor : public TKarteiTable {
 public:
     explicit TTableCursor(const TKarteiTable& source);
 
     void AppendCopy(); // appends a copy of the active record
-    // Stores the values in the given fields of the active record.
+    // Stores the values in these fields of the active record.
     void StoreValues(const std::vector<TField*>& fields, const QVariantList& values);
 };
 
 QVariantList ValuesOf(const std::vector<TField*>& fields);
 
-// Posts the new record with an unused number in its first field. The number was never used before,
-// not even by a deleted record (GetNewIdNr). If another PC takes it at the same moment, tries the
-// next one.
+// Posts the new record. Its first field gets a number that was never used before, not even by a
+// deleted record (GetNewIdNr).
 void PostWithNewIdNr(TKarteiTable& table);
 
-// A transaction: either all of its changes are stored, or none.
+// A transaction: either all changes are stored, or none.
 //
 //     TTableTransaction transaction({&teams, &runners});
 //     … change records
 //     transaction.Commit();
 //
 // Without Commit() the changes are undone at the end of the scope. Inside another transaction of
-// the folder, they become a part of that one. Nobody else can write to the tables during a
-// transaction, so don't show any message in it. Use a TTableCursor for each table, and create it
-// before.
+// the folder, they become a part of that one. Nobody else can write to the tables meanwhile, so
+// don't show any message. Use a TTableCursor for each table, and create it before.
 class TTableTransaction {
 public:
     explicit TTableTransaction(const std::vector<TTableCursor*>& tables); // tables of one folder
@@ -52,5 +50,5 @@ private:
 };
 
 // Runs changes that match records to others as far as possible. If a change throws, cancels the
-// table's pending edit and ignores the error.
+// pending edit and ignores the error.
 void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept;

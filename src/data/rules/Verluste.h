@@ -1,5 +1,5 @@
-// Counts the data that a change would delete and that people have entered, read or decided. A
-// command calls this before it begins, and asks the user only if something would be lost.
+// Counts the data that people have entered, read or decided, and that a change would delete. A
+// command calls this first, and only asks the user if something would be lost:
 //
 //     const TVerluste lost = StaffelVerluste(wk, [&](int team) { return team == idNr; });
 //     if (!ConfirmVerluste(this, FormCaption, "Staffel loeschen?", lost.Text())) return;
@@ -12,7 +12,7 @@
 
 class TVerluste {
 public:
-    // In the order in which Text() lists them.
+    // In the order of Text().
     enum TArt {
         Staffeln,
         Teilnehmer,   // people in the archive
@@ -42,13 +42,13 @@ public:
     int operator[](TArt art) const { return counts_[art]; }
     TVerluste& operator+=(const TVerluste& other);
 
-    // Details that Text() adds if all losses are of one team: names of the runners, numbers of the
-    // rented cards, and the amount paid.
+    // Details for Text() if all losses are of one team: names of the runners, numbers of the rented
+    // cards, and the amount paid.
     QStringList RunnerNameTexts, MietChipNrTexts;
     QString PaidAmountText; // "36,00 €"
 
     bool IsEmpty() const;
-    // Returns the losses, translated, such as "45 Staffeln, 149 gelesene Chips". For a single team
+    // Returns the translated losses, such as "45 Staffeln, 149 gelesene Chips". For a single team
     // it adds details: "1 Laeufer (Kai Baerlocher), 1 Leihchip (8123456)".
     QString Text() const;
 
@@ -56,29 +56,28 @@ private:
     std::array<int, ArtCount> counts_{};
 };
 
-// Counts what is lost if the teams are deleted for which `goes` returns true. Of the reserve class
-// only read cards count.
+// Counts what is lost with the teams for which `goes` returns true. Of the reserve class only read
+// cards count.
 TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int team)>& goes);
 
 // Counts everything in the folder of a competition or archive. Returns no losses if the data is too
-// damaged to be counted.
+// damaged.
 TVerluste VerzVerluste(const QString& verz, bool isArchiv);
 
 // Counts what is lost with the active club: its own payment and special fees.
 TVerluste ClubVerluste(const TDataSet& clubDB);
 
-// Counts what is lost with single runners while their teams stay. An extra runner of leg 2 has the
-// LNr 201. If `edited` is given, its current runner is counted with the values that were typed but
-// not stored yet.
+// Counts what is lost with single runners while their teams stay. The current runner of `edited`
+// counts with the values that were typed but not stored yet.
 TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes,
                           const TDataSet* edited = nullptr);
 
-// Counts the control lists that are lost with these variants of course parts.
+// Counts the control lists of these variants of course parts.
 TVerluste
 PostenlistenVerluste(const TUrWKDaten& wk,
                      const std::function<bool(int bahnNr, int tbNr, const QString& var)>& goes);
 
-// Counts the teams of these classes that have a finish on leg `fromLeg` or a later one. Their
-// results change if the start of that leg changes.
+// Counts the teams of these classes with a finish on leg `fromLeg` or later. Their results change
+// if the start of that leg changes.
 int CountStaffelnWithZiel(const TUrWKDaten& wk, const std::function<bool(int katNr)>& kats,
                           int fromLeg);

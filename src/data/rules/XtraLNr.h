@@ -1,5 +1,5 @@
-// The leg numbers of extra runners. The runner of leg 2 has the LNr 2. Extra runners run the same
-// leg outside the team's result, and have the LNrs 201, 202 …
+// The leg numbers of runners. The runner of leg 2 has the LNr 2. Extra runners run the same leg
+// outside the team's result, and have the LNrs 201, 202 …
 #pragma once
 
 #include <QString>
@@ -9,8 +9,8 @@
 
 constexpr int LNrsPerLeg = 100;
 
-// Returns the LNr of the nth extra runner of a leg. With n = 0 it returns the number that sorts the
-// leg's own runner before the extra ones, such as 200.
+// Returns the LNr of the nth extra runner of a leg. With n = 0 this is a number such as 200, which
+// sorts the leg's own runner before the extra ones.
 constexpr int XtraLNr(int leg, int n) {
     using TLimits = std::numeric_limits<int>; // a file may name any leg
     return static_cast<int>(
@@ -21,19 +21,18 @@ struct TLegOfLNr {
     int Leg;
     int XtraNr; // 0 for the leg's own runner
 };
-// Splits an LNr into its leg and extra number: 2 gives {2, 0}, and 201 gives {2, 1}. The sort
-// number 200 gives {2, 0} too.
+// Splits an LNr into leg and extra number: 2 and the sort number 200 give {2, 0}, 201 gives {2, 1}.
 constexpr TLegOfLNr SplitLNr(int lNr) {
     if (lNr < LNrsPerLeg) return {lNr, 0};
     return {lNr / LNrsPerLeg, lNr % LNrsPerLeg};
 }
 
-// Returns a number that sorts runners by leg, and extra runners after the leg's own runner.
+// Returns a number that sorts runners by leg, with extra runners after the leg's own runner.
 constexpr int SortLNr(int lNr) {
     return XtraLNr(SplitLNr(lNr).Leg, SplitLNr(lNr).XtraNr);
 }
 
-// Returns the LNr as lists show it: "2", or "*2" for an extra runner. Empty if there is no leg.
+// Returns the LNr for lists: "2", or "*2" for an extra runner. Empty if there is no leg.
 inline QString LegText(int lNr) {
     const auto [leg, xtraNr] = SplitLNr(lNr);
     return leg <= 0 ? QString() : (xtraNr > 0 ? "*" : "") + QString::number(leg);

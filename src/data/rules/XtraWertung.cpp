@@ -11,24 +11,22 @@
 
 namespace {
 
-// The rank of a result: its kind, then the time. The smallest one counts. Among runners without a
-// finish, those who started come first.
+// The kind of a result, then its time. The runner with the smallest priority counts for the team.
 using TPriority = std::pair<int, int>;
 enum { Valid, WithResultCode, MayStillRun, DroppedOut, NobodyEntered };
 
-// `isLeer` means that no runner is entered, so nobody may still run.
+// With `isLeer` no runner is entered.
 TPriority PriorityOf(const TRaceZeit& ziel, bool isLeer = false) {
     if (ziel.Wert < Zeit::Keine) return {ziel.NCKen != 0 ? WithResultCode : Valid, ziel.Wert};
     if (ziel.NCKen == 0) return {isLeer ? NobodyEntered : MayStillRun, 0};
     return {DroppedOut, ziel.SortWert()};
 }
 
-// Returns the priority of the current runner.
 TPriority PriorityOf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     return PriorityOf(ReadLauf(teilnStDB, teilnDB, katDB).Ziel, TeilnStLeer(teilnStDB));
 }
 
-// Returns the leg of the current runner, or 0 if the leg has no extra runners.
+// Returns the current runner's leg, or 0 if the leg has no extra runners.
 int LegWithXtras(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
     const int leg = GetTeilnStLNr(teilnStDB);
@@ -47,8 +45,8 @@ int RunnerIdNrOf(const TDataSet& teilnStDB) {
     return teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
 }
 
-// Moves to the best extra runner of the leg who is better than `rankToBeat`. Skips all records of
-// the runner `skipped`.
+// Moves to the leg's best extra runner other than `skipped`. Returns false if none is better than
+// `rankToBeat`.
 bool LocateBetterXtra(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB, int leg,
                       TPriority rankToBeat, const std::optional<TPersonKey>& skipped = {}) {
     int better = 0;
@@ -90,15 +88,15 @@ TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TK
     if (!teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return TXtraStatus::NoXtra;
     runners.Locate(TeilnSt::IdNr, RunnerIdNrOf(teilnStDB));
     if (!LocateDuplicateRecord(runners)) return TXtraStatus::DoesNotCount;
-    if (!hasBetter) { // the runner's card may have been read again
+    if (!hasBetter) { // the team gets the result of a card that was read again
         runners.Locate(TeilnSt::IdNr, RunnerIdNrOf(teilnStDB));
         PromoteXtraRunner(runners, teilnDB, teilnStDB, chipDB, katDB);
     }
     return TXtraStatus::Counts;
 }
 
-// Returns whether the runner counts now, but another one would count once `result` is stored. Moves
-// `runners` to the other one then.
+// If the current runner counts now, but another one would count with the new `result`, moves
+// `runners` to that one and returns true.
 static bool LocateRunnerToPromote(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
                                   const TLegResult& result) {
     const int leg = GetTeilnStLNr(runners);

@@ -1,10 +1,9 @@
 // The tables of the runner and club archive: layouts, functions that create them, and default
-// values of new records, like those in OLTables.h. Also creates a whole new archive.
+// values of new records.
 #pragma once
 
 #include "data/schema/OLTables.h"
 
-// The data version of archives.
 inline constexpr char ArchivDBVersion[] = "V120AC";
 
 void CreateArWKCfgDB(const QString& wkVerz, const QString& tableName); // with its single record
@@ -18,6 +17,6 @@ void InitArTeilnRec(TDataSet& table);
 void InitArKatRec(TDataSet& table);
 inline void InitArClubRec(TDataSet&) {}
 
-// Creates the folder if it is missing, and all six tables in it. If that fails, tells the user and
-// throws EAbort. The caller must fill the class types with InitKatTypDB().
+// Creates all six tables, and the folder if it is missing. If that fails, tells the user and throws
+// EAbort. The caller must fill the class types with InitKatTypDB().
 void CreateNeuesArchiv(const QString& wkVerz);

@@ -1,5 +1,5 @@
-// The names of the stored tables, their fields and their indexes (By…) as constants, so that the
-// compiler finds typing errors. The layouts in this folder use them too.
+// The names of the stored tables, their fields and indexes (By…) as constants, so that the compiler
+// finds typing errors.
 //
 //     TKarteiTable katDB{{}, Kat::Table};
 //     katDB.Locate(Kat::KatNr, teilnDB.FieldByName(Teiln::KatNr).Value());
@@ -9,7 +9,7 @@
 
 #include <QString>
 
-// Fields that exist several times, numbered from 1: Teiln::Ziel(3) is "Ziel3".
+// Fields that exist several times, counted from 1: Teiln::Ziel(3) is "Ziel3".
 struct TNumberedField {
     const char* Stem;
     QString operator()(int number) const { return QLatin1String(Stem) + QString::number(number); }

@@ -1,5 +1,5 @@
-// The tables that all orienteering programs share: layouts, functions that create them (Create…DB),
-// and default values of new records (Init…Rec). TableLayout.h describes what both do.
+// The tables that all orienteering programs share. Create…DB creates them, and Init…Rec sets
+// default values of new records (TableLayout.h).
 #pragma once
 
 #include "data/schema/TableLayout.h"

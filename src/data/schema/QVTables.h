@@ -1,4 +1,4 @@
-// Tables of a relay competition, beside those in OLTables.h, and the creation of a new competition.
+// The other tables of a relay competition (see OLTables.h), and the creation of a new competition.
 #pragma once
 
 #include "data/schema/OLTables.h"
@@ -23,6 +23,6 @@ void InitBahnTeilRec(TDataSet& table);
 void InitSpKatRec(TDataSet& table);
 void InitSpPunchRec(TDataSet& table);
 
-// Creates the folder if it is missing, and all 17 tables in it. If that fails, tells the user and
-// throws EAbort. The caller must fill the class types with InitKatTypDB().
+// Creates all 17 tables, and the folder if it is missing. If that fails, tells the user and throws
+// EAbort. The caller must fill the class types with InitKatTypDB().
 void CreateNeuenWK(const QString& wkVerz);

@@ -44,7 +44,7 @@ static void DeleteSpKatFinish(TKarteiTable& spKatDB) {
     }
 }
 
-// WKZielPostenTyp had three values. 1 meant that there is no finish station, which WKPunchZielzeit
+// WKZielPostenTyp had three values. 1 meant that there is no finish station, as WKPunchZielzeit
 // says now. 2 and 3 become 0 and 1.
 static void ConvertChipSettings(TKarteiTable& wkCfg) {
     TField& punchZielzeit = wkCfg.FieldByName(WKCfg::WKPunchZielzeit);
@@ -77,8 +77,8 @@ static void UpdateDBV120AC(TTableUpgrade& step) {
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
-// Former versions didn't record which results a person has set. If somebody has changed a read
-// card, its "OK" counts as set by a person, since the card may lack controls.
+// Former versions didn't record which results a person has set. If a read card was changed by hand,
+// its "OK" counts as set by a person, since the card may lack controls.
 static void UpdateDBV120AD(TTableUpgrade& step) {
     TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
     teams.Open();

@@ -1,5 +1,4 @@
-// The layouts of the tables that the program creates: fields with default values, and indexes.
-//
+// The layouts of the program's tables: fields with default values, and indexes.
 //     const TTableLayout layout{
 //         {{"IdNr", ftInteger}, {"Name", ftString, 60}, {"Xtra", ftBoolean, 0, false}},
 //         {{"", "IdNr", ixPrimary | ixUnique}, {"Name", "Name"}}};
@@ -29,14 +28,13 @@ struct TTableLayout {
     std::vector<TLayoutIndex> Indexes;
 };
 
-// Creates the table, and encrypts it if a password is given. Replaces an existing table with this
-// name and all its records. Throws the engine's errors.
+// Creates the table, encrypted if a password is given. Replaces an existing table with this name.
+// Throws the engine's errors.
 void CreateLayoutTable(const QString& folder, const QString& tableName, const TTableLayout& layout,
                        const QString& password = {});
 
-// Sets the default values in the record that is being inserted or edited. Neither posts the record
-// nor gives it a number.
+// Sets the default values of the record in edit state, without posting or numbering it.
 void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout);
-// Sets the default values in the record that is being inserted or edited. If the table lacks a
-// field, throws an EDatabaseError which says that the table is damaged.
+// Like SetLayoutDefaults(), but throws an EDatabaseError which says that the table is damaged if it
+// lacks a field.
 void InitLayoutRec(TDataSet& table, const TTableLayout& layout);

@@ -10,9 +10,9 @@
 #include <QDir>
 #include <QScopeGuard>
 
-// Subfolders of the folder that is upgraded. They hold the new tables until Commit(), the old ones
-// while Commit() runs, and the old ones once all new tables are in place. Renaming OldTablesFolder
-// to ReplacedTablesFolder completes the upgrade.
+// Subfolders for the new tables until Commit(), for the old ones while Commit() runs, and for the
+// old ones once all new tables are in place. Renaming OldTablesFolder to ReplacedTablesFolder
+// completes the upgrade.
 static const QString NewTablesFolder = "Temp.upgrade"; // "Temp" may hold the user's own files
 static const QString OldTablesFolder = "Temp_alt";
 static const QString ReplacedTablesFolder = "Temp_weg";
@@ -51,9 +51,8 @@ static bool IsTablePart(const QString& fileName) {
     return parts.contains(QFileInfo(fileName).suffix(), Qt::CaseInsensitive);
 }
 
-// Another program may have a table open, and the name of its file may differ in letter case. So
-// table files are moved by RenameUnusedFile(), which searches the folder. For thousands of photos
-// that would take a minute.
+// RenameUnusedFile() moves table files, since another program may have the table open. It searches
+// the folder for the name in any letter case, which would take a minute for thousands of photos.
 static void MoveInto(const QString& fileName, const QString& folder) {
     const QString place = WithSlash(folder) + QFileInfo(fileName).fileName();
     if (IsTablePart(fileName)) return RenameUnusedFile(fileName, place);
@@ -61,8 +60,8 @@ static void MoveInto(const QString& fileName, const QString& folder) {
     if (!file.rename(place)) throw EFileError(NotSaved, fileName, file.errorString());
 }
 
-// Moves the old files back, over new ones with the same name. If it was interrupted, it can be
-// called again.
+// Moves the old files back, over new ones with the same name. Can be repeated after an
+// interruption.
 static void RestoreOldTables(const QString& folder) {
     const QDir old(SubFolder(folder, OldTablesFolder));
     for (const QString& name : old.entryList(QDir::Files | QDir::Hidden)) {
@@ -73,8 +72,7 @@ static void RestoreOldTables(const QString& folder) {
 }
 
 // Calls `moves`, which must move old files to OldTablesFolder and new files to the folder. If that
-// fails, brings the old files back. If keptName is given, the old files stay in a subfolder with
-// this name.
+// fails, brings the old files back. If keptName is given, they stay in a subfolder with this name.
 static void SwapFiles(const QString& folder, const std::function<void()>& moves,
                       const QString& keptName = {}) {
     EnsureSubFolder(folder, OldTablesFolder);
@@ -88,8 +86,7 @@ static void SwapFiles(const QString& folder, const std::function<void()>& moves,
         try {
             RestoreOldTables(folder);
         } catch (...) {
-            // The next TUpgradeLock brings the old files back. The first error is the one to
-            // report.
+            // The next TUpgradeLock brings the old files back. The first error is reported.
         }
         throw;
     }
@@ -127,7 +124,7 @@ void TUpgradeLock::DeleteLeftovers(const QString& folder) {
     try {
         const TUpgradeLock lock(folder);
     } catch (const EDatabaseError&) {
-        // Another PC is just upgrading the folder, so the files aren't leftovers.
+        // Another PC is upgrading the folder, so the files aren't leftovers.
     }
 }
 
@@ -167,7 +164,7 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
     // The folder keeps its own lock file and journal.
     const QString lockFile = QString::fromStdString(GetDefaultEngine().Settings().LockFileName);
     newFiles.removeIf([&](const QFileInfo& file) { return file.fileName().startsWith(lockFile); });
-    // The settings table is moved first. Then lists show the new competition even if the program is
+    // With the settings table moved first, lists show the new competition even if the program is
     // killed before the other files are moved.
     std::ranges::stable_partition(newFiles, [](const QFileInfo& file) {
         return file.completeBaseName().compare(WKCfg::Table, Qt::CaseInsensitive) == 0;

@@ -6,8 +6,8 @@
 //     step.Replace("ArKatTyp", CreateArKatTypDB);
 //     step.Commit();
 //
-// The new tables are built in a subfolder, and Commit() puts all of them in place together. Until
-// then, and whenever anything fails, the old tables stay as they are. Failures throw.
+// The new tables are built in a subfolder, and Commit() puts all of them in place together. If
+// anything fails before, the functions throw, and the old tables stay as they are.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -16,8 +16,8 @@
 #include <functional>
 #include <string_view>
 
-// Makes sure that only one PC upgrades a folder. If a PC has stopped in the middle of a Commit(),
-// the constructor first brings the old tables back. It also deletes what was left of new tables.
+// Makes sure that only one PC upgrades a folder. If a Commit() was interrupted, the constructor
+// brings the old tables back. It also deletes leftovers of new tables.
 class TUpgradeLock {
 public:
     explicit TUpgradeLock(const QString& folder); // throws while another PC has the lock
@@ -25,7 +25,7 @@ public:
     static bool IsInterrupted(const QString& folder); // a Commit() was interrupted
     static bool HasLeftovers(const QString& folder);  // new files that were never committed
     static void DeleteLeftovers(const QString& folder);
-    // Returns whether a Commit() was interrupted while the settings table was moved. Then nothing
+    // Returns whether a Commit() was interrupted while it moved the settings table. Then nothing
     // shows what the folder holds.
     static bool IsInterruptedAtSettings(const QString& folder);
 
@@ -39,7 +39,7 @@ private:
 //     swap.Add(fileName);
 //     swap.Commit();
 //
-// The new files are collected in a subfolder, so that they are on the same disk as the folder.
+// The new files are collected in a subfolder, so that they are on the same disk.
 class TFileSwap {
 public:
     explicit TFileSwap(const QString& folder);
@@ -49,12 +49,12 @@ public:
     QString NewVerz() const; // the subfolder of the new files; tables may be created there
     void Add(const QString& fileName);    // copies the file and checks the copy
     void Remove(const QString& fileName); // removes a file of the folder without a new one
-    // Makes Commit() keep the old files in a new subfolder with this name.
+    // The old files will stay in a new subfolder with this name.
     void SetOldFilesFolder(const QString& subFolder) { keptName_ = subFolder; }
 
     // Puts the new files in place. A new table replaces all files of the old one. Throws if any
     // program has an old file open. `check` is called with the folder of the old files when nobody
-    // can change them any more. If it throws, the old files are brought back.
+    // can change them any more. If it throws, they are brought back.
     void Commit(const std::function<void(const QString& oldVerz)>& check = {});
 
 private:
@@ -64,14 +64,13 @@ private:
     QString keptName_;
 };
 
-// Returns the paths of the table's files that exist.
+// Returns the paths of the table's existing files.
 QStringList TableFiles(const QString& folder, const QString& tableName);
-// Appends all records of `source` to `target`. Each one begins with its default values and gets the
-// fields that both tables have.
+// Appends all records of `source` to `target`. Fields that `source` lacks get their default values.
 void CopyRecords(TDataSet& source, TDataSet& target,
                  const std::function<void(TDataSet& table)>& initRec);
 
-// Returns whether each step begins with the version that the previous step ends with, and the last
+// Returns whether each step begins with the version in which the previous one ends, and the last
 // one ends with `version`. Otherwise a folder with old tables could be marked as up to date.
 template <class TStep, size_t count>
 constexpr bool StepsLeadTo(std::string_view version, const TStep (&steps)[count]) {
@@ -93,19 +92,17 @@ public:
 
     const QString& Folder() const { return folder_; }
 
-    // Creates the table in its present layout, with all records. Each record begins with its
-    // default values and gets every field of the old record that still exists. Then `change` is
-    // called with the new table. Returns false if there is no old table.
+    // Creates the table in its present layout, with the old records. New fields get their default
+    // values. Then calls `change` with the new table. Returns false if there is no old table.
     bool Rebuild(const QString& tableName, const TCreateTable& create, const TInitRec& initRec,
                  const TChange& change = {});
     // Replaces the old table by a new one without its records.
     void Replace(const QString& tableName, const TCreateTable& create, const TChange& change = {});
-    // Rebuilds the settings table. Its single record keeps the old fields and gets the new version.
+    // Rebuilds the settings table with the new version.
     void RebuildWKCfg(const TCreateTable& create, const QString& dbVersion,
                       const TChange& change = {});
 
-    // Puts all new tables in place. If one of them can't replace its old table, brings all old ones
-    // back.
+    // Puts all new tables in place. If one can't replace its old table, brings all old ones back.
     void Commit();
 
 private:

@@ -7,8 +7,7 @@
 #include <optional>
 #include <span>
 
-// A runner who is entered with the card, and what is known of the run. Zeit::Keine means that a
-// time isn't known.
+// A runner who is entered with the card. Unknown times are Zeit::Keine.
 struct TCardHolder {
     int IdNr = -1;
     int Punch = Zeit::Keine;    // competition time of the punch; of a read card the first punch
@@ -18,11 +17,11 @@ struct TCardHolder {
     bool IsOut = false;         // entered as not started or as given up
 };
 
-// Two punches at the same station that are closer together are those of one runner.
+// Two punches at the same station within this time are from the same runner.
 constexpr int MaxSameRunGap = 3 * Zeit::Minute;
 
-// Returns the index of the runner who was running at the time of the punch. The runner's class must
-// have started, and the runner mustn't have been back for three minutes. Of several such runners it
-// is the one whose leg, or else whose class, started last. If all of them are back, it is the one
-// who came back last. Of equals it is the first.
+// Returns the index of the runner who was running at the time of the punch: the class had started,
+// and the runner hadn't been back for three minutes. Of several it is the one whose leg, or else
+// whose class, started last. If all were back, it is the one who came back last. Of equals it is
+// the first.
 std::optional<std::size_t> FindRunningHolder(std::span<const TCardHolder> holders);

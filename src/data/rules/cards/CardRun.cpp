@@ -9,9 +9,9 @@ namespace {
 constexpr int LongestLeg = 12 * Zeit::Stunde;
 constexpr int LongestFinish = 30 * Zeit::Minute; // from the last control to the finish
 constexpr int Drift = 5 * Zeit::Minute;          // between clocks that were set for the race
-constexpr int MaxMinutesOff = 30 * Zeit::Minute; // error of a clock that wasn't set for long
-constexpr int MaxHoursOff = 2; // error of a clock with a wrong time zone or summer time
-constexpr int MaxDaysOff = 6;  // a larger error can't be seen from a weekday
+constexpr int MaxMinutesOff = 30 * Zeit::Minute; // error of a clock that wasn't set lately
+constexpr int MaxHoursOff = 2;                   // error of a clock with the wrong time zone
+constexpr int MaxDaysOff = 6;                    // cards only store the weekday
 
 bool HasZeit(const TRunPunch& punch) {
     return punch.Zeit < Zeit::Keine;
@@ -29,9 +29,8 @@ struct TPart {
     int Duration() const { return Last - First; }
 };
 
-// Returns whether the punches from `first` to `last` fit between `from` and `to` once the error of
-// the station's clock is corrected. The clock may be wrong by up to `mostHours`, and slow by up to
-// `mostDays`.
+// Returns whether punches from `first` to `last` may have been made between `from` and `to`, by a
+// clock that is wrong by up to `mostHours`, or up to `mostDays` slow.
 bool FitsAfterClockCorrection(int first, int last, int from, int to, int mostHours, int mostDays) {
     for (int days = 0; days <= mostDays; ++days) {
         for (int hours = -mostHours; hours <= mostHours; ++hours) {
@@ -58,13 +57,11 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
     }
 }
 
-// A card stores only the weekday of a punch. If a run of a week ago ended at a later time of day,
-// its punches seem to be in the future when the card is read. This function moves such punches back
-// by a week.
+// A card only stores the weekday of a punch. If last week's run was later in the day, its punches
+// seem to be in the future when the card is read. Moves them back by a week.
 //
-// It moves nothing if the punches fit into the present run once a fast station clock is corrected.
-// It also moves nothing if the PC's clock may be slow. Then nearly all punches seem to be in the
-// future, and the few others don't look like a run.
+// Punches that fit into the present run stay: their station's clock is fast. If nearly all punches
+// seem to be in the future, the PC's clock is slow, and nothing is moved.
 void TCardRun::ShiftPunchesOfLastWeek() {
     const auto next = std::ranges::find_if(
         punches_, [this](const TRunPunch& punch) { return punch.Zeit <= start_.Read + Drift; });
@@ -91,7 +88,7 @@ void TCardRun::ShiftPunchesOfLastWeek() {
     }
 }
 
-// Returns the index that leaves the fewest punches on the wrong side of `zeit`.
+// Returns the index that best divides the punches into those before `zeit` and those after it.
 int TCardRun::SplitIndex(int zeit) const {
     int place = 0, wrong = 0, fewest = 0;
     for (int i = 0; i < std::ssize(punches_); ++i) {
@@ -103,9 +100,8 @@ int TCardRun::SplitIndex(int zeit) const {
     return place;
 }
 
-// The clock that took the start may be ahead, so that the first controls of the run seem to be
-// older than the start. But the rest between two runs is longer than the way between two controls.
-// So this moves the begin of the run back to the longest rest.
+// If the clock that took the start is fast, the first punches of the run seem older than the start.
+// So this moves the begin of the run back to the longest rest between two punches.
 int TCardRun::IndexAfterRest(int place, int zeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
@@ -118,9 +114,9 @@ int TCardRun::IndexAfterRest(int place, int zeit) const {
     return begin;
 }
 
-// Returns whether the punch belongs to the run although it is older than `zeit`, because the
-// station's clock is an hour or a day slow. Then the same control is also among the earlier
-// punches, or the punch before it is younger.
+// Returns whether a punch older than `zeit` still belongs to the run, because the station's clock
+// is hours or days slow. Then its control also has an earlier punch, or the punch before it is
+// younger.
 bool TCardRun::HasSlowClock(int place, int zeit) const {
     const TRunPunch& first = punches_[place];
     if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= zeit) return false;
@@ -138,7 +134,7 @@ bool TCardRun::IsPunchedTooOften(int codeNr) const {
            std::ranges::find_if(punches_, isIt)->CountOnCourse;
 }
 
-// Returns whether a run ends before `place`: most controls after it were punched before it too, or
+// Returns whether a new run begins at `place`: most of its controls were punched before too, or
 // there was a long rest.
 bool TCardRun::IsRunBoundary(int place, int zeit) const {
     TPart before, behind; // without punches whose time is on the wrong side of `zeit`
@@ -149,7 +145,7 @@ bool TCardRun::IsRunBoundary(int place, int zeit) const {
     }
     if (before.Codes.empty() || behind.Codes.empty()) return false;
     const bool isCleared = start_.Clear < Zeit::Keine && start_.Clear > before.Last;
-    if (isCleared) return false; // no punch is older than the clearing of the card
+    if (isCleared) return false; // clearing the card has deleted all older punches
 
     const auto again = std::ranges::count_if(behind.Codes, [&](int codeNr) {
         return before.Codes.contains(codeNr) && IsPunchedTooOften(codeNr);
@@ -167,8 +163,7 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const std::span run = std::span(punches_).subspan(static_cast<std::size_t>(begin_));
     const auto last = std::find_if(run.rbegin(), run.rend(), HasZeit);
     if (last == run.rend()) return true;
-    // The leg starts at the finish of the previous runner. If the finish punch has this time, it is
-    // that runner's, who had the same card.
+    // A finish punch at the start of the leg is that of the previous runner, who had the same card.
     if (ziel >= start_.LegStart && ziel < start_.LegStart + Zeit::Sekunde) return false;
 
     if (start_.LegStart < Zeit::Keine && ziel > start_.LegStart + Drift) return true;
@@ -179,8 +174,8 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const bool isBehindStart = start_.LegStart >= Zeit::Keine || ziel > start_.LegStart;
     if (isBehindRun && isBehindStart) return true;
 
-    // If the card has two runs, the older finish punch looks like one of a clock that is an hour
-    // slow. So such an error is only assumed if the card has a single run.
+    // If the card has two runs, the older finish punch may look like one of a clock that is hours
+    // slow. So hours are only corrected if the card has a single run.
     const int to = last->Zeit + LongestFinish;
     const int slowest = last->Zeit - MaxHoursOff * Zeit::Stunde - Drift;
     return (begin_ == 0 && ziel >= slowest && ziel <= to + MaxHoursOff * Zeit::Stunde) ||

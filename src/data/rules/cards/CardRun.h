@@ -1,11 +1,10 @@
-// Finds the punch on a card with which the run of a leg begins. A card that wasn't cleared before
-// the run still has the punches of an earlier run, such as that of another leg or of last week's
-// training.
+// Finds the punch with which the last run on a card begins. If the card wasn't cleared, it still
+// has the punches of earlier runs, such as another leg or last week's training.
 //
-// A card has its punches in the order in which they were made, even if the clocks of the stations
-// differ. The times of the punches are only used to find the begin of the run. But station clocks
-// may be wrong by minutes, an hour or a day, and no runner may lose a control or the finish because
-// of that. So the start of the leg divides the card only if its punches look like two runs.
+// A card has its punches in the order in which they were made. Their times only serve to find the
+// begin of the run. Station clocks may be wrong by minutes, an hour or a day, and no runner may
+// lose a control or the finish because of that. So the start of the leg only divides a card whose
+// punches look like two runs.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -13,15 +12,14 @@
 #include <vector>
 
 // Times in this file are competition times with their real day, so those of yesterday are negative.
-// Values from Zeit::Keine on mean that there is no time.
+// Unknown times are Zeit::Keine or more.
 struct TRunPunch {
     int CodeNr;
     int Zeit;
     int CountOnCourse = 1; // such as 2 if the control is on both of two laps
 };
 
-// What is known of the run besides the punches at controls. Zeit::Keine means that a time isn't
-// known.
+// What is known of the run besides the punches at controls. Unknown times are Zeit::Keine.
 struct TRunStart {
     int LegStart = Zeit::Keine; // start of the leg, as stored in the team
     int Clear = Zeit::Keine;    // the punch at the clear station
@@ -33,11 +31,11 @@ class TCardRun {
 public:
     TCardRun(std::vector<TRunPunch> punches, const TRunStart& start);
 
-    // Returns the index of the first punch of the last run. If the start of the leg isn't known, an
-    // earlier run on the same day may be included.
+    // Returns the index of the last run's first punch. If the start of the leg isn't known, an
+    // earlier run of the same day may be included.
     int FirstPunchIndex() const { return begin_; }
-    // Returns whether the finish punch belongs to the last run. If a runner forgets to punch at the
-    // finish, the card may still have an older finish punch.
+    // Returns whether the finish punch belongs to the last run. If the runner forgot to punch at
+    // the finish, it may be an older one.
     bool IsZielOfRun(int ziel) const;
 
 private:

@@ -1,14 +1,14 @@
 // At a control the first punch of a leg's run counts, and not a second one on the way back.
 //
-// A runner who waits for the handover may try the card at a control. While the start of the leg
-// isn't known, any punch may be the first one of the run. So all punches are stored, and the one
-// that counts is chosen whenever they are read.
+// A runner who waits for the handover may try the card at a control. So all punches are stored, and
+// the one that counts is chosen when they are read, since the start of the leg may become known
+// later.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
 
-// Returns whether the punch at the time `zeit` counts rather than the one at the time `other`, both
-// at the same control. `begin` is the start of the run, or Zeit::Keine if it isn't known.
+// Returns whether the punch at `zeit` counts rather than the one at `other`, both at the same
+// control. `begin` is the start of the run, or Zeit::Keine if it isn't known.
 constexpr bool IsFirstPunch(int zeit, int other, int begin) {
     const bool isOfRun = begin >= Zeit::Keine || zeit > begin;
     const bool isOtherOfRun = begin >= Zeit::Keine || other > begin;

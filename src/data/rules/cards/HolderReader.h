@@ -1,5 +1,4 @@
-// Reads the runners who are entered with a card, for the rule in CardHolder.h. Throws if a table
-// can't be read.
+// Reads the runners who are entered with a card, for CardHolder.h. Throws if a table can't be read.
 #pragma once
 
 #include "data/rules/cards/CardHolder.h"
@@ -11,8 +10,7 @@
 // Returns what the tables know of the current runner. Punch isn't set.
 TCardHolder ReadCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB);
 
-// Calls `atHolder` for each runner who has the number `chipNr` in `field`, sorted by leg and then
-// by entry. During the call the tables are on the runner, the team and the class. Leaves out the
-// reserve class.
+// Calls `atHolder` for each runner whose `field` is `chipNr`, sorted by leg and then by entry, with
+// the tables on the runner, the team and the class. Leaves out the reserve class.
 void ForEachCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB, int chipNr,
                        const std::function<void()>& atHolder, const char* field = TeilnSt::ChipNr);

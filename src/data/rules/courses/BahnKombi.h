@@ -1,6 +1,6 @@
-// Forking. A course has parts, and each part has variants "A", "B" … A runner's combination names
-// one variant for each part, such as "ABA". In simple mode the parts are separate courses instead,
-// each with the single variant "A".
+// Forking. A course has parts, and each part has variants "A", "B" … A runner's combination names a
+// variant for each part, such as "ABA". In simple mode the parts are separate courses instead, each
+// with the single variant "A".
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -17,8 +17,8 @@ struct TKombiLaenge {
     QString Kombi; // as people read it: "ABA", "#3 long"
 };
 // Returns length, climb and number of controls for a runner's combination. `simpleTbNr` is the
-// runner's part in simple mode, and otherwise less than 1. For a runner without a combination,
-// returns the values of the only one that the course has. If it has several, Kombi is empty.
+// runner's part in simple mode, and otherwise less than 1. A runner without a combination gets the
+// values of the course's only one. If there are several, Kombi is empty.
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr);
 

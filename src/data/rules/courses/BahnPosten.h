@@ -8,30 +8,28 @@
 
 constexpr int MaxTeilPosten = 64; // per part
 
-// Ignores letter case, like the table's index, which makes the search fast.
+// Ignores letter case.
 bool LocateBahnTeil(TDataSet& bahnTeilDB, int bahnNr, int tbNr, const QString& var);
 
-// Returns the controls of the current part.
 QList<int> ReadQVBahnPostenFromDB(const TDataSet& bahnTeilDB);
-// Sets the controls of the part that is being edited. Drops controls after the first MaxTeilPosten.
+// Sets the controls of the edited part. Drops controls after the first MaxTeilPosten.
 void SetQVBahnPosten(TDataSet& bahnTeilDB, const QList<int>& posten);
-// Stores the controls in the current part and posts it. If that fails, cancels the edit and throws.
+// Sets the controls of the current part, and posts it. If that fails, cancels the edit and throws.
 void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten);
 
 // Returns the parts that a runner runs, with their variants. In simple mode `simpleTbNr` is the
-// runner's part. Otherwise it is -1, and `kombi` is the runner's combination. Returns an empty list
-// if the course has no such part or combination. On a course without forks all runners run the
-// same, whatever combination is stored for them.
+// runner's part, otherwise -1. `kombi` only matters on a course with forks. Returns an empty list
+// if the course has no such part or combination.
 using TKombiTeile = QList<std::pair<int, QString>>;
 TKombiTeile TeileOfKombi(int bahnNr, const QString& kombi, int simpleTbNr, TDataSet& bahnTeilDB);
-// The structure of a course that was already read, for finding the parts that a runner runs.
+// The structure of a course that was already read, for TeileOfKombi().
 struct TBahnStructure {
     std::function<bool(int tbNr, const QString& var)> HasTeil;
     std::function<bool()> IsSimpleModus;
 };
 TKombiTeile TeileOfKombi(const QString& kombi, int simpleTbNr, const TBahnStructure& bahn);
 
-// Returns the controls that a runner has to punch. If the same control comes twice in a row, such
-// as where two parts meet, it is listed once.
+// Returns the controls that a runner has to punch. A control that comes twice in a row, such as
+// where two parts meet, is listed once.
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                                 TDataSet& bahnTeilDB);

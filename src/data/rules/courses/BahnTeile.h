@@ -18,7 +18,6 @@ void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr,
 // in edit state.
 bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var);
 
-// Creates and deletes part records of the course so that they match the new numbers. There are at
-// most 10 variants, but in simple mode any number of courses. The part table shows only this course
-// afterwards.
+// Creates and deletes part records so that they match the new numbers. There are at most 10
+// variants, except in simple mode. The part table shows only this course afterwards.
 void MatchBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);

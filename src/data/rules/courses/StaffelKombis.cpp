@@ -76,7 +76,7 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
     teilnStDB.Post();
 }
 
-// Returns the combinations of the leg by map number, followed by those of places without a map.
+// Returns the leg's combinations by map number, followed by those of places without a map.
 static QList<TKombi> KombisOfLeg(const TLaeuferKombis& staffel, int leg) {
     QList<TKombi> karten, freie;
     for (const TLaeuferKombi& place : staffel) {

@@ -1,9 +1,9 @@
-// The combinations of all runners of a team, read in one pass over each table.
+// The combinations of all runners of a team.
 //
-// If several runners run a leg, each of them has a map. Maps belong to places in the team, whoever
-// is entered there, and are numbered from 1 in the order of the places. An empty place before an
-// occupied one has no map, since IOF XML imports enter runners behind the leg's own place. It only
-// gets a combination if all maps of the leg have the same one.
+// If several runners run a leg, each has a map. Maps belong to places in the team, whoever is
+// entered there, and are numbered from 1 in their order. An empty place before an occupied one has
+// no map, since IOF XML imports enter runners behind the leg's own place. It only gets a
+// combination if all maps of the leg have the same one.
 #pragma once
 
 #include "data/rules/XtraLNr.h"
@@ -11,7 +11,7 @@
 
 #include <map>
 
-// A combination as a runner's record stores it: letters, or in simple mode "A" and the number of
+// A combination as stored in a runner's record: letters, or in simple mode "A" and the number of
 // the variant.
 struct TKombi {
     static constexpr int NoTbNr = -1; // stored as Null
@@ -35,44 +35,41 @@ struct TLaeuferKombi {
 };
 using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 
-// Returns the runners that the table shows, by the number of their team and in the order of the
-// legs.
+// Returns the runners that the table shows, by team number and sorted by leg.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
-// Returns the runners for whom maps are printed, by team and in the order of lists (SortTeilnstDB).
-// If the maps of a leg differ, empty places of the leg are included, since a runner may still be
-// entered there.
+// Returns the runners for whom maps are printed, by team and in the order of lists. If the maps of
+// a leg differ, includes its empty places, since a runner may still be entered there.
 QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB);
 // Returns the runners of one team. The table shows only this team afterwards.
 TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
 
-// Stores the combination, unless the runner has it already.
 void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi);
 
-// Returns the first runner of the leg. If the team doesn't have the leg, the result has the LNr 0.
+// Returns the leg's first runner, or one with the LNr 0 if the team doesn't have the leg.
 TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
-// Returns the combination of the leg's map with the number `karte`. If there is no such map,
-// returns the combination that all maps of the leg have. If these differ, returns an empty
-// combination, since a wrong guess would lead to a mispunch.
+// Returns the combination of the leg's map number `karte`. If there is no such map, returns the
+// combination that all maps of the leg have. If these differ, returns an empty one, since a wrong
+// guess would lead to a mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // Returns whether the runner has a combination, and the maps of the leg differ.
 bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
-// Returns whether the teams have the same combinations on each leg. If all maps of a leg are the
-// same, the number of runners doesn't matter.
+// Returns whether the teams have the same combinations on each leg. The number of runners doesn't
+// matter if all maps of a leg are the same.
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
 // Call this after runners of the leg have got other combinations. Gives empty places without a map
 // the combination that all maps of the leg have.
 void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
-// Gives the team all combinations of the team `vorlage`. If a leg of `vorlage` has more maps, adds
-// extra runners' places.
+// Gives the team all combinations of the team `vorlage`, and extra runners' places if `vorlage` has
+// more maps on a leg.
 void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage);
-// Adds an empty extra runner's place for the next map of the leg. Returns its LNr.
+// Adds an empty extra runner's place for the leg's next map, and returns its LNr.
 int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
 
-// Returns the numbers of the teams by class, in the table's order.
+// Returns the team numbers by class, in the table's order.
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);
 
-// Returns the controls that runners have to punch. Looks up each combination of a course only once.
+// Caches the controls that runners have to punch, by course and combination.
 class TSollPosten {
 public:
     explicit TSollPosten(TDataSet& bahnTeilDB) : bahnTeilDB_(bahnTeilDB) {}

@@ -70,8 +70,7 @@ TStartNrKombis::KombiSourcesOf(TStaffeln staffeln, TStaffeln formerStaffeln) {
     const auto isSame = [](const TStaffel& staffel, const TStaffel& former) {
         return staffel.IdNr == former.IdNr;
     };
-    // Two teams may have had the same number. Then the one that still has it keeps its
-    // combinations.
+    // If two teams had the same number, the one that still has it keeps its combinations.
     take([&](const auto& a, const auto& b) { return isSame(a, b) && isSameNr(a, b); });
     take(isSameNr);
     take([](const auto& a, const auto& b) { return a.StartNr > 0 && b.StartNr > 0; });
@@ -85,7 +84,7 @@ void TStartNrKombis::ReassignKombis() {
     std::map<int, TStaffeln> formerByKat = ByKat(formerStaffeln_);
     for (const auto& [katNr, staffeln] : ByKat(currentStaffeln)) {
         const TStaffeln& former = formerByKat[katNr];
-        // The teams are sorted, so if any of them has a number, the first one has.
+        // The teams are sorted, so the first one has a number if any has.
         if (former.empty() || former.front()->StartNr == 0) continue;
         std::map<int, const TStaffel*> sources = KombiSourcesOf(staffeln, former);
         for (const TStaffel* staffel : staffeln) {
@@ -94,11 +93,11 @@ void TStartNrKombis::ReassignKombis() {
                 former, [&](const TStaffel* other) { return other->IdNr == staffel->IdNr; });
             if (!source && !wasHere) continue;
             // A team that gets its own combinations back keeps each runner's map, even if another
-            // runner of the team was removed.
+            // runner was removed.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
-            // If no combinations are left for this team, it gets empty ones, since its former maps
-            // belong to another team now.
+            // If no combinations are left, the team gets empty ones: its former maps belong to
+            // another team now.
             CopyKombis(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
                        source ? source->Laeufer : TLaeuferKombis());
         }

@@ -1,15 +1,14 @@
-// Keeps the combinations of runners with the start numbers of a class. Maps are printed by start
-// number, and distributions are imported by start number. So if several teams get other start
-// numbers, their runners get the combinations that belong to these numbers:
+// Keeps the combinations of runners with the start numbers of a class, since maps are printed and
+// distributions imported by start number. If teams get other start numbers, their runners get the
+// combinations of these numbers:
 //
 //     TStartNrKombis kombis(staffeln);   // within the transaction, before anything changes
 //     … teams get other start numbers
 //     kombis.ReassignKombis();
 //
-// A number that the class still uses keeps its combinations. Those of numbers that aren't used any
-// more go to the new numbers of the class, in order. So if a single team gets an unused number, it
-// keeps its combinations. If the class had no numbers before, its teams keep their combinations
-// too.
+// A number that the class still uses keeps its combinations. Those of unused numbers go to the new
+// numbers of the class, in order. So if a single team gets an unused number, it keeps its
+// combinations. If the class had no numbers before, its teams keep their combinations too.
 #pragma once
 
 #include "data/rules/StaffelTables.h"

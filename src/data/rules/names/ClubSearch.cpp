@@ -30,8 +30,8 @@ bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB
     return false;
 }
 
-// Returns the record ID of the club with this name, or 0. Uses a copy of the dataset, since clubDB
-// may be in edit state.
+// Returns the record ID of the club, or 0. Uses a copy of the dataset, since clubDB may be in edit
+// state.
 static int FindClubRecordID(const TKarteiTable& clubDB, const QString& ort, const QString& abk) {
     TKarteiTable clone;
     AssignTableLink(clubDB, clone);
@@ -53,8 +53,8 @@ bool IsClubUnique(TKarteiTable& clubDB, const QString& ort, const QString& abk, 
 int GetNextClubNr(TKarteiTable& clubDB) {
     const int next = GetNextIdNr(clubDB, {}, 1);
     if (next < BckClubNr) return next;
-    // Special clubs have the highest numbers, so the next number isn't one for an ordinary club.
-    // Uses the first number of the last gap below BckClubNr instead.
+    // Special clubs have the highest numbers, so this uses the first number of the last gap below
+    // BckClubNr.
     TKarteiTable clone;
     AssignTableLink(clubDB, clone);
     clone.SetIndexName({});

@@ -5,8 +5,7 @@
 
 static const QString Unknown = "???";
 
-// Moves to the record whose key field has the value `key`, and returns text(). Returns notFound if
-// there is none.
+// Moves to the record with this key and returns text(), or notFound if there is no such record.
 template <class TText>
 static QString LookUp(TDataSet& table, const char* keyField, const QVariant& key,
                       const QString& notFound, TText text) {

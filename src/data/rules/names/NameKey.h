@@ -6,10 +6,9 @@
 
 QString NameKey(const QString& name);
 
-// Returns whether the names differ only in spelling, such as "Gruenwald" and "Grünwald". Then a
-// list with the other spelling contains no new name.
+// Returns whether the names differ only in spelling, such as "Gruenwald" and "Grünwald".
 bool IsSpellingVariant(const QString& name, const QString& other);
 
-// Returns all spellings under which a table may have the name, since a table finds only one
-// spelling at a time. The name itself comes first, then "gruenwald" and "grünwald".
+// Returns all spellings under which a table may have the name, since a table finds only one at a
+// time. The name itself comes first.
 QStringList SpellingsOf(const QString& name);

@@ -28,8 +28,8 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
            IsSameName(AsStored(ortField, name), itsOrt);
 }
 
-// Finds a club by a name that was cut to the length of a field, so that it can't be divided into
-// place and abbreviation.
+// Finds a club by a name that was cut to the length of a field, and so can't be divided into place
+// and abbreviation.
 static std::optional<int> FindClubByCutName(TDataSet& clubDB, const QString& abk,
                                             const QString& ort) {
     if (FormatClubAbkOrt(ort, abk).size() < clubDB.FieldByName(Club::Ort).Def().Size) return {};
@@ -65,9 +65,9 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 
 // --- Classes ---
 
-// A name that was cut when it was stored is only compared with the field that it was stored in. If
-// the class's long name begins with a cut short name, the short name isn't compared at all: a cut
-// name such as "Herren Elite" may be the beginning of several names.
+// Names may have been cut to the length of a field, so each is compared as that field would store
+// it. But a cut short name such as "Herren Elite" doesn't count if the long name begins with it:
+// several names may.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);
@@ -80,8 +80,7 @@ bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& k
            IsSameName(katLang, kurz.AsString());
 }
 
-// Returns std::nullopt if several classes have this long name, since it doesn't identify one of
-// them then.
+// Returns std::nullopt if several classes have this long name.
 static std::optional<int> FindKatByLongName(TDataSet& katDB, const QString& katLang) {
     std::optional<int> found;
     TRecordReader kat(katDB, QStringList{Kat::KatNr, Kat::KatLang});
@@ -120,8 +119,7 @@ bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz) {
     return !stored.isEmpty() && !katDB.Locate(Kat::KatKurz, stored, loCaseInsensitive);
 }
 
-// The reserve class has a much higher number than the others, so it doesn't count for the highest
-// number.
+// The high number of the reserve class doesn't count.
 int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
     if (wanted > 0 && wanted != ReserveKatNr && !katDB.Locate(Kat::KatNr, wanted)) return wanted;
     QSet<int> taken = reserved;

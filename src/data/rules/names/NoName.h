@@ -4,8 +4,8 @@
 #include "framework/basics/AllgemeinText.h"
 #include "framework/basics/ZNML.h"
 
-// Returns the German name and the translated one, since a competition may come from a PC with
-// another language.
+// Returns the name in German and translated, since a competition may come from a PC with another
+// language.
 inline QStringList NoNameTexts() {
     QStringList names{"N.N.", MLText("N.N.")};
     names.removeDuplicates();

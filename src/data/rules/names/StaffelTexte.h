@@ -7,10 +7,10 @@ int GetTeilnStLNr(TDataSet& teilnStDB); // the leg of a runner, extra runners in
 QString GetTeamBezText(TDataSet& teilnDB, TDataSet& clubDB);
 QString GetStaffelText(TDataSet& teilnDB, TDataSet& clubDB); // "12  OLG Altdorf 1"
 QString FormatTeamBez(const QString& club, const QString& stBez);
-// Returns the position of a control in the course and its code: "3 (47)". Code 999 is the finish.
+// Returns a control's position in the course and its code: "3 (47)". Code 999 is the finish.
 QString GetZielstempelText(int pos, int code);
 void ParseZielstempelText(const QString& text, int& pos, int& code);
 
-// The hint for runners in a restart whose starts aren't calculated yet.
+// For runners in a restart whose starts aren't calculated yet.
 inline constexpr char NichtBerechnetText[] =
     "Ohne Startzeit, denn sie ist noch nicht berechnet (Fenster \"Neustart\")";

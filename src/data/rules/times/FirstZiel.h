@@ -1,5 +1,4 @@
-// Finds a team's first finish, for callers that read the team's record themselves instead of
-// reading the whole race (data/race/).
+// Finds a team's first finish, for callers that only read the team's record and not the whole race.
 #pragma once
 
 #include "data/schema/QVTables.h"
@@ -7,8 +6,8 @@
 
 #include <QVariant>
 
-// Returns the first leg from `fromLeg` on that has a finish, or 0. `ziel` returns the field's value
-// for a leg.
+// Returns the first leg from `fromLeg` on with a finish, or 0. `ziel` returns the field's value for
+// a leg.
 template <class Ziel>
 int FirstZielLNr(const Ziel& ziel, int fromLeg = 1) {
     for (int lNr = std::max(fromLeg, 1); lNr <= MaxLegs; ++lNr) {

@@ -1,16 +1,15 @@
 // Stores a runner's finish or result code in the team. All sources use these functions: read cards,
-// the time taking, radio controls and the keyboard.
+// finish log, radio controls and the keyboard.
 //
 //     WriteRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
 //
-// The finish of a leg is the handover, so it is stored as the start of the next leg too. Deleting
-// the finish (Zeit::Keine) deletes that start. The start doesn't change if the next leg is a
-// restart, or if its runner is marked for the mass start. Leg 10 has no next leg.
+// The finish of a leg is also stored as the start of the next leg. Deleting the finish
+// (Zeit::Keine) deletes that start. The start doesn't change if the next leg is a restart, or if
+// its runner is marked for the mass start.
 //
-// A runner with a finish has started. So a finish without a result code removes the code "N Ang"
-// (not started). Later legs that waited for this runner lose "N Ang" too. Setting "N Ang" doesn't
-// delete a stored finish. The finish doesn't count as a time or handover then, but counts again
-// once the code is removed.
+// A finish without a result code removes the code "N Ang" (not started), also from later legs that
+// waited for this runner. Setting "N Ang" doesn't delete a stored finish, which counts again once
+// the code is removed.
 //
 // teilnDB must be on the team, and katDB moves to its class. If a function fails, it throws and
 // shows no message.
@@ -24,7 +23,7 @@
 #include <optional>
 #include <set>
 
-// A new result. A value that isn't given stays as it is stored.
+// A new result. Missing values stay as they are stored.
 struct TLegResult {
     std::optional<int> Ziel = {};
     std::optional<int> NCKen = {};
@@ -34,40 +33,40 @@ struct TLegResult {
 // Returns whether the leg has a finish or a result code. Then nobody will run it any more.
 bool HasResult(const TDataSet& teilnDB, int lNr);
 
-// Returns the stored result of teilnStDB's current runner. Includes the finish even if "N Ang"
-// keeps it from counting.
+// Returns the stored result of teilnStDB's current runner, including a finish that doesn't count
+// because of "N Ang".
 TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB);
-// Returns the result that a runner with the result `stored` has after `result` is stored.
+// Returns the result after `result` is stored for a runner who has `stored`.
 TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result);
 
-// Cuts a taken time to the precision with which teams store it, the competition's WKCalcZeitFormat.
+// Cuts a taken time to the precision of times in teams, which is the competition's
+// WKCalcZeitFormat.
 int CutZeit(int zeit, TWKZeitFormat calcFormat);
 
-// Sets the result of leg 1 to 10 without posting it, for callers that change more fields of the
-// team. If anything differs, the team is in edit state afterwards.
+// Sets the result of leg 1 to 10 without posting it. If anything differs, the team is in edit state
+// afterwards.
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result);
 
-// Returns the later legs that can't start without the finish of this one. They end before a mass
-// start or restart, and before a leg whose runner has finished or given up. teilnDB must be on the
-// team, and katDB moves to its class.
+// Returns the later legs that can't start without the finish of this one, up to the next mass start
+// or restart, or the next leg with a result. teilnDB must be on the team, and katDB moves to its
+// class.
 std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 
-// Stores the result of teilnStDB's current runner. The result of a leg's own runner is stored in
-// the team's record, and that of an extra runner in the runner's record. A runner who has both
-// records (Strecken.h) gets it in both.
+// Stores the result of teilnStDB's current runner: in the team's record for a leg's own runner, in
+// the runner's record for an extra runner, and in both if the runner has both (Strecken.h).
 //
-// If the class allows extra runners on the leg, another runner may count for the team afterwards.
-// So callers that store nothing else call StoreResultAndPromoteBest() (XtraWertung.h) instead.
+// On a leg with extra runners, another runner may have to count for the team afterwards. So callers
+// that store nothing else call StoreResultAndPromoteBest() (XtraWertung.h) instead.
 //
 // The result is committed at once, or with the caller's transaction over Teiln and TeilnSt. If the
-// function throws, nothing has changed. It keeps what other PCs have changed in the team. Both
-// tables are in browse state afterwards and show the new values.
+// function throws, nothing has changed. It keeps other PCs' changes of the team. Both tables show
+// the new values afterwards.
 void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
 
-// Call these functions after changing starts, classes or combinations of teams. Once the change is
-// committed, the cards that were read before are checked again. The user sees the runners whose
-// result has changed.
+// Call these functions after changing starts, classes or combinations of teams. Once that is
+// committed, the cards read before are checked again. The user sees the runners whose result has
+// changed:
 //
 //     transaction.Commit();
 //     RecheckCardsOfKat(katDB);

@@ -30,7 +30,7 @@ void ShiftAllTimes(TTableCursor& table, const char* fieldName, int shift) {
 }
 
 // A time shortly before the former zero time was stored as one of the next day. With the new zero
-// time it may be an ordinary time of the race.
+// time it may be an ordinary one.
 void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     TField& zeit = log.FieldByName(FinishLog::Zeit);
     for (log.First(); !log.Eof(); log.Next()) {
@@ -42,8 +42,8 @@ void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     }
 }
 
-// Returns the legs whose starts are handovers. The start of a restart leg was calculated from a
-// planned time, but a runner who started before the restart has a handover.
+// Returns the legs whose starts are handovers. On a restart leg, this is only so if the runner
+// started before the restart.
 std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
     std::vector<int> legs;
     const TRaceKat kat = ReadKatOfTeam(teams, kats);
@@ -94,8 +94,8 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
 } // namespace
 
 void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context) {
-    // Without a date the former settings were lost. Then the stored times already count from the
-    // new zero time.
+    // Without a date the former settings were lost, and the stored times already count from the new
+    // zero time.
     const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
     const int shift = wasKnown ? formerNullzeit - wk.NullZeit : 0;
     if (shift == 0) return wk.WriteWKCfg(context);

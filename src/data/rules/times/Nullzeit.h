@@ -1,13 +1,13 @@
 // Changes the zero time, from which all stored times count. Planned times (starts of classes, mass
-// starts, restarts) keep their distance from the zero time. Taken times (finishes, handovers, radio
-// punches, the finish log) keep their time of day, so their stored values change. Read cards store
-// the time of day and need no change. If the settings were lost in a repair and are entered again,
-// no stored time changes.
+// starts, restarts) keep their distance from it. Taken times (finishes, handovers, radio punches,
+// the finish log) keep their time of day, so their stored values change. Read cards store the time
+// of day and need no change. If the settings were lost in a repair and are entered again, no stored
+// time changes.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
 
-// Stores the settings of the window `context`, like WriteWKCfg(). If the zero time isn't
-// `formerNullzeit` any more, also changes the taken times. If it throws, nothing is stored, and
-// `wk` has the former zero time again.
+// Stores the settings of the window `context`, like WriteWKCfg(). Changes the taken times if the
+// zero time isn't `formerNullzeit` any more. If it throws, nothing is stored, and `wk` has the
+// former zero time again.
 void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context);

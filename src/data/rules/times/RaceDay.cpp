@@ -3,8 +3,9 @@
 #include "data/competition/QVWKDaten.h"
 
 static constexpr int HalfDay = 12 * 3600;       // seconds
-static constexpr int ClockTolerance = 3 * 3600; // when a race begins soon after midnight
-static constexpr int DaysOfWeek = 7; // seconds before a zero time that is soon after midnight
+// seconds; for a race that begins soon after midnight
+static constexpr int ClockTolerance = 3 * 3600;
+static constexpr int DaysOfWeek = 7;
 static constexpr int Evening = 17 * Zeit::Stunde; // races that begin later are night races
 
 TRaceDay::TRaceDay(const TQVWKDaten& wk)
@@ -16,7 +17,7 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
     dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
     // A night race may have the date of its second day by mistake. Then it is already running at
-    // midnight, while its zero time is still far ahead.
+    // midnight, long before its zero time.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
     hasClockChange_ =
@@ -72,8 +73,7 @@ int TRaceDay::WithDeducedDay(int zeit, int start, const QDateTime& now) const {
 
 int TRaceDay::WithDayOf(int zeit, int former) const {
     if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
-    // If two times with the same date seem to be further apart, one of them belongs to another
-    // date.
+    // If times of the same date seem to be further apart, one is of another date.
     constexpr int AroundMidnight = 18 * Zeit::Stunde;
     const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
     int sameDay = zeit + (day(former) - day(zeit)) * Zeit::Tag;
@@ -91,13 +91,13 @@ bool TRaceDay::IsOver(const QDateTime& now) const {
     return !IsDuringRace(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
-// On another day the begin of the race isn't known, and it may have been before midnight.
+// On another day the race may have begun before midnight.
 QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
     if (IsDuringRace(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
-// Clocks may be up to an hour ahead. A punch in the hour before the zero time was early, not half a
+// Clocks may be up to an hour fast. A punch in the hour before the zero time was early, not half a
 // day late. A long race covers both half days, so it has no such limit.
 QDateTime TRaceDay::LatestTwelveHourMoment(const QDateTime& read) const {
     constexpr int Hour = 3600;

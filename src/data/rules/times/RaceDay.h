@@ -1,16 +1,16 @@
 // Decides whether a time belongs to this race. Cards, station memories, logs and radio controls
-// also hold times of earlier events, of a rehearsal and of yesterday's test.
+// also hold times of earlier events, rehearsals and tests.
 //
 //     const TRaceDay race(*AktWK());
 //     if (!race.IsOfRace(punch.CodeTag, punch.CodeZeit, read)) …
 //
 // Times from before the day of the race don't count. If something is read on another day, times of
-// that day count too: it may be a rehearsal, a demonstration, or a competition with a wrong date.
-// `read` is the moment when the time first came to a PC, such as a card's LeseZeit, and not the
-// moment of a later check. So cards of a rehearsal keep their results, but punches of the rehearsal
-// don't count on a card that is read on the day of the race.
+// that day count too: it may be a rehearsal, or the competition may have a wrong date. `read` is
+// the moment when the time first came to a PC, such as a card's LeseZeit, and not that of a later
+// check. So cards of a rehearsal keep their results, but its punches don't count on a card that is
+// read on the day of the race.
 //
-// The class uses neither tables nor windows. If the competition has no date, every time counts.
+// If the competition has no date, every time counts.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -32,59 +32,55 @@ public:
 
     bool IsOfRace(const QDateTime& taken,
                   const QDateTime& read = QDateTime::currentDateTime()) const;
-    // Returns whether the time is of this race, for a weekday (0 is Sunday, -1 is unknown) and a
-    // time of day.
+    // `weekday` is 0 on Sunday, and -1 if it is unknown.
     bool IsOfRace(int weekday, int timeOfDay,
                   const QDateTime& read = QDateTime::currentDateTime()) const;
 
     const QDateTime& Nullzeit() const { return null_; } // invalid if the competition has no date
 
-    // Returns the competition time of a moment at which a PC has taken a time. Normally it is the
-    // difference between the two times of day, like that of planned starts. In a long race it
-    // includes the days.
+    // Returns the competition time of a moment at which a PC has taken a time: the time of day
+    // after the zero time, and in a long race the days.
     //
-    // A race of up to 24 hours whose zero time is in the evening runs through the night. If the
-    // clocks change in that night, nobody sets the stations, so the time that has really passed
-    // counts. Outside of the race it is the time of day after the zero time.
+    // If the clocks change during a night race, nobody sets the stations, so the time that has
+    // really passed counts.
     int ZeitAt(const QDateTime& moment) const;
-    // Returns the competition time of a moment with its real day: it is negative before the zero
-    // time. Zeit::Keine if the competition has no date.
+    // Returns the competition time with its real day: it is negative before the zero time.
+    // Zeit::Keine if the competition has no date.
     int SignedZeitAt(const QDateTime& moment) const;
     // Returns the moment of a competition time. Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
     // Returns whether the time was taken before the zero time. ZeitAt() and people put such a time
-    // on the next day, so that it seems to be more than half a day later than `read`.
+    // on the next day, more than half a day after `read`.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
-    // Returns whether the time is still ahead during the race, by more than clocks differ. Then it
-    // was typed wrongly.
+    // Returns whether the time is still ahead, by more than clocks differ. Then it was typed
+    // wrongly.
     bool IsInFuture(int zeit, const QDateTime& now = QDateTime::currentDateTime()) const;
-    // Returns by how many seconds the clocks of stations are ahead of a PC's clock at that moment;
-    // negative if they are behind. It is an hour after the clocks have changed in a night race, and
-    // otherwise 0.
+    // Returns by how many seconds station clocks are ahead of a PC's clock. That is an hour, or
+    // minus an hour, after the clocks have changed in a night race, and otherwise 0.
     int StationClockOffset(const QDateTime& moment) const;
-    // Returns the same as SignedZeitAt() for a moment that a station's clock has shown.
+    // Like SignedZeitAt(), for a moment by a station's clock.
     int SignedZeitOfStation(const QDateTime& moment) const;
-    // Adds the day to a time of day that a person or a device has given. In a long race it is the
-    // first such time after `start` or, without a start, the last one before `now`. In other races
-    // the time stays as it is.
+    // Adds the day to a time of day given by a person or a device. In a long race it is the first
+    // such time after `start` or, without a start, the last one before `now`. In other races the
+    // time stays as it is.
     int WithDeducedDay(int zeit, int start = Zeit::Keine,
                        const QDateTime& now = QDateTime::currentDateTime()) const;
-    // Adds the day to a time of day that people type to replace the planned time `former`. The new
-    // time has the same date, unless the two are close together around midnight. In a race of up to
-    // 24 hours the time stays as it is.
+    // Adds the day to a time of day that people type to replace the planned time `former`. It gets
+    // the same date, unless the two are close together around midnight. In a race of up to 24 hours
+    // it stays as it is.
     int WithDayOf(int zeit, int former) const;
 
-    // Returns the first moment that counts if a time is read at the moment `read`.
+    // Returns the first moment that counts for a time that is read at the moment `read`.
     QDateTime FirstValidMoment(const QDateTime& read) const;
-    // Returns whether the moment is on the day of the race, or later but within the longest
-    // duration of the race.
+    // Returns whether the moment is between the begin of the race day and the longest duration of
+    // the race.
     bool IsDuringRace(const QDateTime& read) const;
     // Returns whether the race is over, so that another event may have begun. A night race isn't
     // over at midnight.
     bool IsOver(const QDateTime& now) const;
 
-    // Returns the limit for the times of a twelve-hour clock that are read at the moment `read`.
-    // Each means the last such time before the limit.
+    // Returns the limit for times of a twelve-hour clock that are read at the moment `read`. Each
+    // means the last such time before the limit.
     QDateTime LatestTwelveHourMoment(const QDateTime& read) const;
 
 private:
@@ -92,11 +88,10 @@ private:
     int nullzeit_;
     bool isLong_;
     bool hasClockChange_ = false; // the clocks change during a night race
-    // Computed once in the constructor, since many punches are compared with them.
+    // Computed once, since many punches are compared with them.
     QDateTime null_, dayBegin_, raceBegin_, end_;
 };
 
 // Returns the last moment before `read` with this weekday and time of day. It may be up to half a
-// day after `read`, since clocks may be ahead. Invalid if the weekday, the time or `read` is
-// missing.
+// day after `read`, since clocks may be fast. Invalid if a value is missing.
 QDateTime LastMomentWith(int weekday, int timeOfDay, const QDateTime& read);

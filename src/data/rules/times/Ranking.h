@@ -1,5 +1,5 @@
-// Computes places by the same rules everywhere: for totals, single legs, standings after a leg,
-// times at a control and several classes together. Official lists and the speaker use it.
+// Computes places by the same rules for all lists and the speaker: for totals, single legs,
+// standings after a leg, times at a control and several classes together.
 #pragma once
 
 #include "data/race/RaceLegs.h"
@@ -9,8 +9,7 @@ struct TErgWert : TRaceZeit {
     int Pl = 0;             // 0 if there is no place
     int Diff = Zeit::Keine; // gap to the first
 
-    // If `isAK` is set, the result gets the code AK (out of competition), unless it has another
-    // result code.
+    // With `isAK` the result gets the code AK (out of competition), unless it has another one.
     static TErgWert Of(const TRaceZeit& zeit, bool isAK);
 
     void Set(const TRaceZeit& zeit) { TRaceZeit::operator=(zeit); }
@@ -21,7 +20,7 @@ struct TErgWert : TRaceZeit {
     bool HasZeit() const { return Wert <= Zeit::Max && (NCKen == 0 || NCKen == Wertung::AK); }
     bool HasNCKen() const { return NCKen != 0 && NCKen != Wertung::AK; }
     bool IsEmpty() const { return !HasZeit() && !HasNCKen(); }
-    // Returns a value for sorting lists by place. Results without a place come last.
+    // Returns a value for sorting by place. Results without a place come last.
     int SortPlatz() const { return Pl > 0 ? Pl : std::max(SortWert(), Zeit::Keine); }
 
     QString ZeitText(TWKZeitFormat format) const; // or the word of the result code
@@ -42,8 +41,8 @@ constexpr TRankingRule RankingRuleOf(bool usedNotstart, bool notstartAmEnde) {
     return usedNotstart && notstartAmEnde ? TRankingRule::BehindAll : TRankingRule::Normal;
 }
 
-// Writes places and gaps into the results that were added, which must still exist then. Equal times
-// share a place, and the next place is left out: 1, 1, 3.
+// Writes places and gaps into the added results, which must still exist then. Equal times share a
+// place, and the next place is left out: 1, 1, 3.
 class TErgRanking {
 public:
     void Add(TErgWert& wert, TRankingRule rang = TRankingRule::Normal) {

@@ -41,16 +41,15 @@ void TStempelZeiten::ReadFinishLog() {
         if (row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
         if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
         const int startNr = std::max(0, row.Value(fStartNr).toInt());
-        // In the finish log, the runner who counts for the team may have the LNr of an extra
-        // runner.
+        // The finish log may have the runner who counts under an extra runner's LNr.
         const int leg = startNr > 0 ? SplitLNr(row.Value(fLNr).toInt()).Leg : 0;
         if (chipNr > 0) finishLog_.insert({{chipNr, startNr, leg}, zeit});
         if (startNr > 0) finishLog_.insert({{0, startNr, leg}, zeit});
     }
 }
 
-// A runner who crossed the finish line during the run has several times. This returns the one
-// closest to the stored finish `ziel`, or the last one if none is stored.
+// A runner may have crossed the finish line several times. Returns the time closest to the stored
+// finish `ziel`, or the last one if none is stored.
 int TStempelZeiten::ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const {
     const auto [begin, end] = finishLog_.equal_range({chipNr, startNr, leg});
     const auto found = std::min_element(begin, end, [ziel](const auto& one, const auto& other) {
@@ -59,7 +58,7 @@ int TStempelZeiten::ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) 
     return found == end ? Zeit::Keine : found->second;
 }
 
-// A card may be used on several legs. So a row with another leg or team isn't this runner's.
+// A card may be used on several legs, so only rows of this team and leg count.
 int TStempelZeiten::ZielInFinishLog(int lNr) const {
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (chipNr <= 0) return Zeit::Keine;
@@ -69,7 +68,7 @@ int TStempelZeiten::ZielInFinishLog(int lNr) const {
     return own < Zeit::Keine ? own : ZeitInFinishLog(chipNr, 0, 0, ziel);
 }
 
-// Returns the time from the finish log if the stored finish `ziel` is that time, cut to the former
+// Returns the finish log's time from which the stored finish `ziel` was cut to the former
 // precision.
 int TStempelZeiten::UncutZiel(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
@@ -105,7 +104,7 @@ void TStempelZeiten::CorrectTimes() {
     }
 }
 
-// Must be called between the transactions of two teams, since OnStep may process events.
+// Call this between the transactions of two teams, since OnStep may process events.
 void TStempelZeiten::ReportSteps() {
     for (; steps_ > 0; --steps_) {
         if (OnStep) OnStep();
@@ -126,8 +125,8 @@ bool TStempelZeiten::CheckTeam(bool correct) {
     return differs;
 }
 
-// Call this after CheckTeam() and after its changes are posted, since another runner may count by
-// then. katDB_ must still be on the team's class.
+// Call this after the changes of CheckTeam() are posted, since another runner may count by then.
+// katDB_ must still be on the team's class.
 bool TStempelZeiten::CheckXtraRunners(bool correct) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
@@ -171,8 +170,8 @@ bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
     const int source = MeasuredZiel(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
     const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
-    // If the two differ by whole days, the finish wasn't typed: the date or the zero time were
-    // wrong when it was stored.
+    // If the two differ by whole days, the finish wasn't typed: it was stored with a wrong date or
+    // zero time.
     return former >= Zeit::Keine || (cut(ziel) - cut(former)) % Zeit::Tag != 0;
 }
 
@@ -187,7 +186,7 @@ int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options
         ziel = ZielInFinishLog(lNr);
     } else if (options.ZielpostenTyp == 1) {
         const QVariantList leg{teilnDB_.FieldByName(Teiln::IdNr).Value(), lNr, OpTyp::Finish};
-        // If the leg has extra runners, the punch must be from this runner's card.
+        // On a leg with extra runners, the punch must be from this runner's card.
         const bool isXtraLeg = katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean();
         const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
         spPunchDB_.SetRange(leg, leg);
@@ -216,8 +215,8 @@ bool TStempelZeiten::CheckZiel(int lNr, int ziel, bool correct) {
         return differs;
     }
     SetLegResult(teilnDB_, katDB_, lNr, result);
-    // On a leg with extra runners, the runner who counts for the team also has an extra runner's
-    // record. It must get the same finish.
+    // On a leg with extra runners, the runner who counts has a second record, which must get the
+    // same finish.
     if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value()) &&
         LocateDuplicateRecord(runnersDB_)) {

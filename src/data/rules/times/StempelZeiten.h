@@ -1,14 +1,13 @@
-// Corrects the stored finish times and handovers after the timing settings have changed. Depending
-// on the settings, the finish of a leg comes from its radio control, the finish log or the runner's
-// read card.
+// Corrects the stored finish times and handovers after the timing settings have changed. By these
+// settings the finish of a leg comes from its radio control, the finish log or the runner's read
+// card.
 //
 //     TStempelZeiten zeiten(wk, readCard);
 //     if (zeiten.HasDifference()) zeiten.CorrectTimes();
 //
 // If no source has a time, the stored finish stays, with the precision of the finish log. A typed
-// finish stays too: it is one that the sources didn't yield under the former settings either. Other
-// PCs may use the tables meanwhile. If they have locked a record, CorrectTimes() throws; the teams
-// before it are corrected by then.
+// finish stays too: it is one that the sources didn't yield under the former settings either. If
+// another PC has locked a record, CorrectTimes() throws; the teams before it are corrected by then.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -27,12 +26,11 @@ public:
         int FormerZiel = Zeit::Keine; // the card's finish under the former settings
     };
     // Returns the card of the runner with the IdNr `teilnSt`. `start` and `ziel` are those of the
-    // team. If `store` is set and the card has changed, stores it within the transaction of the
-    // runner's team.
+    // team. If `store` is set, stores a changed card within the transaction of the runner's team.
     using TReadCard =
         std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
 
-    // Without `former`, the settings before the change, typed finishes aren't recognised.
+    // `former` are the settings before the change. Without them, typed finishes aren't recognised.
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                    const std::optional<TChipOptions>& former = {});
 
@@ -61,9 +59,8 @@ private:
     TReadCard readCard_;
     TTableCursor teilnDB_, chipDB_, runnersDB_; // what a correction changes
     TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
-    // Maps {card number, start number, leg} to the finish time. In a row without a start number,
-    // start number and leg are 0. A row with a start number has a second entry with the card number
-    // 0.
+    // Finish times by card number, start number and leg. Start number and leg are 0 in a row
+    // without a start number. A row with a start number has a second entry with the card number 0.
     std::multimap<std::array<int, 3>, int> finishLog_;
     int steps_ = 0; // not reported yet
 };
