@@ -40,7 +40,7 @@ static QString DamageText(const QFileInfo& file, const QByteArray& content) {
     return count < 0 ? name : MLText("%1: %2 Datensaetze").arg(name).arg(count);
 }
 
-// Returns a translated line for each missing table. Without it the backup couldn't be restored.
+// Returns a translated line for each missing table. Such a backup couldn't be restored.
 static QStringList MissingTableLines(const QString& verz) {
     const auto missing = [&](const TRepairSchema& art) {
         QStringList lines;
@@ -54,8 +54,8 @@ static QStringList MissingTableLines(const QString& verz) {
                             &QStringList::size);
 }
 
-// Reads all files before packing them, so that other PCs only wait for the reading. Returns a line
-// for each damaged table.
+// Reads all files before packing them, so that other PCs wait less. Returns a line for each damaged
+// table.
 static QStringList PackAndCheckFiles(TZipWriter& zip, const QString& verz,
                                      const QString& inFolder) {
     std::vector<std::pair<QFileInfo, QByteArray>> files;

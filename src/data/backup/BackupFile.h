@@ -1,5 +1,5 @@
-// Backup files: zip archives with the files of a competition or archive, and its logs in the
-// subfolder "Logs". The functions throw if they fail.
+// Backup files: zip archives with a competition or archive, and its logs in the subfolder "Logs".
+// The functions throw if they fail.
 #pragma once
 
 #include <QStringList>
@@ -8,9 +8,9 @@
 
 constexpr auto BackupExt = ".znb";
 
-// Writes a backup. Its tables are all of the same moment, even if other PCs are working with them.
-// An existing backup with this name stays until the new one is complete. If tables are damaged,
-// first calls onDamage with a translated line for each. onDamage may throw to cancel the backup.
+// Writes a backup whose tables are all of the same moment, even if other PCs are working with them.
+// Keeps an existing backup until the new one is complete. If tables are damaged, first calls
+// onDamage with a translated line for each. onDamage may throw to cancel the backup.
 void WriteBackup(const QString& verz, const QString& fileName,
                  const std::function<void(const QStringList& damaged)>& onDamage = {});
 
@@ -21,10 +21,10 @@ bool HasServiceKey(const QString& verz);
 // same name, or if the file isn't a backup.
 QString OtherWKNameInBackup(const QString& fileName, const QString& verz);
 
-// Returns the name and date of an extracted backup. Empty if the folder `verz` has the same. The
-// date counts too, since clubs use the same name every year.
+// Returns the name and date of an extracted backup. Empty if the folder `verz` has the same. Clubs
+// use the same name every year, so the date counts too.
 QString OtherWKNameInVerz(const QString& extractedVerz, const QString& verz);
 
-// Copies an extracted backup into the folder, which may be new. Other files there stay. May close
-// all tables of the program.
+// Copies an extracted backup into the folder, which may be new. May close all tables of the
+// program.
 void RestoreBackup(const QString& extractedVerz, const QString& verz);

@@ -24,8 +24,8 @@ static bool IsLock(const QFileInfo& file) {
 
 static const QStringList TableParts{"dat", "idx", "blb", "dbk", "ibk", "bbk", "dup", "iup", "bup"};
 
-// Returns whether the file is a leftover: "Teiln~4711.dat", "Teiln.dat~4711", or a temporary file
-// of CreateReplacementFile(). A file such as "Karte~1.pdf" belongs to the user.
+// Returns whether the file is "Teiln~4711.dat", "Teiln.dat~4711", or a temporary file of
+// CreateReplacementFile(). A file such as "Karte~1.pdf" belongs to the user.
 static bool IsLeftover(const QFileInfo& file) {
     static const QRegularExpression newFile("~[0-9a-f]{12}$");
     const QString suffix = file.suffix().toLower();

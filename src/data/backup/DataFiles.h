@@ -9,24 +9,22 @@ QStringList DataFiles(const QString& verz);
 // Returns DataFiles() without backups, since each new backup would contain all former ones.
 QStringList FilesWithoutBackups(const QString& verz);
 
-// Returns the files in which imports remember what they have read of the present teams. They would
-// be wrong for other teams.
+// Returns the files in which imports remember what they have read of the present teams.
 QStringList ImportHistoryFiles(const QString& verz);
 
 // Returns files that a killed program has left while sorting or building tables. They may be all
-// that is left of a missing table.
+// that is left of a table.
 QStringList Leftovers(const QString& verz);
 
 // Returns conflict copies, such as "Teiln-LAPTOP.dat" and "Teiln (1).dat". A service that
-// synchronises folders creates them if two PCs have changed a table. The program doesn't read them.
+// synchronises folders creates them if two PCs have changed a table.
 QStringList ConflictCopies(const QString& verz);
 
-// Returns all files of the folder that the program has created, and not the user's own files, such
-// as backups, maps and lists.
+// Returns the files that the program has created, and not the user's own, such as backups and maps.
 QStringList FilesMadeByProgram(const QString& verz);
 
 // Returns those of `files` that a backup or copy may write to the folder `verz`. Leaves out the
-// user's own files that exist there, since they may be newer. All files must be from one folder.
+// user's own files that exist there. All files must be from one folder.
 QStringList ExcludeUserFiles(const QStringList& files, const QString& verz);
 
 // Call this in a catch block. Shows the exception to the user, unless it is EAbort.

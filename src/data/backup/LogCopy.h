@@ -1,6 +1,5 @@
-// Merges logs of read cards and taken times. An existing log is only replaced by one that contains
-// all of its records. If each log has records of its own, both stay, and one gets a name with the
-// date.
+// Merges logs of read cards and taken times. A log is only replaced by one that contains all of its
+// records. If each log has records of its own, both stay, and one gets a name with the date.
 #pragma once
 
 #include <QString>
@@ -8,8 +7,8 @@
 class TFileSwap;
 
 // Merges a log folder into another one, to which `swap` must belong. Throws EFileError or
-// EDatabaseError. Set isShared if another competition uses the target too (LogVerzWKs.h). Then the
-// log there keeps its name, since it may be this year's.
+// EDatabaseError. Set isShared if another competition uses the target too (LogVerzWKs.h). Then its
+// log keeps its name, since it may be this year's.
 void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, bool isShared = false);
 
 // Merges the "Logs" folders with the logs of all competitions. Call this when the settings folder

@@ -25,7 +25,7 @@ namespace {
 constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
 
 // The folder of an extracted copy has this ending while the dialog needs it. A copy that is left
-// for the user after a failure loses the ending, and isn't deleted.
+// for the user after a failure loses it, and isn't deleted.
 const QString InUse = ".temp";
 
 QString UnusedTempVerz() {
@@ -116,7 +116,7 @@ void TOLWKWiederherstellenForm::InitData() {
     if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
     if (fileName.isEmpty()) {
         fileName = BackupDefaultVerz();
-        // Until the user has made a backup, only those shipped with the program exist.
+        // Before the user's first backup there are only those shipped with the program.
         if (!IsFolder(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }
@@ -197,7 +197,7 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
         ExtractZip(fileName, TempVerz);
         return true;
     } catch (const EFileError& error) {
-        // The backup itself may be fine, and the disk full.
+        // If another file can't be written, the backup itself may be fine.
         if (error.FileName != fileName) ShowCurrentException(this);
     } catch (const EAbort&) {
         // The user was already told.
@@ -210,8 +210,8 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 void TOLWKWiederherstellenForm::ValidateData() {
     fld_Dateiname->CheckSourceFile(*this);
     CheckBackupReadable(this, fld_Dateiname->Dateiname());
-    // The extracted copy is missing if a failed run has left it for the user, or if the drive with
-    // the file has only just been connected.
+    // The extracted copy is missing if it was left for the user after a failure, or if the drive
+    // with the file has only just been connected.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();
         CheckRestoreFile();

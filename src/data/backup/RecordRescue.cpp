@@ -8,11 +8,11 @@ namespace {
 
 using enum kartei::TKarteiErrorCode;
 
-// A damaged record's number counts as wrong if it is higher than all others by more than this. New
-// records get numbers above the highest one, and these must not run out.
+// A damaged record's number counts as wrong if it is higher than all others by more than this.
+// Otherwise the numbers of new records, which are above the highest one, could run out.
 constexpr qint64 MaxNumberGap = 100'000;
 
-// Returns whether the record's values were refused, and not a full disk or the like the reason.
+// Returns whether the record's values caused the error, and not a full disk or the like.
 bool IsRecordRefused(const EKarteiEngineError& error) {
     static constexpr std::uint16_t codes[]{KARTEI_KEYVIOL, KARTEI_MINVALERR, KARTEI_MAXVALERR,
                                            KARTEI_REQDERR};

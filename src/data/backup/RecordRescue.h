@@ -12,8 +12,8 @@ struct TRescuedRecords {
     QStringList Doubtful; // copied, with default values for unreadable fields
 };
 
-// Both tables must be open. `damaged` has the IDs of the records whose checksum is wrong. They are
-// copied last, so that of several records with the same number an undamaged one is kept.
+// Both tables must be open. `damaged` has the IDs of the records with a wrong checksum. They are
+// copied last, so that an undamaged record with the same number is kept.
 TRescuedRecords RescueRecords(TKarteiTable& source, const std::unordered_set<int>& damaged,
                               TKarteiTable& target,
                               const std::function<void(TDataSet& table)>& initRec,

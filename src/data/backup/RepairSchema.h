@@ -12,8 +12,8 @@ struct TRepairSchema {
     // The functions that set the default values of a new record, by table.
     QHash<QString, void (*)(TDataSet& table)> InitRecs;
 
-    // The former data versions, the oldest first. The upgrade from a version changes the layout of
-    // its ChangedTables.
+    // The former data versions, the oldest first. The upgrade from each changes the layout of its
+    // ChangedTables.
     struct TVersion {
         QString DBVersion;
         QStringList ChangedTables;

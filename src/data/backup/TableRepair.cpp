@@ -43,7 +43,7 @@ static QByteArray ReadDataFile(const QString& verz, const QString& tableName) {
     return file.endsWith(".dat", Qt::CaseInsensitive) ? ReadWholeFile(file) : QByteArray();
 }
 
-// After a power cut a data file may end within its header, and hold no record.
+// After a power cut a data file may end within its header.
 static bool IsMissing(const QString& verz, const QString& tableName) {
     if (!TKarteiTable(verz, tableName).Exists()) return true;
     const QString dataFile = TableFiles(verz, tableName).value(0);
@@ -73,7 +73,6 @@ static std::span<const std::uint8_t> Bytes(const QByteArray& data) {
     return {reinterpret_cast<const std::uint8_t*>(data.data()), std::size_t(data.size())};
 }
 
-// Returns the records of `data`, read with the fields of the file `layout`.
 static TKarteiStoredRecords DecodeRecords(const QByteArray& data, const QByteArray& layout,
                                           const QString& password) {
     const kartei::TKarteiPassword key(ToAnsi(password), kartei::MakeBlowfishCipher);
@@ -292,7 +291,7 @@ void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tab
     }
 }
 
-// No number in the settings is greater than the largest zero time, so a greater one is damaged.
+// No number in the settings is greater than the largest zero time.
 static QVariant PlausibleSetting(const TField& field) {
     const QVariant value = PlausibleValue(field);
     const bool isNumber = value.typeId() == QMetaType::Int;

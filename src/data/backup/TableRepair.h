@@ -6,8 +6,8 @@
 //     const QString oldFiles = repair.ReplaceOldTables();
 //
 // Present tables are read with the program's own layouts, since those in the files may be damaged.
-// Older tables are read with the layouts in their files, and keep them until the folder is opened.
-// If a function throws, the folder is unchanged.
+// Older tables are read with the layouts in their files, and keep them. If a function throws, the
+// folder is unchanged.
 #pragma once
 
 #include "data/backup/RepairSchema.h"
@@ -41,19 +41,18 @@ public:
     };
 
     void ReadTable(const QString& tableName);
-    // Copies the readable records into the new table, which stays as it is if the old one is
-    // missing.
+    // Copies the readable records into the new table, if the old one isn't missing.
     const TTableResult& CopyRecords(const QString& tableName,
                                     const std::function<void(int count)>& onProgress = {});
     // Call this after all tables were copied. Repairs runners without a team and teams without
-    // runners, and returns a line for each. Does nothing for older data, which is only converted
-    // when the folder is opened.
+    // runners, and returns a line for each. Does nothing for older data, which is converted when
+    // the folder is opened.
     QStringList RepairTeamsAndRunners() const;
     // If the settings were lost, name, date, zero time and so on are those of a new competition.
     bool AreSettingsLost() const { return areSettingsLost_; }
 
     // Puts all new tables in place, and returns the folder with the old files. If another program
-    // has a table open, or has changed one since it was read, tells the user and throws EAbort.
+    // has a table open or has changed one, tells the user and throws EAbort.
     QString ReplaceOldTables();
     // Returns false if files stay in the folder, such as files of the user.
     bool DeleteTempVerz() const;

@@ -22,13 +22,13 @@ public:
     // Call this if the teams are replaced. Replaces the ImportHistoryFiles() by those of
     // sourceVerz.
     void ReplaceImportHistory(const QString& sourceVerz); // may be empty
-    // Adds the logs of another folder. No card or time of the present logs gets lost: they may be
-    // newer than the backup, or those of another competition (LogVerzWKs.h).
+    // Adds the logs of another folder. Keeps all cards and times of the present logs: they may be
+    // newer, or those of another competition (LogVerzWKs.h).
     void MergeLogs(const QString& sourceVerz);
 
     // Puts the new files in place. If a table of the folder is open, first closes all tables of the
-    // program. If another program has one open, tells the user and throws EAbort. `check` is that
-    // of TFileSwap::Commit().
+    // program. If another program has one open, tells the user and throws EAbort.
+    // TFileSwap::Commit() explains `check`.
     void Commit(const std::function<void(const QString& oldVerz)>& check = {});
 
 private:

@@ -37,8 +37,8 @@ constexpr const char* StartNrSettings[]{WKCfg::WKStlStartNr1, WKCfg::WKStlStartN
 
 using TValues = std::vector<std::pair<QString, QVariant>>;
 
-// Returns whether the file belongs to a table such as olEventsCfg, which links the competition to
-// an online event. With this link the copy would send its results to the former event.
+// Returns whether the file belongs to a table such as olEventsCfg. With this link to an online
+// event, the copy would send its results to the former event.
 bool IsServiceLinkTable(const QString& file) {
     const QString name = QFileInfo(file).completeBaseName();
     return name.endsWith("Cfg", Qt::CaseInsensitive) &&
@@ -210,8 +210,7 @@ bool TWKCopier::HasTargetWebPunchIni() const {
     return !kopie_.IsNew && QFileInfo::exists(FindPath(WithSlash(kopie_.ZielVerz) + WebPunchIni));
 }
 
-// Removes the event numbers of services that deliver radio punches, but not their addresses and
-// keys.
+// Removes the event numbers of services that deliver radio punches, but not their addresses.
 void TWKCopier::ClearWebEventIds() {
     IniFile ini(WithSlash(neuVerz_) + WebPunchIni);
     if (!ini.Existed()) return;
@@ -375,8 +374,8 @@ void TWKCopier::DeleteReserveTeams() {
     });
 }
 
-// Call this after the results were deleted. On a leg with extra runners, the runner who counted has
-// a second record that only kept the result. It becomes an empty place.
+// On a leg with extra runners, the runner who counted has a second record that only kept the
+// result. Without results it becomes an empty place.
 void TWKCopier::ClearDuplicateRecords() {
     TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
     const auto leg = [&] {

@@ -11,7 +11,7 @@ struct TWKCopyOptions {
     QString QuellVerz, ZielVerz;
     QString Bez;        // the target's name after copying
     QDate Datum = {};   // the target's date if it gets the settings; invalid: the source's date
-    bool IsNew = false; // the target begins as an empty competition, whatever its folder holds
+    bool IsNew = false; // starts as an empty competition, whatever the target's folder holds
 
     bool All = true; // copies all files and the logs; false: only the parts below
     bool Club = false, Kat = false, Bahnen = false;
@@ -21,8 +21,8 @@ struct TWKCopyOptions {
     bool TeilnClearStartnr = false;
 
     // Returns whether all settings are copied. Otherwise the target keeps its date and headings,
-    // and only gets settings on which the copied data depends: zero time and card settings with
-    // times, numbering settings with start numbers.
+    // and only gets settings on which copied data depends: zero time and card settings with times,
+    // numbering settings with start numbers.
     bool CopiesSettings() const { return IsNew || All; }
     // Returns whether only clubs, classes or courses are replaced. For clubs and classes the target
     // must have no teams yet.
@@ -39,6 +39,6 @@ TVerluste VerlusteByCopy(const TWKCopyOptions& kopie);
 // Copies the competition. If it throws, the target is unchanged. Closes all tables of the program.
 void CopyWK(const TWKCopyOptions& kopie);
 
-// Returns the copied classes with mass starts or restarts. Users overlook such times of last year,
-// and slow teams would start in them.
+// Returns the copied classes with mass starts or restarts. If users overlook these times of last
+// year, slow teams start in them.
 QStringList KatsWithNotstartOrRestart(const TWKCopyOptions& kopie);

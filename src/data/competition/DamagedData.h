@@ -12,8 +12,8 @@ struct EDamagedData : EAbort {};
 // Tells the main window after a repair that the competition can be opened.
 struct TWKRepairedMsg : TZNMessageOf<0x430> {};
 
-// Remembers the damaged competition that the user tried to open last, or none if it is empty.
+// `wkVerz` is the damaged competition that the user tried to open last, or empty.
 void SetDamagedWKVerz(const QString& wkVerz);
-// Returns the folder for the command "Reparieren": that of the open competition, or else that of
-// the damaged one. Empty if there is neither.
+// Returns the folder for the command "Reparieren": that of the open competition, else that of the
+// damaged one, or empty.
 QString WKVerzToRepair();

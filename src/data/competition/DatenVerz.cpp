@@ -132,7 +132,7 @@ void DeleteTables(const QString& verz) {
 }
 
 // Former versions didn't record which competitions use a log folder. So this also searches all
-// known root folders for one.
+// known root folders for them.
 static bool IsLogVerzShared(const QString& verz) {
     if (!OtherWKsInLogVerz(verz).isEmpty()) return true;
     const TAppCfg& cfg = AppCfg();
@@ -148,8 +148,8 @@ static bool IsLogVerzShared(const QString& verz) {
     });
 }
 
-// Returns whether a repair or an interrupted upgrade has created the folder. A folder such as
-// "Reparatur 2026" belongs to the user.
+// Returns whether a repair or an interrupted upgrade has created the folder, and not the user, such
+// as "Reparatur 2026".
 static bool IsFolderMadeByProgram(const QString& name) {
     static const QStringList own{"Temp.upgrade", "Temp_alt", "Temp_weg"};
     static const QRegularExpression repair(R"(^Reparatur \d{4}-\d\d-\d\d \d\d\.\d\d( \(\d+\))?$)");

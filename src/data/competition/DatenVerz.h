@@ -1,7 +1,7 @@
 // The root folders of competitions and archives, and the deletion of a competition or archive.
 //
-// The settings remember one root folder on this PC and one in the network, each with the
-// competition or archive that was last open there. So users can switch between them.
+// The settings remember a root folder on this PC and one in the network, each with the competition
+// or archive last open there, so that users can switch between them.
 #pragma once
 
 #include "framework/config/AppCfg.h"
@@ -37,8 +37,8 @@ void ConfirmNetworkChange(QWidget* owner, const QString& verz);
 // Closes all tables of the program by opening a new session of the engine.
 void CloseAllTables();
 
-// Returns whether any program, including this one, has a table of the folder open. Ignores damaged
-// tables, since no program can work with them.
+// Returns whether any program, including this one, has a table of the folder open. Damaged tables
+// don't count, since no program can work with them.
 bool HasOpenTables(const QString& verz);
 // Closes all tables of this program before it calls HasOpenTables().
 bool IsInUseAfterClosingTables(const QString& verz);
@@ -49,8 +49,8 @@ constexpr auto NeedsExclusiveText =
 // Returns an unused name for the subfolder that keeps the files replaced by a repair.
 QString UnusedRepairVerz(const QString& verz);
 
-// Deletes a folder's tables before a new competition is created there. Also deletes the links to
-// online services, which would send the new results to the former event.
+// Deletes a folder's tables before a new competition is created there, and the links to online
+// services, which would send the new results to the former event.
 void DeleteTables(const QString& verz);
 
 struct TDeletionResult {
@@ -58,6 +58,5 @@ struct TDeletionResult {
     QStringList UserFiles;  // the user's own files in the competition's folder
 };
 // Deletes a competition or archive with its logs. No program may have it open. Keeps the user's own
-// files, and logs that another competition uses too (LogVerzWKs.h). An archive's log folder stays
-// if it contains tables, since only competitions have log tables.
+// files, and logs of other competitions in the same log folder (LogVerzWKs.h).
 TDeletionResult DeleteWKVerz(const TDataKind& art, const QString& verz);

@@ -1,6 +1,6 @@
-// Finds runners without a team, teams without runners, and missing classes and clubs. The program
-// never stores such data. It results from a partly copied folder, whose tables are from different
-// days, or from a table that has lost its end.
+// Finds runners without a team, teams without runners, and missing classes and clubs. They result
+// from a partly copied folder, whose tables are from different days, or from a table that has lost
+// its end.
 #pragma once
 
 #include <QStringList>
@@ -10,7 +10,7 @@
 
 struct TLostRunners {
     std::map<int, QString> TeamsWithoutRunners;    // team names by team number
-    std::map<int, QStringList> RunnersWithoutTeam; // names by the number of the missing team
+    std::map<int, QStringList> RunnersWithoutTeam; // names by the missing team's number
     std::set<int> MissingKats, MissingClubs;       // numbers that only teams refer to
 
     bool IsEmpty() const {
@@ -22,11 +22,10 @@ struct TLostRunners {
     QStringList MissingKatAndClubLines() const;
 };
 // Throws if the tables can't be read. Also throws if something seems to be missing while another PC
-// has locked the tables, since it may just be storing a team.
+// has locked the tables: it may just be storing a team.
 TLostRunners FindLostRunners(const QString& wkVerz);
 
-// Call this after opening a competition. Tells the user which tables don't fit together, and what
-// helps.
+// Call this after opening a competition. Tells the user which tables don't fit together.
 void CheckForLostRunners(const QString& wkVerz);
 // Adds empty places to teams without runners, and a team without a class for runners without a
 // team.

@@ -1,16 +1,15 @@
-// Shows by locked files in a competition's folder which programs have it open. A program whose
-// windows are all closed has no tables open.
+// Locked files in a competition's folder show which programs have it open. Open tables don't show
+// that, since a program without windows has none.
 #pragma once
 
 #include <QStringList>
 
 // Marks the competition as open in this program, and removes the former mark. Pass an empty folder
-// if none is open. The mark ends with the program, even after a crash. Doesn't throw if the folder
-// isn't writable.
+// if none is open. The mark ends with the program, even after a crash. Ignores errors.
 void MarkAsOpen(const QString& verz);
 
 QStringList PCsWithOpenWK(const QString& verz); // names of the PCs
 
-// Returns the PCs that have a copy of the folder open on their own disk, or had it open when the
-// program was killed. A synchronisation service keeps such copies alike.
+// Returns the PCs that have a synchronised copy of the folder open on their own disk, or had it
+// open when the program was killed.
 QStringList PCsWithOpenCopy(const QString& verz);

@@ -184,7 +184,7 @@ void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
     ChipOptions.StPAlleKat = true;
 
     TTimeBasis timeBasis{NullZeit, NzDatum.date(), ChipSystem, ChipOptions};
-    timeBasis.Options.ChipOptionsOK = true; // confirming the settings doesn't change any time
+    timeBasis.Options.ChipOptionsOK = true; // confirming them doesn't change any time
     if (timeBasis != std::exchange(timeBasis_, timeBasis)) ++timeBasisVersion_;
 }
 
@@ -230,8 +230,8 @@ QString TQVWKDaten::LoadExportXMLV3WK() const {
 
 // --- Older data ---
 
-// If a program with V120AD has copied or repaired the competition, its version is the present one,
-// but the field Gesagt is missing. Then the data must be converted again.
+// A program with V120AD may have copied or repaired the competition. Then the version is the
+// present one, but the field Gesagt is missing, and the data must be converted again.
 bool TQVWKDaten::HasAktDBVersionPrefix() const {
     TKarteiTable runners = CreateWKTable(TeilnSt::Table);
     const TOutcome outcome = RunUnattended(LockWait, [&] { runners.Open(); });

@@ -1,12 +1,5 @@
-// The open relay competition: its settings, and the upgrade of older data.
-//
-// Its rules are functions and small classes over its tables:
-//     QVTables.h       layouts, new records, a new competition
-//     RaceLegs.h       start, finish, leg and total times; places are in Ranking.h
-//     RaceReader.h     the whole race as plain values
-//     Strecken.h       legs and extra runners of a team
-//     BahnKombi.h      forking combinations, course lengths
-//     ReserveTeiln.h   reserve teams, teams of additional chips
+// The open relay competition: its settings, and the upgrade of older data. Its rules are functions
+// over its tables, in data/rules/ and data/race/.
 #pragma once
 
 #include "data/competition/ChipOptions.h"
@@ -28,7 +21,7 @@ public:
     QDateTime NzDatum;        // the day of the competition
     int NullZeit = 0;         // the zero time, from which all stored times count
     TChipOptions ChipOptions;
-    bool NotstartAmEnde = false; // teams that used a mass start are ranked after the others
+    bool NotstartAmEnde = false; // teams that used a mass start are ranked last
 
     // Writes only the fields that the program has changed, since another PC may have changed
     // others.
@@ -47,9 +40,9 @@ public:
     TSettings Settings() const { return storedSettings_; } // as last read
     void MergeChangesOfOtherPCs(const TSettings& shown);
 
-    // Reads the settings and returns a version number. It changes with the zero time, day, chip
-    // system and chip options, which give stored times and read cards another meaning. A window
-    // that shows or accepts times compares the number before storing:
+    // Reads the settings and returns a version number. It changes if stored times or read cards get
+    // another meaning, by another zero time, day, chip system or chip options. Windows that show or
+    // accept times compare the number before storing:
     //
     //     if (AktWK()->ReadTimeBasisVersion() != shown_) … show the times again for checking
     //
@@ -72,7 +65,7 @@ public:
     // Shows the chip settings dialog if nobody has confirmed the settings yet.
     void CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps);
     void CheckStempelZeiten() override { CheckStempelZeiten(ChipOptions); }
-    void CheckStempelZeiten(const TChipOptions& former); // call it after changing the chip settings
+    void CheckStempelZeiten(const TChipOptions& former); // after a change of the chip settings
 
     struct TChipDialogResult {
         QString Caption;         // of the dialog

@@ -31,8 +31,7 @@ static constexpr char DamagedText[] = "Die Tabelle %1 ist beschaedigt.";
     throw EDamagedData();
 }
 
-// Opens a table. If that fails, shows one message with the reason, suggests a repair if that would
-// help, and throws.
+// Opens a table. If that fails, shows the reason, suggests a repair if that would help, and throws.
 static void OpenTableOrAbort(TKarteiTable& table, const QString& incomplete) {
     try {
         table.Open();
@@ -190,8 +189,8 @@ void TUrWKDaten::RunWithCachedWKCfg(const std::function<void(TKarteiTable& table
         cachedWKCfg_ = std::make_shared<TKarteiTable>(aktWKVerz, WKCfg::Table);
         cachedWKCfg_->ClosesWithOthers = true;
     }
-    // If reading throws, the cached table is dropped, since its files may be unusable. While the
-    // error is shown, a timer may call this function again.
+    // If reading throws, the cached table is dropped, since its files may be unusable. A timer may
+    // call this function again while the error is shown.
     const std::shared_ptr<TKarteiTable> table = std::exchange(cachedWKCfg_, nullptr);
     read(*table);
     cachedWKCfg_ = table;

@@ -34,15 +34,15 @@ public:
     // selected rows, are only valid while this value is the same.
     virtual QString WKIdentity() const { return aktWKVerz; }
 
-    // Returns whether the folder is on another computer. The answer is cached, since asking takes
-    // long if the folder can't be reached.
+    // Returns whether the folder is on another computer. The answer is cached, since asking may
+    // take long.
     bool IsRemote() const;
 
     // --- Settings: the single record of the table WKCfg. Failures are shown to the user and throw
     // EAbort ---
 
-    // Reads the settings again, since other PCs may have changed them. That costs one short read if
-    // a window has tables open and the settings are unchanged.
+    // Reads the settings again, since other PCs may have changed them. Usually this costs one short
+    // read.
     virtual void ReadWKCfg();
     // Like ReadWKCfg(), but shows no message and throws the original exception. For transactions.
     void ReadWKCfgOrThrow();
@@ -76,7 +76,7 @@ public:
 
     // Returns the header line's first field and the delimiter (GetCSVDelimiter).
     QString InitCSVLabel(const QString& idCSV, int delimiter = -1, QChar delimiterChar = ' ') const;
-    // Returns the empty first field of all other lines.
+    // Returns the first field of all lines after the header, which is empty.
     QString InitCSVLine() const;
 
 protected:
@@ -94,7 +94,7 @@ protected:
     virtual void CheckDBVersion();
     virtual bool ConfirmDBUpdate();
     // Converts the data step by step from DBVersion to aktDBVersion. Each step uses a TTableUpgrade
-    // and sets DBVersion at its end. Exceptions are shown to the user by the caller.
+    // and sets DBVersion at its end. The caller shows exceptions to the user.
     virtual void UpdateDB() = 0;
 
     // Calls `work` with the settings record, in edit state if `edit` is set. If the table can't be

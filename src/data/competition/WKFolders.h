@@ -16,8 +16,8 @@ struct TNewWKTable {
 // EAbort.
 void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables);
 
-// Describes the folder that IsWKOfApp() last inspected. Only windows where people choose a
-// competition or archive may use it, since a cancelled choice changes it too.
+// Describes the folder that IsWKOfApp() last inspected. Only for windows where people choose a
+// competition or archive, since a cancelled choice changes it too.
 struct TWKSummary {
     QString Bez;
     QDateTime NzDatum;
@@ -27,7 +27,7 @@ struct TWKSummary {
 };
 const TWKSummary& LastInspectedWK();
 
-// The content of a folder for an application: "QV" for relay competitions, "AM" for archives.
+// What a folder holds, as seen by an application: "QV" for relay competitions, "AM" for archives.
 enum TWKContent { wiNothing, wiThisApp, wiOtherApp, wiUnreadable };
 // Returns whether the folder has the application's tables, even if its settings are missing or
 // damaged.
@@ -40,8 +40,8 @@ TWKContent InspectWKFolder(const QString& wkVerz, const QString& wkApp, bool kee
 bool IsWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 
 // Lists the competitions or archives of a data folder in memDB, and opens it. It must have the
-// fields WKOrdner (name of the folder), WKBez, WKNzDatum, WKNullzeit (text) and WKIstEtappenAnz. If
-// settings can't be read, the name of the folder is listed.
+// fields WKOrdner (folder), WKBez, WKNzDatum, WKNullzeit (text) and WKIstEtappenAnz. If settings
+// can't be read, the folder is listed as the name.
 void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB);
 
 // Text files beside the tables, with settings that all PCs share:

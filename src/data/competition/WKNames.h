@@ -1,5 +1,5 @@
-// Distinguishes competitions with the same name by their folders. They are copies, or backups that
-// were restored beside the original.
+// Distinguishes competitions with the same name, such as copies and restored backups, by their
+// folders.
 #pragma once
 
 #include <QString>

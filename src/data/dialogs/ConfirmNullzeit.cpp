@@ -8,8 +8,8 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 
-// Planned starts keep their distance from the zero time, so their times of day change. The user
-// typed times of day and may not expect that.
+// Planned starts keep their distance from the zero time, so their times of day change. The user may
+// not expect that.
 static bool ConfirmPlannedStarts(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
     TTableCursor kats(wk.CreateWKTable(Kat::Table));
     const TRaceKats all = ReadKats(kats);
@@ -39,7 +39,7 @@ bool ConfirmNullzeitChange(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
 }
 
 // Asks if last year's competition gets this year's date, but still has last year's results and
-// payments. A change by one day needs no question: it may correct the date of a night race.
+// payments. A change by one day may correct the date of a night race.
 bool ConfirmDateChange(QWidget* owner, const TQVWKDaten& wk, QDate date) {
     const QDate former = wk.NzDatum.date();
     if (!former.isValid() || std::abs(former.daysTo(date)) <= 1) return true;

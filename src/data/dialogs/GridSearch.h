@@ -14,7 +14,7 @@ void SortGridByIndexOrName(TZNGridView& view, TKarteiTable& table);
 // Call this after a click on the column's head. Beeps if the table has no index for the column.
 void SortGridByColumn(TZNGridColumn& column, TKarteiTable& table);
 
-// Moves to the record nearest to the typed text, in the table's order. If that is by class or club,
-// compares the text with their names.
+// Moves to the record nearest to the typed text, in the table's order. In a table sorted by class
+// or club, the text is compared with their names.
 void LocateByIndexText(const QString& text, TKarteiTable& table, TKarteiTable& katDB,
                        TKarteiTable& clubDB);

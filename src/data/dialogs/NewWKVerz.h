@@ -1,5 +1,4 @@
-// Proposes, checks and creates the folder of a new competition or archive, for the dialog that
-// creates it.
+// Proposes, checks and creates the folder of a new competition or archive.
 #pragma once
 
 #include "data/competition/DatenVerz.h"
@@ -18,7 +17,7 @@ public:
     void ProposeName(const QString& bez); // until the user types another name
 
     // Call this in ValidateData. Marks errors, asks the user, and throws EAbort if the folder can't
-    // be used. Before asking, it calls checkOthers, which checks the dialog's other fields.
+    // be used. Before asking, checkOthers checks the dialog's other fields.
     void Check(const std::function<void()>& checkOthers);
     // Call this in SaveData. Creates the tables in the checked folder, which is the current one
     // afterwards. If that fails, deletes a new folder again.

@@ -30,8 +30,8 @@ protected:
 
     // Reads the competitions of the root folder, and moves to the one last open.
     void ReadWKListe();
-    // Returns the folder of the focused row, or throws EAbort if there is none. Marks a missing
-    // root folder as wrong.
+    // Returns the folder of the focused row, or throws EAbort. Marks a missing root folder as
+    // wrong.
     QString CheckSelectedWKVerz();
 
     const TDataKind& Kind;

@@ -1,7 +1,7 @@
 // Deletes competitions or archives. The dialog stays open, so that the user can delete several.
 //
-// If the open competition was deleted, the main window finds none in the settings once the dialog
-// is closed.
+// If the open competition was deleted, the settings name none, and the main window reacts once the
+// dialog is closed.
 #pragma once
 
 #include "data/dialogs/OLWKAuswLoeBase.h"

@@ -1,6 +1,5 @@
 // Writes clubs of a competition or the archive into exports and labels. If there is no such club,
-// the text or the club's CSV columns are empty. The table is on the club afterwards. adressDB may
-// be null: then no addresses are written.
+// texts and CSV columns are empty. The table is on the club afterwards. adressDB may be null.
 #pragma once
 
 #include "data/export/LabelFields.h"

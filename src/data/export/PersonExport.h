@@ -8,7 +8,7 @@ struct TPersonExport {
     bool Maennlich = false;
     int XMLJgg = -1; // year of birth; -1 if no date can have it
 };
-// Reads the active record of a relay's runners or of the archive.
+// Reads the active record. The table may be that of a relay's runners or of the archive's.
 void FillPersonExport(TPersonExport& person, TDataSet& teilnDB);
 
 // Writes the person in IOF XML 2.0.3. `adress` may be empty.

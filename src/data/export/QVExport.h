@@ -1,5 +1,5 @@
 // Reads teams and runners of a relay for exports and labels, with a text for each column. The
-// parameter `anzeige` only gives the format of times. Its own value is ignored:
+// parameter `anzeige` only gives the format of times:
 //
 //     const auto t = FillTeilnExport(idNr, TWKZeit().Init(Zeit::Keine, format), dbs);
 //
@@ -67,8 +67,7 @@ struct TQVBahnExport {
 TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs& dbs);
 
 // Calls `work` for each runner of the team whom lists print, while TeilnStDB is on the runner.
-// Returns the number of runners. TeilnStDB shows only this team afterwards. SortTeilnstDB explains
-// isVakant.
+// Returns their number. TeilnStDB shows only this team afterwards. SortTeilnstDB explains isVakant.
 int ForEachTeilnSt(int stIdNr, TDataSet& teilnStDB,
                    const std::function<void(const TTeilnStZeile& runner)>& work,
                    bool isVakant = false);

@@ -84,8 +84,8 @@ void WriteOverallResult(TExportContext& e, const TErgWert& gesamt) {
     e.XML.End();
 }
 
-// Returns the status of a runner without a result: "Active" on the course. Leaves out teams that
-// never started, since a restart gives them a start too.
+// Returns the status of a runner without a result: "Active" while the runner is on the course. A
+// restart gives a start even to teams that never started. These get no status.
 QString StatusWithoutResult(const TExportContext& e, int start,
                             const std::optional<TErgWert>& gesamt) {
     const bool isOut = e.DBs.IsProvisional && start < Zeit::Keine &&

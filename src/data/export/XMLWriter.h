@@ -17,7 +17,7 @@ public:
     // Writes nothing if the value is empty.
     void ValueIfAny(const QString& name, const QString& value,
                     const XMLAttributes& attributes = {});
-    // Writes an element without a value, but with the comment inside.
+    // Writes an element without a value. The comment is written inside.
     void EmptyElement(const QString& name, const XMLAttributes& attributes = {},
                       const QString& comment = {});
     void Lines(const QString& lines) { text_ += lines; } // adds lines that are XML already

@@ -103,8 +103,8 @@ int TRaceTeam::ZielOf(int lNr) const {
     return runner ? runner->Ziel : Zeit::Keine;
 }
 
-// Returns when the leg began. If that isn't known, estimates it from the previous runner's finish
-// punch, the mass start and the punches at controls.
+// Returns when the leg began, or an estimate from the previous runner's finish punch, the mass
+// start and the punches at controls.
 int TRaceTeam::EstimatedStart(int lNr) const {
     int begin = ExpectedLeg(lNr).Start;
     if (lNr <= 1 || begin < Zeit::Keine) return begin;
@@ -160,7 +160,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
     return isKnown ? first : nullptr;
 }
 
-// In this order, since each leg starts at the finish of the previous one.
+// Updates the legs in order, since each leg starts at the finish of the previous one.
 void TRaceTeam::ApplyUnreadFinishPunches() {
     for (int lNr = 1; Kat && lNr <= Kat->AnzL; ++lNr) {
         const TRacePunch* const punch = UnreadFinishPunch(lNr);
@@ -205,8 +205,8 @@ TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
     return StandingWithZiel(lNr, leg.Ziel);
 }
 
-// If an earlier leg has no finish, the start of this leg isn't known. Then the two legs count as
-// one, unless the runner started in a mass start or restart.
+// If an earlier leg has no finish, the two legs count as one, unless the runner started in a mass
+// start or restart.
 TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
     if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};
@@ -230,8 +230,8 @@ bool TRaceTeam::UsedNotstart(int lNr) const {
     const TRaceStanding stand = StandingAfter(lNr);
     if (stand.Gesamt.Counts()) return stand.UsedNotstart;
     if (ExpectedLeg(lNr).ImNotstart || ExpectedLeg(lNr - 1).UsedNotstart) return true;
-    // A runner who punches at a control after the mass start, before any handover is known, has
-    // started in the mass start.
+    // A runner who punches at a control after the mass start, before any handover, has started in
+    // the mass start.
     return std::ranges::any_of(Punches, [&](const TRacePunch& punch) {
         const int leg = punch.LNr;
         if (leg <= 1 || leg > lNr || !Kat || Kat->IsRestartLeg(leg)) return false;

@@ -1,5 +1,4 @@
-// The race at one moment, as plain values. Result lists, start lists, the finish log and the
-// speaker use them.
+// The race at one moment, as plain values for lists, the finish log and the speaker.
 //
 // RaceReader.h reads the values. Nothing here accesses a table, so the last standings stay complete
 // if the data folder can't be reached any more.
@@ -46,12 +45,12 @@ struct TRaceCard {
     bool IsChipRead = false;
     QDateTime LeseZeit;
     int ZielTag = -1,
-        ZielZeit = Zeit::Keine; // the finish punch's time of day; ZielTag is its weekday
+        ZielZeit = Zeit::Keine; // time of day; ZielTag is the weekday
 };
 
 struct TRaceRunner : TRaceCard {
     int IdNr = -1;
-    int LNr = 0; // an extra runner of leg 2 has 201, 202 … (XtraLNr.h)
+    int LNr = 0; // 201, 202 … for extra runners of leg 2 (XtraLNr.h)
     bool Xtra = false;
     int ChipNr = 0; // 0 is none
     QString Name;   // in the layout TRaceScope::NameLayout
@@ -65,7 +64,7 @@ struct TRaceRunner : TRaceCard {
     // The place is empty: no card, no first name, and the name "N.N.".
     bool IsNobody = false;
 
-    // Only read with TRaceScope::Details:
+    // These fields are only read with TRaceScope::Details.
     QString DBIdNr, IOFIdNr;
     int ChipNrBck = 0;
     bool MietChip = false;
@@ -74,8 +73,8 @@ struct TRaceRunner : TRaceCard {
     QString KombiText() const; // "ABA", "#3"
 };
 
-// Returns the runners whom lists print. Leaves out empty places if the leg has another runner, and
-// the second record of a runner who has two on a leg.
+// Returns the runners whom lists print. Leaves out empty places beside other runners of the leg,
+// and second records of the same runner on a leg.
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners);
 
 TPersonKey PersonKeyOf(const TRaceRunner& runner); // TPersonKey is in Strecken.h
@@ -93,7 +92,7 @@ struct TTeamInfo {
 // The standing of a team after a leg.
 struct TRaceStanding {
     TRaceZeit Gesamt;
-    bool UsedNotstart = false; // a mass start was used for this leg or an earlier one
+    bool UsedNotstart = false; // on this leg or an earlier one
     int Ziel = Zeit::Keine;    // the leg's finish, recorded or punched
 };
 
@@ -104,8 +103,8 @@ struct TRaceTeam : TTeamInfo {
     const TRaceKat* Kat = nullptr;   // points into TRace::Kats; null if the class was deleted
     const TRaceClub* Club = nullptr; // never null
     TRaceLegs Legs;
-    std::vector<TRaceRunner> Runners; // sorted by leg, extra runners after the leg's own runner
-    std::vector<TRacePunch> Punches;  // sorted by leg, type and code
+    std::vector<TRaceRunner> Runners; // by leg, extra runners after the leg's own
+    std::vector<TRacePunch> Punches;  // by leg, type and code
 
     QString KatKurz() const;
     QString KatLang() const;
@@ -117,7 +116,7 @@ struct TRaceTeam : TTeamInfo {
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
     // Returns the leg as it will be once all cards are read: finish punches count as finishes.
     const TRaceLeg& ExpectedLeg(int lNr) const { return ExpectedLegs()[lNr]; }
-    void RemoveUnlistedRunners(); // keeps only those that ListedRunners() returns
+    void RemoveUnlistedRunners(); // keeps only ListedRunners()
     const TRaceRunner* Runner(int lNr) const;
     const TRaceRunner* RunnerById(int idNr) const;
     int ZielOf(int lNr) const; // Zeit::Keine if there is no such runner
@@ -127,22 +126,22 @@ struct TRaceTeam : TTeamInfo {
     const TRacePunch* CountedPunch(int lNr, int codeNr, int preferredChipNr = 0) const;
     // Returns the earliest finish punch of all runners of the leg.
     const TRacePunch* FinishPunch(int lNr) const;
-    // Returns FinishPunch() if the leg has no stored finish yet, or only that of a slower runner.
+    // Returns FinishPunch() if the leg has no stored finish, or only that of a slower runner.
     // Otherwise returns nullptr.
     const TRacePunch* UnreadFinishPunch(int lNr) const;
     void ApplyUnreadFinishPunches(); // call it once Punches is complete
-    // Returns whether the punch was made before the runner's start. A runner who waits for the
-    // handover may cross the finish line or try the card at a control.
+    // Returns whether the punch was made before the runner's start: while waiting for the handover,
+    // a runner may cross the finish line or try the card at a control.
     bool IsBeforeRun(const TRacePunch& punch) const;
-    // Returns the standing after the leg, as the results show it, or will show it once the card of
-    // a finished runner is read.
+    // Returns the standing after the leg as the results show it, or will show it once the card is
+    // read.
     TRaceStanding StandingAfter(int lNr) const;
     TRaceStanding StandingWithZiel(int lNr, int ziel) const; // as if the leg's finish were `ziel`
     // Returns whether a mass start was used for this leg or an earlier one. The runner may still be
     // running.
     bool UsedNotstart(int lNr) const;
-    // Returns whether the totals of two teams differ by up to two seconds. Then the teams change
-    // places if their finish times were confused.
+    // Returns whether the two totals differ by up to two seconds. Then confused finish times may
+    // have swapped the teams' places.
     bool HasNearlySameTotal(const TRaceTeam& other) const;
 
 private:
@@ -171,13 +170,13 @@ struct TRaceControl {
     QString Text() const; // "1 (31)"
 };
 // Returns the position of each control on the leg, from 1. Controls with the same PNr are variants
-// of a fork and share a position.
+// of a fork.
 std::vector<int> PositionsOnLeg(const std::vector<int>& pNrs);
 
 // Can be moved but not copied, since teams point to classes and clubs of the same TRace.
 struct TRace {
     TRaceKats Kats;                 // in the order of their table
-    std::map<int, TRaceClub> Clubs; // by ClubNr, including deleted clubs that teams still have
+    std::map<int, TRaceClub> Clubs; // by ClubNr, including deleted clubs of teams
     std::map<int, TRaceTeam> Teams; // by IdNr
 
     TRace() = default;
@@ -187,9 +186,9 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // Returns the last restart up to the leg. The leader is the one from whose total the teams'
-    // starts were calculated (RestartLeader.h). `counts` selects the teams. `choice` decides if
-    // their starts give several leaders equally often.
+    // Returns the last restart up to the leg, with the leader from whose total the teams' starts
+    // were calculated (RestartLeader.h). `counts` selects the teams. `choice` decides between
+    // equally frequent leaders.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;

@@ -6,6 +6,5 @@
 
 // Writes class, club, name, start number and the free fields.
 void WriteStaffelFelder(ILabelFields& to, const TRaceTeam& staffel);
-// Writes leg, names, year of birth, sex, ids and card. `index` is the runner's position on a label
-// for several runners.
+// Writes leg, names, year of birth, sex, ids and card. `index` is the runner's position on a label.
 void WriteLaeuferFelder(ILabelFields& to, const TRaceRunner& laeufer, int index = 0);

@@ -1,5 +1,5 @@
-// A class with the starts of its legs. In leg 1 all teams start together. Later legs start at the
-// handover, in a mass start or in a restart.
+// A class with the starts of its legs. In leg 1 all teams start together, later at the handover, in
+// a mass start or in a restart.
 #pragma once
 
 #include "data/schema/QVTables.h"
@@ -12,7 +12,7 @@
 #include <vector>
 
 template <class T>
-using TByLeg = std::array<T, MaxLegs + 1>; // index 0 is unused, since legs count from 1
+using TByLeg = std::array<T, MaxLegs + 1>; // legs count from 1
 using TZeitByLeg = TByLeg<int>;
 
 // Returns the value of the leg. If there is no such leg, returns that of index 0, which means
@@ -28,8 +28,8 @@ constexpr TZeitByLeg NoTimes = [] {
     return zeiten;
 }();
 
-// A restart, and the leader of the class at that time. From then on the class's clock shows the
-// leader's time.
+// A restart, and the leader of the class at that time, whose time the class's clock shows from then
+// on.
 struct TRestart {
     int LNr = -1;                  // -1 if there was no restart
     int LeaderTotal = Zeit::Keine; // the leader's total before that leg
@@ -44,7 +44,7 @@ struct TRaceKat {
     // Zeit::Keine if the leg has none. Leg 1 and legs after the last one never have one.
     TZeitByLeg Notstart = NoTimes;
     TZeitByLeg RestartZ = NoTimes;
-    TZeitByLeg RestartL = NoTimes; // the largest gap to the leader with which a team still restarts
+    TZeitByLeg RestartL = NoTimes; // largest gap to the leader for the restart
     TByLeg<int> BahnNr = {};       // 0 if the leg has no course
     TByLeg<bool> Xtra = {};        // whether the leg may have extra runners
 
@@ -70,10 +70,10 @@ struct TRaceKat {
     int ElapsedZeit(int zeit, const TRestart& restart) const;
 };
 
-using TRaceKats = std::deque<TRaceKat>; // a deque, since adding a class keeps pointers valid
+using TRaceKats = std::deque<TRaceKat>; // so that pointers stay valid when a class is added
 
 TRaceKat ReadKat(TDataSet& katDB); // reads the active record
-// Returns the classes in the table's order, without the reserve class. Moves the table.
+// Returns the classes in the table's order, without the reserve class. Moves the active record.
 TRaceKats ReadKats(TDataSet& katDB);
 // Returns the distinct times of all classes in `zeiten`, such as all mass starts.
 std::set<int> DistinctZeiten(const TRaceKats& kats, TZeitByLeg TRaceKat::*zeiten);

@@ -18,7 +18,7 @@ bool IsWithoutHandover(const TRaceZeit& ziel) {
 }
 
 // Returns whether the runner waits in vain for a handover: an earlier runner has dropped out, and
-// no leg in between has a start of its own.
+// no leg since has a start of its own.
 static bool GetsNoHandover(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     for (int before = lNr - 1; before >= 1; --before) {
         const TStoredLeg& leg = team.Legs[before];
@@ -42,7 +42,7 @@ static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     return std::min(leg.Start, kat.Notstart[lNr]);
 }
 
-// Returns the first result code of the legs. If a later runner didn't start, the team has given up.
+// Returns the first result code of the legs. A team whose later runner didn't start has given up.
 static int TeamNCKen(const TStoredTeam& team, int legCount) {
     for (int lNr = 1; lNr <= legCount; ++lNr) {
         const int nc = team.Legs[lNr].NCKen;
@@ -52,7 +52,7 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
 }
 
 // Returns whether all legs have a finish. Stops at the first leg that started in its mass start and
-// sets `usedNotstart`: then the sum of the leg times shows missing finishes.
+// sets `usedNotstart`: the sum of the leg times then shows missing finishes.
 static bool HasAllZiele(const TRaceKat& kat, const TStoredTeam& team, int legCount,
                         bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {
@@ -92,10 +92,10 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         if (kat.IsReserve()) continue;
         leg.Gesamt.NCKen = TeamNCKen(team, lNr);
         if (leg.Gesamt.NCKen != 0 || !HasAllZiele(kat, team, lNr, leg.UsedNotstart)) continue;
-        // The waiting time before a restart or mass start doesn't count, so the total is then the
-        // sum of the leg times.
+        // The total is then the sum of the leg times, without the waiting time before a restart or
+        // mass start.
         const bool isSum = kat.HatRestart() || leg.UsedNotstart;
-        // If an earlier leg has a later finish, the runners ran in another order. Then this finish
+        // If an earlier leg has a later finish, the runners ran in another order, and this finish
         // isn't the team's.
         const auto isLater = [&](const TStoredLeg& other) { return other.Ziel >= leg.Ziel; };
         if (!isSum && std::any_of(&team.Legs[1], &team.Legs[lNr], isLater)) continue;

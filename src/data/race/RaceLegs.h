@@ -2,9 +2,8 @@
 //
 // Stored times count from the competition's zero time; Zeit::Keine means no time. Leg 1 starts at
 // the class's StartZ1. Later legs start at the handover, or in their mass start if that comes
-// first. They also start in the mass start if no handover is possible, because the previous runner
-// gave up, didn't start or waits in vain himself. This start is computed. A stored mass start was
-// set by a person.
+// first, or if no handover is possible because the previous runner gave up, didn't start or waits
+// in vain himself. A stored mass start was set by a person.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -40,8 +39,7 @@ struct TStoredTeam {
     int StrafZeit = Zeit::Keine, GutZeit = Zeit::Keine;
 };
 
-// A team's times on one leg. A leg after the last one, or of a team without a class, has at most a
-// stored finish.
+// A team's times on one leg. A leg that the team's class doesn't have has at most a stored finish.
 struct TRaceLeg {
     int Start = Zeit::Keine; // the start that counts; Zeit::Keine while the runner waits
     int Ziel = Zeit::Keine;
@@ -51,7 +49,7 @@ struct TRaceLeg {
     bool IsFixedToNotstart = false;     // the runner starts in the mass start even after a handover
     bool ImNotstart = false;            // the runner started in the mass start
     bool UsedNotstart = false;          // this or an earlier leg did, if the total is known
-    bool IsRestartUncalculated = false; // the leg has a restart, but the start isn't calculated yet
+    bool IsRestartUncalculated = false; // the start in the restart isn't calculated yet
     bool StartedAtRestart = false;      // the runner started exactly when the restart began
 };
 
@@ -69,7 +67,7 @@ public:
     const TRaceLeg& Last() const { return (*this)[anzL_]; } // its total is the team's result
     bool HasZiel() const;                                   // on any leg
     bool HasErgebnis() const;        // any leg of the class has a finish or a result code
-    bool IsOutBefore(int lNr) const; // an earlier leg has a result code, such as "given up"
+    bool IsOutBefore(int lNr) const; // an earlier leg has a result code
 
 private:
     TStoredTeam stored_;
@@ -77,8 +75,8 @@ private:
     int anzL_ = 0;
 };
 
-// Returns whether the runner gave up or didn't start, and has no finish. A runner who only lost the
-// card did hand over.
+// Returns whether the runner gave up or didn't start. A runner who only lost the card, or has a
+// finish, did hand over.
 bool IsWithoutHandover(const TRaceZeit& ziel);
 // Returns the running time, with the result code of the finish.
 TRaceZeit Laufzeit(int start, const TRaceZeit& ziel);

@@ -54,8 +54,8 @@ TStoredTeam StoredTeamOf(TRecord&& record) {
     return team;
 }
 
-// The finish of an extra runner is stored with the runner, and that of a leg's own runner with the
-// team.
+// The finish of a leg's own runner is stored with the team, and that of an extra runner with the
+// runner.
 TRaceZeit RunnerZiel(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVariant& ncKen) {
     if (lNr <= MaxLegs) return {leg.Ziel, leg.Einzel.NCKen};
     return TRaceZeit{ZeitOrKeine(ziel), ncKen.toInt()}.EffectiveResult();
@@ -214,7 +214,7 @@ static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
 static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
                         TWKZeitFormat calcFormat) {
     const TCardOwners owners = CardOwnersOf(race);
-    QMultiHash<int, int> replaced; // replaced controls by the code of the replacement
+    QMultiHash<int, int> replaced; // by the code of the replacement
     if (posReservDB) {
         for (TRecordReader pair(*posReservDB); pair.Next();) {
             replaced.insert(pair[PosReserv::ReserveCodeNr].toInt(),
@@ -260,8 +260,8 @@ static void ClearDisquWithoutFinish(TRaceTeam& team) {
     }
 }
 
-// Cards are read before teams. A card is stored together with its finish, so no runner who finishes
-// meanwhile has a card without a time.
+// Cards are read before teams. A card is stored together with its finish, so no runner has a card
+// without a time.
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     TRace race;
     for (sources.Kat.First(); !sources.Kat.Eof(); sources.Kat.Next()) {

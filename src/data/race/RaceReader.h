@@ -1,5 +1,5 @@
-// Reads the stored race in one pass over each table. Moves only the class table. Throws if a table
-// can't be read.
+// Reads the stored race in one pass over each table. Moves the active record of the class table
+// only. Throws if a table can't be read.
 //
 //     const TRace race = ReadRace({teilnDB, teilnStDB, katDB, clubDB}, {.KatNr = 3});
 #pragma once
@@ -13,7 +13,7 @@ struct TRaceSources { // the tables must be open and without filters
     TDataSet& Club;
     TDataSet* Chip = nullptr;      // needed for TRaceScope::WithCards
     TDataSet* SpPunch = nullptr;   // optional: punches at radio controls
-    TDataSet* PosReserv = nullptr; // optional: replacement controls, whose punches also count
+    TDataSet* PosReserv = nullptr; // optional: controls that replace others
 };
 
 // The parts of the race that ReadRace() reads, and how.
@@ -31,8 +31,8 @@ struct TRaceScope {
 };
 
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
-// Reads one team again. Teiln must be on the team, and TeilnSt filtered to its runners. Moves Kat
-// and Club.
+// Reads one team again. Teiln must be on the team, and TeilnSt filtered to its runners. Moves the
+// active records of Kat and Club.
 void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
 
 TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record

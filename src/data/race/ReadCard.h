@@ -1,5 +1,4 @@
-// Returns whether a runner's card was read. Pass the number of readings and the card number from
-// the card's first record (TbNr 1).
+// Returns whether a runner's card was read. Pass the values of the card's first record (TbNr 1).
 #pragma once
 
 constexpr bool WasCardRead(int chipCnt, int chipNr) {

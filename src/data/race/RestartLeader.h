@@ -1,6 +1,6 @@
 // Finds the leader's total from which the starts of a restart were calculated. Each team's start
-// gives one total, and the most frequent one wins. The leader's present total may differ, because
-// it was corrected or disqualified since.
+// gives one total, and the most frequent one wins. The leader's present total may have been
+// corrected since.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -22,7 +22,7 @@ public:
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
     // Returns the most frequent total. Of several it is one whose team started first, or else the
-    // last one. Returns Zeit::Keine if there is none.
+    // last one. Zeit::Keine if there is none.
     int Gesamt() const { return gesamt_; }
 
 private:

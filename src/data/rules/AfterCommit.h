@@ -4,7 +4,7 @@
 //     RunAfterCommit(*table.Database(), [] { … });
 //
 // If no TTableTransaction of the folder is open any more, the work runs at once. Otherwise it runs
-// after the outermost one is committed, or never if that is rolled back. The work must not throw.
+// after the outermost one is committed, or never if that is rolled back. It must not throw.
 #pragma once
 
 #include <functional>

@@ -1,7 +1,7 @@
-// Finds contradictions between classes, courses, combinations, starts and start numbers. Windows
-// only check their own data.
+// Finds contradictions between classes, courses, combinations, starts and start numbers, since each
+// window only checks its own data.
 //
-// Each rule is a function over plain values, and an entry of the list `Rules` in the source file.
+// Each rule is an entry of the list `Rules` in the source file.
 #pragma once
 
 #include "data/race/Race.h"

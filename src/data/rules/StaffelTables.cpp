@@ -64,8 +64,7 @@ void TStaffelTables::MatchAllTeamsToKat(TDataSet& katDB) {
 
 // --- Deleting ---
 
-// Calls `change` for each record that matches the filter. Afterwards the record must not match any
-// more.
+// Calls `change` for each record that matches the filter. The record must not match afterwards.
 static void ChangeAllMatching(TDataSet& table, const QString& filter,
                               const std::function<void()>& change) {
     const TFilterGuard guard(table);
@@ -74,8 +73,7 @@ static void ChangeAllMatching(TDataSet& table, const QString& filter,
     for (table.First(); !table.IsEmpty(); table.First()) change();
 }
 
-// Returns the start number by which the finish log identifies the team, or 0 if another team has
-// the same one.
+// Returns the team's start number in the finish log, or 0 if another team has the same one.
 static int StartNrInFinishLog(const TKarteiTable& teilnDB, const QVariant& team) {
     TTableCursor teams(teilnDB);
     const auto isChipTeam = [&] {
@@ -204,7 +202,7 @@ void MoveFinishTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs
             while (!times.Eof() && !lNrs.contains(lNr.AsInteger())) times.Next();
             return !times.Eof();
         };
-        if (!goToNext()) return; // most teams have no such times, and need no transaction
+        if (!goToNext()) return; // most teams have no such times
         TTableTransaction transaction({&times});
         for (times.First(); goToNext(); times.Next()) {
             times.StoreValues({&lNr}, {lNrs.at(lNr.AsInteger())});
@@ -236,7 +234,7 @@ void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr) {
 
 // --- All of them ---
 
-// Returns when the time was taken. A row made for a punch alone has only weekday and time of day.
+// Returns when the time was taken. A row for a punch alone has only weekday and time of day.
 static QDateTime MomentOfFinishTime(const TDataSet& finishLogDB, const QDateTime& now) {
     const auto value = [&](const char* field) { return finishLogDB.FieldByName(field).Value(); };
     const QDateTime taken = finishLogDB.FieldByName(FinishLog::ChipLesezeit).AsDateTime();

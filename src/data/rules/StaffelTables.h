@@ -6,7 +6,7 @@
 //     transaction.Commit();
 //
 // Deleting a runner also deletes the address, the read cards and the radio punches. The runner's
-// times stay in the finish log with the card's number, but belong to no runner.
+// times stay in the finish log, but belong to no runner.
 //
 // The functions throw if they fail. TableChanges.h has the rules for transactions.
 #pragma once
@@ -35,15 +35,15 @@ public:
     }
 
     // Moves Teiln to the team. Returns false if another PC has deleted it. Throws
-    // KARTEI_KEYORRECDELETED if another PC has changed it, so that its RecordHash isn't `seen` any
-    // more. Otherwise the user could delete data such as a new finish unseen.
+    // KARTEI_KEYORRECDELETED if its RecordHash isn't `seen` any more: the user mustn't delete
+    // another PC's changes unseen.
     bool LocateUnchanged(const QVariant& team, const QString& seen);
 
     // --- Functions for the current team of Teiln ---
 
-    // Creates one runner for each leg of katDB's current class, and the first extra runner where
-    // the class allows extra runners. Deletes all runners for whom the class has no place. katDB
-    // may be in edit state.
+    // Creates one runner for each leg of katDB's current class, and one extra runner where the
+    // class allows them. Deletes all runners for whom the class has no place. katDB may be in edit
+    // state.
     void MatchTeamToKat(TDataSet& katDB);
     void DeleteLaeufer();
     void DeleteStaffel(); // deletes its runners too
@@ -66,24 +66,24 @@ private:
 
 // Call this after runners of the active team have got other LNrs. `lNrs` maps the old LNrs to the
 // new ones. The finish log gets them once the caller's transaction is committed, since card readers
-// don't lock the finish log.
+// don't lock it.
 void MoveFinishTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
 // Call this after the active team has got another start number. Its times in the finish log get it
 // too.
 void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr);
 
-// The tables with race data that isn't stored in the teams: read cards, station memories, radio
-// punches and the finish log.
+// The tables with race data outside of the teams: read cards, station memories, radio punches and
+// the finish log.
 extern const QStringList RaceDataTables;
 
 // Deletes all teams with their runners' addresses, and the records of RaceDataTables, in one
-// transaction. Only times taken today stay in the finish log, and belong to no runner. Don't empty
-// Teiln and TeilnSt instead: new runners would get the old numbers, and a card log, window or other
-// PC would take them for the old runners.
+// transaction. Only times taken today stay in the finish log. Don't empty Teiln and TeilnSt
+// instead: new runners would get the old numbers, and a card log, window or other PC would confuse
+// them.
 void DeleteAllStaffeln(const TQVWKDaten& wk);
 
-// Deletes katDB's current class with its radio controls. It must have no teams any more. Throws
-// like LocateUnchanged() if another PC has changed the class.
+// Deletes katDB's current class, which must have no teams, and its radio controls. Throws like
+// LocateUnchanged() if another PC has changed the class.
 void DeleteKategorie(TKarteiTable& katDB);
 // Call this after the class has got another number. Its radio controls get it too.
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);

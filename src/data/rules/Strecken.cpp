@@ -184,8 +184,8 @@ bool TPersonKey::operator==(const TPersonKey& other) const {
 
 namespace {
 
-// Moves to the leg's first extra runner's record for which isWanted() returns true. If there is
-// none, returns false, and xtraLNr is the next free LNr.
+// Moves to the first extra runner of the leg for whom isWanted() returns true. If there is none,
+// returns false, and xtraLNr is the next free LNr.
 template <class TWanted>
 bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted, int& xtraLNr) {
     for (xtraLNr = XtraLNr(leg, 1); LocateRunner(teilnStDB, team, xtraLNr); ++xtraLNr) {
@@ -372,8 +372,8 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     const QVariantList result = ValuesOf(ResultFields(runners));
     const int ziel = result[0].isNull() ? Zeit::Keine : result[0].toInt();
     const TPersonKey laeufer(runners);
-    std::map<int, int> moved; // new LNrs of taken times, by their former LNr
-    if (laeufer.IsNobody()) { // an unnamed runner can't be recognised in a second record
+    std::map<int, int> moved; // new LNrs of taken times, by former LNr
+    if (laeufer.IsNobody()) { // an unnamed runner can't have a second record
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
         moved[XtraLNr(lNr, xtraNr)] = lNr;
     }

@@ -3,8 +3,8 @@
 //
 // The leg's own runner is the one who counts for the team, and the result is in the team's record.
 // An extra runner's result is in the runner's own record. On a leg with extra runners, the runner
-// who counts has a second record, which is that of an extra runner. It keeps the result if another
-// runner counts later.
+// who counts has a second record as an extra runner. It keeps the result if another runner counts
+// later.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -59,14 +59,14 @@ struct TPersonKey {
 };
 
 // Moves from the leg's own record of a runner to the runner's second record, or back. Returns false
-// if there is only one. Then the table may be on any record.
+// if there is only one.
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
 // Sets the field of the current runner, in both records if the runner has two.
 void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
 // Copies the current runner's data, without the result, to the runner's second record, which still
 // has the key `former`. If chipDB is given, copies or deletes the read card there too. Call this
-// within a transaction. Returns false if the runner has only one record.
+// within a transaction. Returns false if there is no second record.
 bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
                            const TKarteiTable* chipDB);
 

@@ -19,8 +19,8 @@ public:
 
 QVariantList ValuesOf(const std::vector<TField*>& fields);
 
-// Posts the new record. Its first field gets a number that was never used before, not even by a
-// deleted record (GetNewIdNr).
+// Posts the new record. Its first field gets a number that no record ever had, not even a deleted
+// one.
 void PostWithNewIdNr(TKarteiTable& table);
 
 // A transaction: either all changes are stored, or none.
@@ -46,7 +46,7 @@ private:
     void Start();
 
     std::vector<TKarteiTable*> tables_;
-    TKarteiDatabase* database_ = nullptr; // the database, if this object started its transaction
+    TKarteiDatabase* database_ = nullptr; // set if this object began the transaction
 };
 
 // Runs changes that match records to others as far as possible. If a change throws, cancels the

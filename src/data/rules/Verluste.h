@@ -12,7 +12,7 @@
 
 class TVerluste {
 public:
-    // In the order of Text().
+    // In the order in which Text() lists them.
     enum TArt {
         Staffeln,
         Teilnehmer,   // people in the archive
@@ -42,8 +42,7 @@ public:
     int operator[](TArt art) const { return counts_[art]; }
     TVerluste& operator+=(const TVerluste& other);
 
-    // Details for Text() if all losses are of one team: names of the runners, numbers of the rented
-    // cards, and the amount paid.
+    // Details for Text() if all losses are of one team: runners, rented cards and the amount paid.
     QStringList RunnerNameTexts, MietChipNrTexts;
     QString PaidAmountText; // "36,00 €"
 
@@ -68,7 +67,7 @@ TVerluste VerzVerluste(const QString& verz, bool isArchiv);
 TVerluste ClubVerluste(const TDataSet& clubDB);
 
 // Counts what is lost with single runners while their teams stay. The current runner of `edited`
-// counts with the values that were typed but not stored yet.
+// counts as typed, not as stored.
 TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes,
                           const TDataSet* edited = nullptr);
 

@@ -14,14 +14,14 @@ bool IsBetterResult(const TWKZeit& a, const TWKZeit& b);
 enum class TXtraStatus { NoXtra, Counts, DoesNotCount };
 
 // Call this after a runner's result has changed. Makes the best runner of the leg count for the
-// team. The tables must be on the runner and the team. They stay there, though the runner may have
+// team. The tables must be on the runner and the team. They stay on the runner, who may have
 // another record afterwards. katDB moves to the team's class. Returns whether the runner counts, or
 // NoXtra for the leg's own runner. If it throws, nothing has changed.
 TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                               TDataSet& katDB);
 
-// Stores a result, and makes the best runner of the leg count for the team. Use it within a
-// transaction over Teiln, TeilnSt and Chip, if nothing but the result is stored.
+// Stores a result, and makes the best runner of the leg count for the team. Call it within a
+// transaction over Teiln, TeilnSt and Chip.
 //
 // If another runner counts because of the new result, the team never gets that result. So the later
 // legs aren't affected while another runner may still hand over.
@@ -29,10 +29,10 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
                                       TKarteiTable& chipDB, TDataSet& katDB,
                                       const TLegResult& result);
 
-// Finds a runner again after another runner may have been promoted. Moves teilnStDB from the
-// runner's former record to the present one, or to the one that counts if there are two. Returns
-// false if the runner isn't found, because name or card number were corrected.
+// Finds a runner again after PromoteBestRunner(). Moves teilnStDB from the runner's former record
+// to the present one, or to the one that counts if there are two. Returns false if the runner isn't
+// found, because name or card number were corrected.
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
-// Finds the runner of the record `idNr` again after another runner may have been promoted. Returns
-// the runner's present IdNr, `idNr` if the runner isn't found, or -1 if the record was deleted.
+// Finds the runner of the record `idNr` again after PromoteBestRunner(). Returns the runner's
+// present IdNr, `idNr` if the runner isn't found, or -1 if the record was deleted.
 int LocateRunnerAgain(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);

@@ -82,10 +82,10 @@ void InitClubSGFelder(TDataSet& clubDB, bool isArchiv) {
 }
 
 void InitKatTypDB(TKarteiTable& table) {
-    TTableTransaction transaction(table); // so that the table is flushed only once
+    TTableTransaction transaction(table); // flushes the table only once
     for (int n = 1; n <= 10; ++n) {
         const QString name = MLText("Cat_type_" + QString::number(n));
-        if (name == QString::number(n)) break; // there are no more class types in this language
+        if (name == QString::number(n)) break; // there are no more types in this language
         table.Append();
         table.FieldByName(KatTyp::IdNr).SetValue(n);
         table.FieldByName(KatTyp::Name).SetValue(name);

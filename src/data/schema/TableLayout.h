@@ -35,6 +35,5 @@ void CreateLayoutTable(const QString& folder, const QString& tableName, const TT
 
 // Sets the default values of the record in edit state, without posting or numbering it.
 void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout);
-// Like SetLayoutDefaults(), but throws an EDatabaseError which says that the table is damaged if it
-// lacks a field.
+// Like SetLayoutDefaults(). If the table lacks a field, the exception says that it is damaged.
 void InitLayoutRec(TDataSet& table, const TTableLayout& layout);

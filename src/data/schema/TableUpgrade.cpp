@@ -10,9 +10,9 @@
 #include <QDir>
 #include <QScopeGuard>
 
-// Subfolders for the new tables until Commit(), for the old ones while Commit() runs, and for the
-// old ones once all new tables are in place. Renaming OldTablesFolder to ReplacedTablesFolder
-// completes the upgrade.
+// Subfolders for the new tables until Commit(), the old ones while Commit() runs, and the old ones
+// once all new tables are in place. Renaming OldTablesFolder to ReplacedTablesFolder completes the
+// upgrade.
 static const QString NewTablesFolder = "Temp.upgrade"; // "Temp" may hold the user's own files
 static const QString OldTablesFolder = "Temp_alt";
 static const QString ReplacedTablesFolder = "Temp_weg";
@@ -51,8 +51,8 @@ static bool IsTablePart(const QString& fileName) {
     return parts.contains(QFileInfo(fileName).suffix(), Qt::CaseInsensitive);
 }
 
-// RenameUnusedFile() moves table files, since another program may have the table open. It searches
-// the folder for the name in any letter case, which would take a minute for thousands of photos.
+// RenameUnusedFile() fails if another program has the table open. It searches the folder for the
+// name in any letter case, which would take a minute for thousands of photos.
 static void MoveInto(const QString& fileName, const QString& folder) {
     const QString place = WithSlash(folder) + QFileInfo(fileName).fileName();
     if (IsTablePart(fileName)) return RenameUnusedFile(fileName, place);
@@ -72,7 +72,7 @@ static void RestoreOldTables(const QString& folder) {
 }
 
 // Calls `moves`, which must move old files to OldTablesFolder and new files to the folder. If that
-// fails, brings the old files back. If keptName is given, they stay in a subfolder with this name.
+// fails, brings the old files back. With keptName they stay in a subfolder with this name.
 static void SwapFiles(const QString& folder, const std::function<void()>& moves,
                       const QString& keptName = {}) {
     EnsureSubFolder(folder, OldTablesFolder);
@@ -164,8 +164,8 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
     // The folder keeps its own lock file and journal.
     const QString lockFile = QString::fromStdString(GetDefaultEngine().Settings().LockFileName);
     newFiles.removeIf([&](const QFileInfo& file) { return file.fileName().startsWith(lockFile); });
-    // With the settings table moved first, lists show the new competition even if the program is
-    // killed before the other files are moved.
+    // If the program is killed after moving only the settings table, lists already show the new
+    // competition.
     std::ranges::stable_partition(newFiles, [](const QFileInfo& file) {
         return file.completeBaseName().compare(WKCfg::Table, Qt::CaseInsensitive) == 0;
     });

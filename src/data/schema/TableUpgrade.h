@@ -16,8 +16,8 @@
 #include <functional>
 #include <string_view>
 
-// Makes sure that only one PC upgrades a folder. If a Commit() was interrupted, the constructor
-// brings the old tables back. It also deletes leftovers of new tables.
+// Makes sure that only one PC upgrades a folder. The constructor brings the old tables back if a
+// Commit() was interrupted, and deletes leftovers of new ones.
 class TUpgradeLock {
 public:
     explicit TUpgradeLock(const QString& folder); // throws while another PC has the lock
@@ -46,9 +46,9 @@ public:
     ~TFileSwap(); // deletes new files that weren't committed
     TFileSwap(const TFileSwap&) = delete;
 
-    QString NewVerz() const; // the subfolder of the new files; tables may be created there
+    QString NewVerz() const;              // tables may be created there
     void Add(const QString& fileName);    // copies the file and checks the copy
-    void Remove(const QString& fileName); // removes a file of the folder without a new one
+    void Remove(const QString& fileName); // without a new one
     // The old files will stay in a new subfolder with this name.
     void SetOldFilesFolder(const QString& subFolder) { keptName_ = subFolder; }
 
@@ -71,7 +71,7 @@ void CopyRecords(TDataSet& source, TDataSet& target,
                  const std::function<void(TDataSet& table)>& initRec);
 
 // Returns whether each step begins with the version in which the previous one ends, and the last
-// one ends with `version`. Otherwise a folder with old tables could be marked as up to date.
+// one ends with `version`. Otherwise old tables could be marked as up to date.
 template <class TStep, size_t count>
 constexpr bool StepsLeadTo(std::string_view version, const TStep (&steps)[count]) {
     for (size_t i = 1; i < count; ++i) {

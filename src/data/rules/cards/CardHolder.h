@@ -22,6 +22,5 @@ constexpr int MaxSameRunGap = 3 * Zeit::Minute;
 
 // Returns the index of the runner who was running at the time of the punch: the class had started,
 // and the runner hadn't been back for three minutes. Of several it is the one whose leg, or else
-// whose class, started last. If all were back, it is the one who came back last. Of equals it is
-// the first.
+// whose class, started last. If all were back, it is the last one who came back.
 std::optional<std::size_t> FindRunningHolder(std::span<const TCardHolder> holders);

@@ -30,7 +30,7 @@ struct TPart {
 };
 
 // Returns whether punches from `first` to `last` may have been made between `from` and `to`, by a
-// clock that is wrong by up to `mostHours`, or up to `mostDays` slow.
+// clock that is wrong by up to `mostHours` and slow by up to `mostDays`.
 bool FitsAfterClockCorrection(int first, int last, int from, int to, int mostHours, int mostDays) {
     for (int days = 0; days <= mostDays; ++days) {
         for (int hours = -mostHours; hours <= mostHours; ++hours) {
@@ -58,7 +58,7 @@ TCardRun::TCardRun(std::vector<TRunPunch> punches, const TRunStart& start)
 }
 
 // A card only stores the weekday of a punch. If last week's run was later in the day, its punches
-// seem to be in the future when the card is read. Moves them back by a week.
+// seem to be in the future when the card is read. This function moves them back by a week.
 //
 // Punches that fit into the present run stay: their station's clock is fast. If nearly all punches
 // seem to be in the future, the PC's clock is slow, and nothing is moved.
@@ -101,7 +101,7 @@ int TCardRun::SplitIndex(int zeit) const {
 }
 
 // If the clock that took the start is fast, the first punches of the run seem older than the start.
-// So this moves the begin of the run back to the longest rest between two punches.
+// So this moves the begin of the run back to the longest rest between punches.
 int TCardRun::IndexAfterRest(int place, int zeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);
@@ -114,9 +114,9 @@ int TCardRun::IndexAfterRest(int place, int zeit) const {
     return begin;
 }
 
-// Returns whether a punch older than `zeit` still belongs to the run, because the station's clock
-// is hours or days slow. Then its control also has an earlier punch, or the punch before it is
-// younger.
+// Returns whether a punch older than `zeit` still belongs to the run, because its station's clock
+// is hours or days slow. Then the card has an earlier punch at the same control, or the previous
+// punch is younger.
 bool TCardRun::HasSlowClock(int place, int zeit) const {
     const TRunPunch& first = punches_[place];
     if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= zeit) return false;
@@ -137,7 +137,7 @@ bool TCardRun::IsPunchedTooOften(int codeNr) const {
 // Returns whether a new run begins at `place`: most of its controls were punched before too, or
 // there was a long rest.
 bool TCardRun::IsRunBoundary(int place, int zeit) const {
-    TPart before, behind; // without punches whose time is on the wrong side of `zeit`
+    TPart before, behind; // without punches on the wrong side of `zeit`
     for (int i = 0; i < std::ssize(punches_); ++i) {
         const bool isBefore = i < place;
         if (!HasZeit(punches_[i]) || isBefore != (punches_[i].Zeit < zeit)) continue;
@@ -174,8 +174,8 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const bool isBehindStart = start_.LegStart >= Zeit::Keine || ziel > start_.LegStart;
     if (isBehindRun && isBehindStart) return true;
 
-    // If the card has two runs, the older finish punch may look like one of a clock that is hours
-    // slow. So hours are only corrected if the card has a single run.
+    // Hours are only corrected on a card with a single run. Otherwise an older finish punch may
+    // look like one of a slow clock.
     const int to = last->Zeit + LongestFinish;
     const int slowest = last->Zeit - MaxHoursOff * Zeit::Stunde - Drift;
     return (begin_ == 0 && ziel >= slowest && ziel <= to + MaxHoursOff * Zeit::Stunde) ||

@@ -16,7 +16,7 @@
 struct TRunPunch {
     int CodeNr;
     int Zeit;
-    int CountOnCourse = 1; // such as 2 if the control is on both of two laps
+    int CountOnCourse = 1; // 2 if the control is on both of two laps
 };
 
 // What is known of the run besides the punches at controls. Unknown times are Zeit::Keine.
@@ -35,7 +35,7 @@ public:
     // earlier run of the same day may be included.
     int FirstPunchIndex() const { return begin_; }
     // Returns whether the finish punch belongs to the last run. If the runner forgot to punch at
-    // the finish, it may be an older one.
+    // the finish, the card may have an older finish punch.
     bool IsZielOfRun(int ziel) const;
 
 private:

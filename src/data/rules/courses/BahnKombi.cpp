@@ -29,8 +29,8 @@ static void AddTeilLaenge(const TDataSet& bahnTeilDB, TKombiLaenge& laenge) {
     laenge.AnzPosten += static_cast<int>(ReadQVBahnPostenFromDB(bahnTeilDB).size());
 }
 
-// Returns the length of a course without forks, which all runners run, whatever combination they
-// have. If its only part has a name, it was imported in simple mode.
+// Returns the length of a course without forks, which all runners run. If its only part has a name,
+// it was imported in simple mode.
 static TKombiLaenge LaengeWithoutForks(int bahnNr, TDataSet& bahnTeilDB) {
     const qsizetype anzTb = TeileOfKombi(bahnNr, {}, -1, bahnTeilDB).size();
     if (anzTb == 0) return {};

@@ -1,6 +1,6 @@
 // Forking. A course has parts, and each part has variants "A", "B" … A runner's combination names a
 // variant for each part, such as "ABA". In simple mode the parts are separate courses instead, each
-// with the single variant "A".
+// with the variant "A".
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -18,7 +18,7 @@ struct TKombiLaenge {
 };
 // Returns length, climb and number of controls for a runner's combination. `simpleTbNr` is the
 // runner's part in simple mode, and otherwise less than 1. A runner without a combination gets the
-// values of the course's only one. If there are several, Kombi is empty.
+// values of the only one, or an empty Kombi if there are several.
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr);
 

@@ -29,7 +29,7 @@ struct TBahnStructure {
 };
 TKombiTeile TeileOfKombi(const QString& kombi, int simpleTbNr, const TBahnStructure& bahn);
 
-// Returns the controls that a runner has to punch. A control that comes twice in a row, such as
-// where two parts meet, is listed once.
+// Returns the controls that a runner has to punch. A control that comes twice in a row is listed
+// once.
 QList<int> BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpleTbNr,
                                 TDataSet& bahnTeilDB);

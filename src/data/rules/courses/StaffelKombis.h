@@ -1,8 +1,8 @@
 // The combinations of all runners of a team.
 //
 // If several runners run a leg, each has a map. Maps belong to places in the team, whoever is
-// entered there, and are numbered from 1 in their order. An empty place before an occupied one has
-// no map, since IOF XML imports enter runners behind the leg's own place. It only gets a
+// entered there, and are numbered in the order of the places. An empty place before an occupied one
+// has no map, since IOF XML imports enter runners behind the leg's own place. It only gets a
 // combination if all maps of the leg have the same one.
 #pragma once
 
@@ -38,7 +38,7 @@ using TLaeuferKombis = QList<TLaeuferKombi>; // of one team
 // Returns the runners that the table shows, by team number and sorted by leg.
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB);
 // Returns the runners for whom maps are printed, by team and in the order of lists. If the maps of
-// a leg differ, includes its empty places, since a runner may still be entered there.
+// a leg differ, empty places are included.
 QHash<int, TLaeuferKombis> ReadRunnersWithMaps(TDataSet& teilnDB, TDataSet& teilnStDB);
 // Returns the runners of one team. The table shows only this team afterwards.
 TLaeuferKombis ReadLaeuferKombis(TDataSet& teilnStDB, int stIdNr);
@@ -47,17 +47,17 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
 
 // Returns the leg's first runner, or one with the LNr 0 if the team doesn't have the leg.
 TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
-// Returns the combination of the leg's map number `karte`. If there is no such map, returns the
-// combination that all maps of the leg have. If these differ, returns an empty one, since a wrong
-// guess would lead to a mispunch.
+// Returns the combination of the leg's map number `karte`. If there is no such map, returns the one
+// that all maps of the leg have. If these differ, returns an empty one: a wrong guess would lead to
+// a mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // Returns whether the runner has a combination, and the maps of the leg differ.
 bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
-// Returns whether the teams have the same combinations on each leg. The number of runners doesn't
-// matter if all maps of a leg are the same.
+// Returns whether the teams have the same combinations on each leg. If all maps of a leg are the
+// same, their number doesn't matter.
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
-// Call this after runners of the leg have got other combinations. Gives empty places without a map
-// the combination that all maps of the leg have.
+// Call this after runners of the leg have got other combinations. Gives places without a map the
+// combination that all maps of the leg have.
 void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // Gives the team all combinations of the team `vorlage`, and extra runners' places if `vorlage` has
 // more maps on a leg.

@@ -97,7 +97,7 @@ void TStartNrKombis::ReassignKombis() {
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
             // If no combinations are left, the team gets empty ones: its former maps belong to
-            // another team now.
+            // another team.
             CopyKombis(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
                        source ? source->Laeufer : TLaeuferKombis());
         }

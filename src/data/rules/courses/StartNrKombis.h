@@ -8,7 +8,7 @@
 //
 // A number that the class still uses keeps its combinations. Those of unused numbers go to the new
 // numbers of the class, in order. So if a single team gets an unused number, it keeps its
-// combinations. If the class had no numbers before, its teams keep their combinations too.
+// combinations. Teams that had no numbers before keep theirs too.
 #pragma once
 
 #include "data/rules/StaffelTables.h"
@@ -19,7 +19,7 @@ public:
     explicit TStartNrKombis(TStaffelTables& staffeln);
 
     void ReassignKombis();
-    // Returns how many start numbers have other combinations than before. Ignores classes that had
+    // Returns how many start numbers have other combinations than before, without classes that had
     // no start numbers.
     int CountStartNrsWithOtherKombis();
 

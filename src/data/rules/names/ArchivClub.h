@@ -8,6 +8,6 @@ constexpr int FirstClubNrBeyondArchiv = 90001;
 
 // Copies the current club of the archive's table with its addresses. clubDB is on the new club
 // afterwards. With useArchivClubNr the club keeps its number, and its addresses keep theirs if
-// unused. If the club can't be copied, throws an EError with its name, and nothing has changed.
+// unused. If it throws, nothing has changed.
 void InsertClubFromArchiv(bool useArchivClubNr, TKarteiTable& clubDB, TKarteiTable& adressDB,
                           TDataSet& archivClubDB, TDataSet& archivAdressDB);

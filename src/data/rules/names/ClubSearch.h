@@ -3,8 +3,8 @@
 
 #include "tables/engine/KarteiTable.h"
 
-// Moves to the club with this name, however it is divided into place and abbreviation: "OLG
-// Altdorf" finds Altdorf with the abbreviation OLG. Returns false if there is no such club.
+// Moves to the club with this name, however it is divided: "OLG Altdorf" finds the place Altdorf
+// with the abbreviation OLG. Returns false if there is no such club.
 bool LocateClubByOrtAbk(const QString& ort, const QString& abk, TDataSet& clubDB);
 
 // Returns false if another club than the edited one has the name, or if it is empty.

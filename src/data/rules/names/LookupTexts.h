@@ -2,8 +2,7 @@
 // address.
 //
 // The text is empty for Null, for a negative number of a club, class or class type, and for class
-// type 0, which new classes have. It is "???" if there is no such record. Otherwise the table is on
-// the record afterwards.
+// type 0. It is "???" if there is no such record. Otherwise the table is on the record afterwards.
 #pragma once
 
 #include "tables/dataset/Dataset.h"

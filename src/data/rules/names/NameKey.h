@@ -1,5 +1,4 @@
-// Compares names of people, clubs and classes. Ignores letter case, and treats "ue" like "ü", since
-// some lists write names that way.
+// Compares names of people, clubs and classes. Ignores letter case, and treats "ue" like "ü".
 #pragma once
 
 #include <QStringList>

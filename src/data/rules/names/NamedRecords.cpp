@@ -66,8 +66,8 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 // --- Classes ---
 
 // Names may have been cut to the length of a field, so each is compared as that field would store
-// it. But a cut short name such as "Herren Elite" doesn't count if the long name begins with it:
-// several names may.
+// it. But a cut short name such as "Herren Elite" doesn't count if the long name begins with it,
+// since several long names may.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);

@@ -1,5 +1,5 @@
-// Stores a runner's finish or result code in the team. All sources use these functions: read cards,
-// finish log, radio controls and the keyboard.
+// Stores a runner's finish or result code in the team, from read cards, the finish log, radio
+// controls and the keyboard alike:
 //
 //     WriteRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
 //
@@ -11,8 +11,8 @@
 // waited for this runner. Setting "N Ang" doesn't delete a stored finish, which counts again once
 // the code is removed.
 //
-// teilnDB must be on the team, and katDB moves to its class. If a function fails, it throws and
-// shows no message.
+// teilnDB must be on the team, and katDB moves to its class. Functions that fail throw and show no
+// message.
 #pragma once
 
 #include "data/race/RaceLegs.h"
@@ -36,7 +36,7 @@ bool HasResult(const TDataSet& teilnDB, int lNr);
 // Returns the stored result of teilnStDB's current runner, including a finish that doesn't count
 // because of "N Ang".
 TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB);
-// Returns the result after `result` is stored for a runner who has `stored`.
+// Returns the result of a runner who had the result `stored`, after `result` is stored.
 TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result);
 
 // Cuts a taken time to the precision of times in teams, which is the competition's
@@ -47,9 +47,8 @@ int CutZeit(int zeit, TWKZeitFormat calcFormat);
 // afterwards.
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result);
 
-// Returns the later legs that can't start without the finish of this one, up to the next mass start
-// or restart, or the next leg with a result. teilnDB must be on the team, and katDB moves to its
-// class.
+// Returns the later legs that can't start without the finish of this one, up to the next mass
+// start, restart or leg with a result. teilnDB must be on the team, and katDB moves to its class.
 std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 
 // Stores the result of teilnStDB's current runner: in the team's record for a leg's own runner, in
@@ -59,13 +58,12 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 // that store nothing else call StoreResultAndPromoteBest() (XtraWertung.h) instead.
 //
 // The result is committed at once, or with the caller's transaction over Teiln and TeilnSt. If the
-// function throws, nothing has changed. It keeps other PCs' changes of the team. Both tables show
-// the new values afterwards.
+// function throws, nothing has changed. Both tables show the new values afterwards.
 void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
 
 // Call these functions after changing starts, classes or combinations of teams. Once that is
-// committed, the cards read before are checked again. The user sees the runners whose result has
+// committed, the cards read before are checked again, and the user sees the results that have
 // changed:
 //
 //     transaction.Commit();

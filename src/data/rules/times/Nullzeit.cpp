@@ -42,7 +42,7 @@ void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     }
 }
 
-// Returns the legs whose starts are handovers. On a restart leg, this is only so if the runner
+// Returns the legs whose starts are handovers. A restart leg is only one of them if the runner
 // started before the restart.
 std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
     std::vector<int> legs;

@@ -1,13 +1,12 @@
 // Changes the zero time, from which all stored times count. Planned times (starts of classes, mass
 // starts, restarts) keep their distance from it. Taken times (finishes, handovers, radio punches,
 // the finish log) keep their time of day, so their stored values change. Read cards store the time
-// of day and need no change. If the settings were lost in a repair and are entered again, no stored
-// time changes.
+// of day. If the settings were lost in a repair and are entered again, no stored time changes.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
 
-// Stores the settings of the window `context`, like WriteWKCfg(). Changes the taken times if the
-// zero time isn't `formerNullzeit` any more. If it throws, nothing is stored, and `wk` has the
-// former zero time again.
+// Stores the settings of the window `context`. Changes the taken times if the zero time isn't
+// `formerNullzeit` any more. If it throws, nothing is stored, and `wk` has the former zero time
+// again.
 void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context);

@@ -3,8 +3,7 @@
 #include "data/competition/QVWKDaten.h"
 
 static constexpr int HalfDay = 12 * 3600;       // seconds
-// seconds; for a race that begins soon after midnight
-static constexpr int ClockTolerance = 3 * 3600;
+static constexpr int ClockTolerance = 3 * 3600; // seconds, for races soon after midnight
 static constexpr int DaysOfWeek = 7;
 static constexpr int Evening = 17 * Zeit::Stunde; // races that begin later are night races
 
@@ -98,7 +97,7 @@ QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
 }
 
 // Clocks may be up to an hour fast. A punch in the hour before the zero time was early, not half a
-// day late. A long race covers both half days, so it has no such limit.
+// day late. A long race has no such limit.
 QDateTime TRaceDay::LatestTwelveHourMoment(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);

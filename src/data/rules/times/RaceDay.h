@@ -1,14 +1,13 @@
 // Decides whether a time belongs to this race. Cards, station memories, logs and radio controls
-// also hold times of earlier events, rehearsals and tests.
+// also hold older times.
 //
 //     const TRaceDay race(*AktWK());
 //     if (!race.IsOfRace(punch.CodeTag, punch.CodeZeit, read)) …
 //
 // Times from before the day of the race don't count. If something is read on another day, times of
 // that day count too: it may be a rehearsal, or the competition may have a wrong date. `read` is
-// the moment when the time first came to a PC, such as a card's LeseZeit, and not that of a later
-// check. So cards of a rehearsal keep their results, but its punches don't count on a card that is
-// read on the day of the race.
+// the moment when the time first came to a PC, such as a card's LeseZeit. So cards of a rehearsal
+// keep their results when they are checked again later.
 //
 // If the competition has no date, every time counts.
 #pragma once
@@ -39,7 +38,7 @@ public:
     const QDateTime& Nullzeit() const { return null_; } // invalid if the competition has no date
 
     // Returns the competition time of a moment at which a PC has taken a time: the time of day
-    // after the zero time, and in a long race the days.
+    // after the zero time, and in a long race also the days.
     //
     // If the clocks change during a night race, nobody sets the stations, so the time that has
     // really passed counts.
@@ -52,17 +51,17 @@ public:
     // Returns whether the time was taken before the zero time. ZeitAt() and people put such a time
     // on the next day, more than half a day after `read`.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
-    // Returns whether the time is still ahead, by more than clocks differ. Then it was typed
+    // Returns whether the time is further in the future than clocks differ. Then it was typed
     // wrongly.
     bool IsInFuture(int zeit, const QDateTime& now = QDateTime::currentDateTime()) const;
-    // Returns by how many seconds station clocks are ahead of a PC's clock. That is an hour, or
-    // minus an hour, after the clocks have changed in a night race, and otherwise 0.
+    // Returns by how many seconds station clocks are ahead of a PC's clock: an hour or minus an
+    // hour after the clocks have changed in a night race, otherwise 0.
     int StationClockOffset(const QDateTime& moment) const;
-    // Like SignedZeitAt(), for a moment by a station's clock.
+    // Like SignedZeitAt(), but `moment` is by a station's clock.
     int SignedZeitOfStation(const QDateTime& moment) const;
-    // Adds the day to a time of day given by a person or a device. In a long race it is the first
-    // such time after `start` or, without a start, the last one before `now`. In other races the
-    // time stays as it is.
+    // Adds the day to a time of day given by a person or a device. In a long race this gives the
+    // first such time after `start` or, without a start, the last one before `now`. In other races
+    // the time stays as it is.
     int WithDeducedDay(int zeit, int start = Zeit::Keine,
                        const QDateTime& now = QDateTime::currentDateTime()) const;
     // Adds the day to a time of day that people type to replace the planned time `former`. It gets
@@ -72,8 +71,7 @@ public:
 
     // Returns the first moment that counts for a time that is read at the moment `read`.
     QDateTime FirstValidMoment(const QDateTime& read) const;
-    // Returns whether the moment is between the begin of the race day and the longest duration of
-    // the race.
+    // Returns whether the moment is on the day of the race, or within its longest duration.
     bool IsDuringRace(const QDateTime& read) const;
     // Returns whether the race is over, so that another event may have begun. A night race isn't
     // over at midnight.
@@ -92,6 +90,6 @@ private:
     QDateTime null_, dayBegin_, raceBegin_, end_;
 };
 
-// Returns the last moment before `read` with this weekday and time of day. It may be up to half a
-// day after `read`, since clocks may be fast. Invalid if a value is missing.
+// Returns the last moment with this weekday and time of day, up to half a day after `read`, since
+// clocks may be fast. Invalid if a value is missing.
 QDateTime LastMomentWith(int weekday, int timeOfDay, const QDateTime& read);

@@ -1,5 +1,4 @@
-// Computes places by the same rules for all lists and the speaker: for totals, single legs,
-// standings after a leg, times at a control and several classes together.
+// Computes places by the same rules for all lists and the speaker.
 #pragma once
 
 #include "data/race/RaceLegs.h"
@@ -41,8 +40,8 @@ constexpr TRankingRule RankingRuleOf(bool usedNotstart, bool notstartAmEnde) {
     return usedNotstart && notstartAmEnde ? TRankingRule::BehindAll : TRankingRule::Normal;
 }
 
-// Writes places and gaps into the added results, which must still exist then. Equal times share a
-// place, and the next place is left out: 1, 1, 3.
+// Writes places and gaps into the added results, which must still exist. Equal times share a place,
+// and the next place is left out: 1, 1, 3.
 class TErgRanking {
 public:
     void Add(TErgWert& wert, TRankingRule rang = TRankingRule::Normal) {

@@ -175,8 +175,8 @@ bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
     return former >= Zeit::Keine || (cut(ziel) - cut(former)) % Zeit::Tag != 0;
 }
 
-// Returns the finish from the radio control or the finish log, or Zeit::Keine. A time before the
-// start is no finish: a runner who waits for the handover may cross the line.
+// Returns the finish from the radio control or the finish log, or Zeit::Keine. Ignores times before
+// the start: a runner who waits for the handover may cross the line.
 int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options) {
     const auto isFinish = [start](int zeit) {
         return zeit < Zeit::Keine && (start >= Zeit::Keine || zeit > start);

@@ -1,13 +1,12 @@
-// Corrects the stored finish times and handovers after the timing settings have changed. By these
-// settings the finish of a leg comes from its radio control, the finish log or the runner's read
-// card.
+// Corrects the stored finish times and handovers after the timing settings have changed. These
+// settings say whether finishes come from radio controls, the finish log or read cards.
 //
 //     TStempelZeiten zeiten(wk, readCard);
 //     if (zeiten.HasDifference()) zeiten.CorrectTimes();
 //
 // If no source has a time, the stored finish stays, with the precision of the finish log. A typed
 // finish stays too: it is one that the sources didn't yield under the former settings either. If
-// another PC has locked a record, CorrectTimes() throws; the teams before it are corrected by then.
+// another PC has locked a record, CorrectTimes() throws, but the teams before it are corrected.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -60,7 +59,7 @@ private:
     TTableCursor teilnDB_, chipDB_, runnersDB_; // what a correction changes
     TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
     // Finish times by card number, start number and leg. Start number and leg are 0 in a row
-    // without a start number. A row with a start number has a second entry with the card number 0.
+    // without a start number. A row with one has a second entry with the card number 0.
     std::multimap<std::array<int, 3>, int> finishLog_;
     int steps_ = 0; // not reported yet
 };
