@@ -116,7 +116,7 @@ void TOLWKWiederherstellenForm::InitData() {
     if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
     if (fileName.isEmpty()) {
         fileName = BackupDefaultVerz();
-        // Before the user's first backup there are only those shipped with the program.
+        // Until the user makes a backup, only the shipped backups exist.
         if (!IsFolder(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }

@@ -1,7 +1,7 @@
 // Restores a backup, either over the open competition or archive, or into a new folder beside it.
 //
 // The dialog extracts the file into a temporary folder, opens it there as a test, and converts
-// older data. After OK the settings name the restored folder.
+// older data.
 #pragma once
 
 #include "data/competition/DatenVerz.h"

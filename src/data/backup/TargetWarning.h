@@ -5,7 +5,7 @@
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNSimpleControls.h"
 
-// Shows the translated text: green while `createNew` is checked, otherwise red.
+// `text` is translated.
 inline void ShowTargetWarning(TZNCheckbox* createNew, TZNLabel* line, const QString& text) {
     QPalette colors;
     colors.setColor(QPalette::WindowText,

@@ -28,7 +28,6 @@ public:
 
     // Puts the new files in place. If a table of the folder is open, first closes all tables of the
     // program. If another program has one open, tells the user and throws EAbort.
-    // TFileSwap::Commit() explains `check`.
     void Commit(const std::function<void(const QString& oldVerz)>& check = {});
 
 private:

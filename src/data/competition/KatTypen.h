@@ -1,5 +1,4 @@
-// The class types of a competition or archive, numbered from 1. InitKatTypDB in OLTables.h creates
-// the default ones.
+// The class types of a competition or archive, numbered from 1.
 #pragma once
 
 #include "data/schema/TableUpgrade.h"

@@ -184,7 +184,7 @@ void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
     ChipOptions.StPAlleKat = true;
 
     TTimeBasis timeBasis{NullZeit, NzDatum.date(), ChipSystem, ChipOptions};
-    timeBasis.Options.ChipOptionsOK = true; // confirming them doesn't change any time
+    timeBasis.Options.ChipOptionsOK = true; // confirming the options doesn't change any time
     if (timeBasis != std::exchange(timeBasis_, timeBasis)) ++timeBasisVersion_;
 }
 

@@ -40,15 +40,11 @@ public:
     TSettings Settings() const { return storedSettings_; } // as last read
     void MergeChangesOfOtherPCs(const TSettings& shown);
 
-    // Reads the settings and returns a version number. It changes if stored times or read cards get
-    // another meaning, by another zero time, day, chip system or chip options. Windows that show or
-    // accept times compare the number before storing:
-    //
-    //     if (AktWK()->ReadTimeBasisVersion() != shown_) … show the times again for checking
-    //
-    // Within a transaction on the teams the number stays valid.
+    // Reads the settings and returns a version number. It changes with the zero time, day, chip
+    // system and chip options, since stored times and read cards get another meaning then. Windows
+    // that show or accept times compare the number before storing. Within a transaction on the
+    // teams it stays valid.
     int ReadTimeBasisVersion();
-    // Returns the version number of the settings as last read.
     int LastTimeBasisVersion() const { return timeBasisVersion_; }
 
     // Includes the date, since another competition may be copied into the same folder.

@@ -4,7 +4,7 @@
 //     wk->Create(folder);
 //
 // The chain is TUrWKDaten → TOLWKDaten (all orienteering competitions) → TQVWKDaten (relays);
-// TArchivDaten derives from TUrWKDaten too. Folders that aren't open: WKFolders.h.
+// TArchivDaten derives from TUrWKDaten too.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

@@ -6,7 +6,6 @@
 #include "platform/system/System.h"
 #include "tables/dataset/DatasetGuards.h"
 
-// A field for sorting the grid, and the table's index for it.
 struct TSortField {
     const char* Field;
     const char* Index; // "" is the primary index

@@ -10,7 +10,7 @@ class TZNTextEdit;
 
 class TNewWKVerz {
 public:
-    // `ordner` is the control for the folder's name within the present root folder.
+    // `ordner` is the control for the folder's name.
     TNewWKVerz(TBaseDlgForm& dialog, const TDataKind& art, TZNTextEdit& ordner)
         : dialog_(dialog), art_(art), ordner_(ordner) {}
 

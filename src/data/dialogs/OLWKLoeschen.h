@@ -8,7 +8,6 @@
 
 class TOLWKLoeschenForm : public TOLWKAuswLoeBaseForm {
 protected:
-    // The dialog asks for confirmation with the text `question`.
     TOLWKLoeschenForm(QWidget* owner, const char* name, const TDataKind& art,
                       const QString& question);
 

@@ -3,7 +3,7 @@
 //
 //     InitCSVLine() + CSVValues({r.KatNr}) + CSVTexts({r.KatKurz, r.KatLang})
 //
-// No value shifts the columns, and GetCSVField reads the same value back.
+// GetCSVField reads the same values back.
 #pragma once
 
 #include <QStringList>

@@ -21,7 +21,7 @@ public:
 class ILabelFields {
 public:
     virtual ~ILabelFields() = default;
-    // Writes the text into the current label, if it has the field. If it has several, `index` n
-    // selects the nth one, and 0 all of them.
+    // Writes the text into the current label, if it has the field. If a label has the field several
+    // times, `index` n selects the nth one, and 0 all of them.
     virtual void WriteFeld(const QString& text, int feldId, int index = 0) = 0;
 };

@@ -16,8 +16,8 @@
 
 class TRaceLegs;
 
-// The open tables to read from. Afterwards they are on the last team and runner that were read, and
-// KatDB is on the team's class.
+// The open tables. After reading they are on the last team and runner, and KatDB is on the team's
+// class.
 struct TQVExportDBs {
     TDataSet& TeilnDB;
     TDataSet& TeilnStDB;

@@ -15,7 +15,6 @@ QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& d
                            const TRaceLegs* reckoned = nullptr);
 
 // The fifteen columns of a runner. `tl` is appended to each head. FillTeilnStExport explains idNr.
-// If there is no such runner, the text is empty.
 QString LoadExportCSVLabelTeilnSt(const QString& tl, bool mitAdresse);
 QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
                              bool mitStartNr); // start number and entry number in front

@@ -11,7 +11,6 @@
 
 namespace {
 
-// The names of the XML elements, by kind of list.
 const char* const TeamElement[]{"Entry", "TeamStart", "TeamResult"};
 const char* const RunnerElement[]{"TeamCompetitor", "PersonStart", "PersonResult"};
 const char* const RaceElement[]{"", "Start", "Result"};

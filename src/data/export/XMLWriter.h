@@ -22,7 +22,6 @@ public:
                       const QString& comment = {});
     void Lines(const QString& lines) { text_ += lines; } // adds lines that are XML already
 
-    // Text() ends with a line break, TextWithoutLineEnd() doesn't.
     const QString& Text() const { return text_; }
     QString TextWithoutLineEnd() const;
 

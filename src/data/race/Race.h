@@ -79,7 +79,6 @@ std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& ru
 
 TPersonKey PersonKeyOf(const TRaceRunner& runner); // TPersonKey is in Strecken.h
 
-// The fields of a team that every list shows.
 struct TTeamInfo {
     int IdNr = -1;
     int KatNr = -1;
@@ -89,7 +88,6 @@ struct TTeamInfo {
     TExtraValues Extra;
 };
 
-// The standing of a team after a leg.
 struct TRaceStanding {
     TRaceZeit Gesamt;
     bool UsedNotstart = false; // on this leg or an earlier one

@@ -4,7 +4,6 @@
 #include "data/export/LabelFields.h"
 #include "data/race/Race.h"
 
-// Writes class, club, name, start number and the free fields.
 void WriteStaffelFelder(ILabelFields& to, const TRaceTeam& staffel);
-// Writes leg, names, year of birth, sex, ids and card. `index` is the runner's position on a label.
+// `index` is the runner's position on a label for several runners.
 void WriteLaeuferFelder(ILabelFields& to, const TRaceRunner& laeufer, int index = 0);

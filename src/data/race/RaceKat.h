@@ -28,8 +28,8 @@ constexpr TZeitByLeg NoTimes = [] {
     return zeiten;
 }();
 
-// A restart, and the leader of the class at that time, whose time the class's clock shows from then
-// on.
+// A restart, and the leader of the class at that time. Afterwards the class's clock shows the
+// leader's time.
 struct TRestart {
     int LNr = -1;                  // -1 if there was no restart
     int LeaderTotal = Zeit::Keine; // the leader's total before that leg
@@ -41,7 +41,7 @@ struct TRaceKat {
     QVariant KatTyp1 = {};
     int AnzL = 0; // 1 to MaxLegs; 0 if there is no such class
     int StartZ1 = Zeit::Keine;
-    // Zeit::Keine if the leg has none. Leg 1 and legs after the last one never have one.
+    // Zeit::Keine if the leg has none.
     TZeitByLeg Notstart = NoTimes;
     TZeitByLeg RestartZ = NoTimes;
     TZeitByLeg RestartL = NoTimes; // largest gap to the leader for the restart

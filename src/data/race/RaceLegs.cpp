@@ -92,8 +92,8 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         if (kat.IsReserve()) continue;
         leg.Gesamt.NCKen = TeamNCKen(team, lNr);
         if (leg.Gesamt.NCKen != 0 || !HasAllZiele(kat, team, lNr, leg.UsedNotstart)) continue;
-        // The total is then the sum of the leg times, without the waiting time before a restart or
-        // mass start.
+        // After a restart or mass start the total is the sum of the leg times, without waiting
+        // times.
         const bool isSum = kat.HatRestart() || leg.UsedNotstart;
         // If an earlier leg has a later finish, the runners ran in another order, and this finish
         // isn't the team's.

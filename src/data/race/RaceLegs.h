@@ -39,7 +39,7 @@ struct TStoredTeam {
     int StrafZeit = Zeit::Keine, GutZeit = Zeit::Keine;
 };
 
-// A team's times on one leg. A leg that the team's class doesn't have has at most a stored finish.
+// A team's times on one leg. If the team's class lacks the leg, there is at most a stored finish.
 struct TRaceLeg {
     int Start = Zeit::Keine; // the start that counts; Zeit::Keine while the runner waits
     int Ziel = Zeit::Keine;

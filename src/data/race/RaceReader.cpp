@@ -75,7 +75,6 @@ void AddClub(TRace& race, TRecord&& club) {
 
 using TTeams = std::map<int, TRaceTeam>;
 
-// Adds the team, with pointers to its class and club in `race`.
 template <class TRecord>
 TRaceTeam& AddTeam(TTeams& teams, TRace& race, TRecord&& record) {
     static const TRaceKat noKat;
@@ -192,8 +191,8 @@ static TCardOwners CardOwnersOf(const TRace& race) {
     return owners;
 }
 
-// Assigns a punch to the runner who has the card now, if the punch can be from that runner's run.
-// The card may have been entered after the punch. Returns false if the punch keeps its runner.
+// Assigns a punch to the runner who has the card now, if the punch can be from that runner's run:
+// cards may be entered later. Returns false if the punch keeps its runner.
 static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     int latest = INT_MIN;
     TRacePunch assigned = punch;

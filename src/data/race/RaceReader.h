@@ -16,7 +16,6 @@ struct TRaceSources { // the tables must be open and without filters
     TDataSet* PosReserv = nullptr; // optional: controls that replace others
 };
 
-// The parts of the race that ReadRace() reads, and how.
 struct TRaceScope {
     std::optional<int> KatNr; // only the teams of this class
     bool WithCards = false;

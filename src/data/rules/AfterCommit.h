@@ -17,5 +17,4 @@ void RunAfterCommit(TKarteiDatabase& database, std::function<void()> work);
 // --- For TTableTransaction ---
 
 void BeginDeferredWork(TKarteiDatabase& database);
-// Returns the work deferred since BeginDeferredWork().
 std::vector<std::function<void()>> EndDeferredWork(TKarteiDatabase& database);

@@ -78,8 +78,8 @@ extern const QStringList RaceDataTables;
 
 // Deletes all teams with their runners' addresses, and the records of RaceDataTables, in one
 // transaction. Only times taken today stay in the finish log. Don't empty Teiln and TeilnSt
-// instead: new runners would get the old numbers, and a card log, window or other PC would confuse
-// them.
+// instead: new runners would get the old numbers, and a card log, window or other PC would take
+// them for the old runners.
 void DeleteAllStaffeln(const TQVWKDaten& wk);
 
 // Deletes katDB's current class, which must have no teams, and its radio controls. Throws like

@@ -65,8 +65,8 @@ bool LocateDuplicateRecord(TDataSet& teilnStDB);
 void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
 // Copies the current runner's data, without the result, to the runner's second record, which still
-// has the key `former`. If chipDB is given, copies or deletes the read card there too. Call this
-// within a transaction. Returns false if there is no second record.
+// has the key `former`. With chipDB the read card is copied or deleted there too. Call this within
+// a transaction. Returns false if there is no second record.
 bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnStDB,
                            const TKarteiTable* chipDB);
 
@@ -100,7 +100,7 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 // Returns the runners whom lists print, sorted by leg. The table must show only one team.
 //
 // With isVakant returns all runners of a vacant start place. Their maps are printed, since the team
-// that takes the place may bring extra runners.
+// that takes it may bring extra runners.
 TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool isVakant = false);
 // Returns SortTeilnstDB() for each team, by team number, in one pass over the table.
 std::map<int, TTeilnStListe>

@@ -13,7 +13,6 @@ public:
     explicit TTableCursor(const TKarteiTable& source);
 
     void AppendCopy(); // appends a copy of the active record
-    // Stores the values in these fields of the active record.
     void StoreValues(const std::vector<TField*>& fields, const QVariantList& values);
 };
 
@@ -49,6 +48,6 @@ private:
     TKarteiDatabase* database_ = nullptr; // set if this object began the transaction
 };
 
-// Runs changes that match records to others as far as possible. If a change throws, cancels the
-// pending edit and ignores the error.
+// Runs changes that match records to others. If a change throws, cancels the pending edit and
+// ignores the error.
 void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept;

@@ -47,8 +47,8 @@ public:
     QString PaidAmountText; // "36,00 €"
 
     bool IsEmpty() const;
-    // Returns the translated losses, such as "45 Staffeln, 149 gelesene Chips". For a single team
-    // it adds details: "1 Laeufer (Kai Baerlocher), 1 Leihchip (8123456)".
+    // Returns the translated losses, such as "45 Staffeln, 149 gelesene Chips", or for a single
+    // team "1 Laeufer (Kai Baerlocher), 1 Leihchip (8123456)".
     QString Text() const;
 
 private:

@@ -78,7 +78,7 @@ static void UpdateDBV120AC(TTableUpgrade& step) {
 }
 
 // Former versions didn't record which results a person has set. If a read card was changed by hand,
-// its "OK" counts as such, since the card may lack controls.
+// its "OK" counts as set by a person, since the card may lack controls.
 static void UpdateDBV120AD(TTableUpgrade& step) {
     TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
     teams.Open();

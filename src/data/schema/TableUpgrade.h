@@ -46,9 +46,9 @@ public:
     ~TFileSwap(); // deletes new files that weren't committed
     TFileSwap(const TFileSwap&) = delete;
 
-    QString NewVerz() const;              // tables may be created there
+    QString NewVerz() const;              // the new files; tables may be created there
     void Add(const QString& fileName);    // copies the file and checks the copy
-    void Remove(const QString& fileName); // without a new one
+    void Remove(const QString& fileName); // removes a file without replacement
     // The old files will stay in a new subfolder with this name.
     void SetOldFilesFolder(const QString& subFolder) { keptName_ = subFolder; }
 

@@ -1,5 +1,5 @@
-// Finds cards that were read before the day of the race, such as at a rehearsal, and still count
-// for entered runners. They aren't deleted, since the competition may have two race days.
+// Finds cards that were read before the day of the race and still count for entered runners. They
+// aren't deleted, since the competition may have two race days.
 #pragma once
 
 class TQVWKDaten;

@@ -17,8 +17,8 @@ struct TKombiLaenge {
     QString Kombi; // as people read it: "ABA", "#3 long"
 };
 // Returns length, climb and number of controls for a runner's combination. `simpleTbNr` is the
-// runner's part in simple mode, and otherwise less than 1. A runner without a combination gets the
-// values of the only one, or an empty Kombi if there are several.
+// runner's part in simple mode, otherwise less than 1. A runner without a combination gets the only
+// one, or an empty Kombi if there are several.
 TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& kombi,
                              int simpleTbNr);
 

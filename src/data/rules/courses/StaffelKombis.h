@@ -66,7 +66,6 @@ void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
 // Adds an empty extra runner's place for the leg's next map, and returns its LNr.
 int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
 
-// Returns the team numbers by class, in the table's order.
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);
 
 // Caches the controls that runners have to punch, by course and combination.

@@ -7,8 +7,8 @@
 //     kombis.ReassignKombis();
 //
 // A number that the class still uses keeps its combinations. Those of unused numbers go to the new
-// numbers of the class, in order. So if a single team gets an unused number, it keeps its
-// combinations. Teams that had no numbers before keep theirs too.
+// numbers, in order. So if a single team gets an unused number, it keeps its combinations. Teams
+// that had no numbers before keep theirs too.
 #pragma once
 
 #include "data/rules/StaffelTables.h"

@@ -11,6 +11,5 @@ QString FormatTeamBez(const QString& club, const QString& stBez);
 QString GetZielstempelText(int pos, int code);
 void ParseZielstempelText(const QString& text, int& pos, int& code);
 
-// For runners in a restart whose starts aren't calculated yet.
 inline constexpr char NichtBerechnetText[] =
     "Ohne Startzeit, denn sie ist noch nicht berechnet (Fenster \"Neustart\")";

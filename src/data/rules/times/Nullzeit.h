@@ -1,7 +1,7 @@
 // Changes the zero time, from which all stored times count. Planned times (starts of classes, mass
 // starts, restarts) keep their distance from it. Taken times (finishes, handovers, radio punches,
-// the finish log) keep their time of day, so their stored values change. Read cards store the time
-// of day. If the settings were lost in a repair and are entered again, no stored time changes.
+// the finish log) keep their time of day, so their stored values change. If the settings were lost
+// in a repair and are entered again, no stored time changes.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"

@@ -16,10 +16,8 @@
 
 class TQVWKDaten;
 
-// The message for a time in the future.
 inline constexpr char FutureTimeText[] = "Diese Zeit liegt noch in der Zukunft.";
 
-// The message for a time that only a long race can have.
 inline constexpr char WKDauerFehler[] =
     "Zielzeiten nach mehr als 24 Stunden brauchen die Einstellung \"Dauer des Wettkampfs\"";
 
@@ -73,8 +71,7 @@ public:
     QDateTime FirstValidMoment(const QDateTime& read) const;
     // Returns whether the moment is on the day of the race, or within its longest duration.
     bool IsDuringRace(const QDateTime& read) const;
-    // Returns whether the race is over, so that another event may have begun. A night race isn't
-    // over at midnight.
+    // Returns whether the race is over, so that another event may have begun.
     bool IsOver(const QDateTime& now) const;
 
     // Returns the limit for times of a twelve-hour clock that are read at the moment `read`. Each

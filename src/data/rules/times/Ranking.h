@@ -34,8 +34,7 @@ enum class TRankingRule : std::uint8_t {
     WithoutPlace, // only gets the gap to the first
 };
 
-// Returns the rule for a team's total. `notstartAmEnde` is the setting "Notstart hinten
-// klassieren".
+// `notstartAmEnde` is the setting "Notstart hinten klassieren".
 constexpr TRankingRule RankingRuleOf(bool usedNotstart, bool notstartAmEnde) {
     return usedNotstart && notstartAmEnde ? TRankingRule::BehindAll : TRankingRule::Normal;
 }
