@@ -30,7 +30,7 @@ void ShiftAllTimes(TTableCursor& table, const char* fieldName, int shift) {
 }
 
 // A time shortly before the former zero time was stored as one of the next day. With the new zero
-// time it may be an ordinary one.
+// time it may be an ordinary time of the race.
 void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     TField& zeit = log.FieldByName(FinishLog::Zeit);
     for (log.First(); !log.Eof(); log.Next()) {

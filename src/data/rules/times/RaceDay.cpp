@@ -72,7 +72,7 @@ int TRaceDay::WithDeducedDay(int zeit, int start, const QDateTime& now) const {
 
 int TRaceDay::WithDayOf(int zeit, int former) const {
     if (std::max(zeit, former) >= Zeit::Keine || (!isLong_ && former < Zeit::Tag)) return zeit;
-    // If times of the same date seem to be further apart, one is of another date.
+    // If the two times are further apart than this, midnight is between them.
     constexpr int AroundMidnight = 18 * Zeit::Stunde;
     const auto day = [this](int time) { return (nullzeit_ + time) / Zeit::Tag; };
     int sameDay = zeit + (day(former) - day(zeit)) * Zeit::Tag;
