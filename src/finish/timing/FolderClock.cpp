@@ -7,7 +7,7 @@
 
 static constexpr int Pause = 10'000;          // ms
 static constexpr int Exact = 3000; // ms; some file systems store times only to two seconds
-static constexpr double Period = 6.5 * 3.6e6; // ms; no time zone differs from ours by half a period
+static constexpr double Period = 6.5 * 3.6e6; // ms; see UpdateDifference()
 
 void TFolderClock::SyncWithFolder(const QString& folder) noexcept {
     if (!pause_.hasExpired()) return;
@@ -20,13 +20,12 @@ void TFolderClock::SyncWithFolder(const QString& folder) noexcept {
         const bool wasQuick = pcTime.msecsTo(QDateTime::currentDateTime()) < Exact;
         if (folderTime.isValid() && wasQuick) UpdateDifference(pcTime, folderTime);
     } catch (...) {
-        // The last difference stays.
+        // Keeps the last clock difference.
     }
 }
 
-// Ignores whole periods: the folder's clock may be years off if nobody has set it, or hours off by
-// its time zone. The PCs still agree, and their folder times stay within half a period of their own
-// clocks.
+// Ignores whole periods, because the folder's clock may be years or hours off. All PCs still get
+// the same folder time, since no time zone is half a period away.
 void TFolderClock::UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime) {
     const auto ahead = std::llround(std::remainder(double(folderTime.msecsTo(pcTime)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;

@@ -7,10 +7,10 @@
 
 class TFolderClock {
 public:
-    // Compares this PC's clock with the folder's, at most every ten seconds: people may set either.
-    // If the folder can't be reached, the last difference stays.
+    // Compares this PC's clock with the folder's, at most every ten seconds. If the folder can't be
+    // reached, the last difference stays.
     void SyncWithFolder(const QString& folder) noexcept;
-    // Both clocks must have been read at the same moment.
+    // Both times must be from the same moment.
     void UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime);
 
     QDateTime ToFolderTime(const QDateTime& pcTime) const { return pcTime.addMSecs(-ahead_); }

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr double MaxDrift = 1e-4;         // between the two clocks
-// Milliseconds. If a key seems to have waited longer, the clock of the events has restarted.
+static constexpr double MaxDrift = 1e-4; // of the key events' clock
+// Milliseconds. If a key seems to have waited longer, the events' clock has restarted.
 static constexpr double LongestWait = 120'000.0;
 static constexpr qint64 LeastStep = 500;
 

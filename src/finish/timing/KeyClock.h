@@ -1,5 +1,4 @@
-// Determines when a key was pressed, even if the window was busy and handles the key late. A
-// runner's time must not depend on a slow disk or list.
+// Determines when a key was pressed, even if a busy window handles it late.
 //
 // Timestamps of key events count milliseconds from an unknown beginning. The event that was handled
 // fastest shows the offset to the PC's clock, so call Age() for every key event.
@@ -19,8 +18,8 @@ private:
     qint64 last_ = 0;
 };
 
-// Sums up by how much this PC's clock has been set since the first call, by a person or by the
-// system once it is online. Gradual corrections by the system don't count.
+// Sums up by how much this PC's clock has been set since the first call, by a person or the system.
+// Gradual corrections don't count.
 class TClockSteps {
 public:
     qint64 TotalChange(qint64 now, qint64 uptime); // both in ms; uptime is SystemUptime()

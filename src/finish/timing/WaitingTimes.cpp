@@ -11,7 +11,7 @@ namespace {
 constexpr char EntryTable[] = "ZeitLog"; // has the layout of a finish log
 constexpr int ByDazetag = 1;             // FCode of a punch with IsDazetag
 
-// Stores a time of day, which stays right if the zero time changes before the time is stored.
+// Stores a time of day, because the zero time may change meanwhile.
 TLogRow EntryOf(const TMeasuredTime& time, int nullzeit) {
     TLogRow entry{{.StartNr = time.StartNr, .LNr = time.LNr}};
     entry.Zeit = time.Zeit + time.Nullzeit.value_or(nullzeit);
@@ -57,7 +57,7 @@ int TWaitingTimes::TimeCount() const {
     }));
 }
 
-// Times on the disk have no start number yet, so they are written again.
+// Entries on the disk lack the new start numbers, so they are replaced.
 void TWaitingTimes::AppendFrom(TWaitingTimes& held,
                                const std::function<void(TMeasuredTime&)>& giveNumber) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {
@@ -71,7 +71,7 @@ void TWaitingTimes::AppendFrom(TWaitingTimes& held,
     }
 }
 
-// --- On the disk of this PC. The table is opened only for each access ---
+// --- Entries on this PC's disk. Their table is closed between accesses ---
 
 bool TWaitingTimes::AreAllOnDisk() const {
     return std::ranges::all_of(items_, [](const TWaiting& waiting) { return waiting.EntryNr > 0; });
@@ -88,7 +88,6 @@ bool TWaitingTimes::OpenEntries(TKarteiTable& entries, bool create) const {
     return true;
 }
 
-// Adds new items, and deletes the entries of items that have left the list.
 void TWaitingTimes::WriteToDisk() noexcept {
     if (storedEntryNrs_.empty() && AreAllOnDisk()) return;
     const TOutcome outcome = RunUnattended(LockWait, [this] {
@@ -133,11 +132,11 @@ void TWaitingTimes::Recover() noexcept {
     if (!outcome) qWarning().noquote() << outcome.Error;
 }
 
-// --- Into the finish log ---
+// --- Storing in the finish log ---
 
 void TWaitingTimes::Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored) {
-    // If the folder doesn't answer, the program may hang until the user kills it. So the items are
-    // written to this PC's disk first.
+    // If the folder doesn't answer, the user may kill the program. So the items are written to this
+    // PC's disk first.
     if (!log.IsNotfallModus() && wk_.IsRemote()) WriteToDisk();
     const auto keep = qScopeGuard([this] { WriteToDisk(); });
     StoreItems(log, stored);

@@ -6,8 +6,8 @@
 //     waiting.Store(log, stored);
 //
 // Items that can't be stored at once are kept in a table in this PC's log folder. If the
-// competition is on another PC, they are written there first. Entries of another race stay in that
-// table: two competitions can share a log folder.
+// competition is on another PC, all items are written to that table first. Entries of other races
+// stay there, because two competitions can share a log folder.
 #pragma once
 
 #include "finish/timing/log/FinishLog.h"
@@ -24,18 +24,18 @@ public:
     bool IsEmpty() const { return items_.empty(); }
     int TimeCount() const;
     int PunchCount() const { return static_cast<int>(items_.size()) - TimeCount(); }
-    bool AreAllOnDisk() const; // all items are on the disk, where Recover() finds them
-    // Appends the other list's items and empties it. Calls giveNumber for times without a number.
+    bool AreAllOnDisk() const;
+    // Moves the other list's items into this one. Calls giveNumber for times without a start
+    // number.
     void AppendFrom(TWaitingTimes& held, const std::function<void(TMeasuredTime&)>& giveNumber);
     void WriteToDisk() noexcept; // writes new items, and deletes stored ones
 
-    // Adds the items that are left on the disk. Some may belong to another open window, but the
-    // finish log stores no item twice.
+    // Adds the items on the disk. Some may belong to another open window, but the finish log stores
+    // no item twice.
     void Recover() noexcept;
 
-    // Tries to store each item once, oldest first, because a punch looks for a time taken before
-    // it. If a time can't be stored, all later items wait. If a punch can't be stored, only the
-    // other punches wait. Rethrows the failure at the end.
+    // Tries to store each item once, oldest first. If a time can't be stored, all later items wait.
+    // If a punch can't be stored, only the other punches wait. Rethrows the failure at the end.
     void Store(TFinishLog& log, std::vector<TFinishLog::TStored>& stored);
 
 private:

@@ -19,8 +19,8 @@
 
 static constexpr std::size_t FewTeams = 10; // up to this number, teams are read one by one
 static constexpr int MaxLocked = 3;
-// After all teams were read, pauses FollowingShare times as long as the reading took beyond Quick
-// ms.
+// If reading all teams took longer than Quick (ms), the next reading waits FollowingShare times the
+// excess.
 static constexpr int FollowingShare = 20;
 static constexpr int Quick = 50;
 
@@ -130,8 +130,7 @@ void TFinishLog::RefreshAndApplyPending() {
     RefreshTeams();
 }
 
-// Takes the change mark before it reads the rows, so that the next call finds changes made
-// meanwhile.
+// Reads the change mark before the rows, so that the next call finds changes made meanwhile.
 void TFinishLog::ReadChangedRows() {
     const TChangeMark mark = ChangeMark(logDB_);
     if (logMark_ == mark) return;
@@ -186,8 +185,7 @@ void TFinishLog::ReportChanges() {
     }
 }
 
-// Reads the teams if they have changed: a card, another window or another PC may have set a finish,
-// or the entries may name the owner of a card now.
+// Reads the teams if another window or PC has changed them.
 void TFinishLog::RefreshTeams() {
     if (rows_.empty() || !teamsPause_.hasExpired()) return;
     const auto readDisplayedValues = [this] {
@@ -265,7 +263,7 @@ int TFinishLog::FindLegAt(int startNr, int zeit, int displayedLeg) const {
     return team->ZielOf(displayedLeg) < Zeit::Keine ? 0 : displayedLeg;
 }
 
-// --- What a row says ---
+// --- Properties of rows ---
 
 TFinishLog::TTimedRunners TFinishLog::TimedRunners() const {
     TTimedRunners timed;
@@ -283,8 +281,7 @@ bool TFinishLog::HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* ti
     });
 }
 
-// If no time was taken, the finish is the row's punch, or one up to three minutes later: a runner
-// who isn't sure punches again.
+// A runner who isn't sure punches again, so his finish may be up to three minutes after this punch.
 bool TFinishLog::IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
@@ -298,8 +295,7 @@ bool TFinishLog::LacksTime(const TLogRow& row) const {
            !UsesZielStempel(wk_.ChipOptions);
 }
 
-// Searches in both directions until a time is a minute away. Rows are in time order, except typed
-// times and some of two PCs.
+// Rows are nearly in time order, so the search ends at a time that is a minute away.
 std::vector<const TLogRow*> TFinishLog::FindTimesNear(const TLogRow& row) const {
     std::vector<const TLogRow*> nearTimes;
     const auto ownRow = rows_.find(row.IdNr);
@@ -346,7 +342,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        constexpr int ToldDifference = Zeit::Minute; // runners punch some seconds after the line
+        constexpr int ToldDifference = Zeit::Minute; // finishes from cards are some seconds later
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasFinishOutsideLog(row, timed)) {
             return "*** " + MLText("Mehrere Zeiten, es gilt das \"Ziel\"");
@@ -428,13 +424,14 @@ const TLogRow* TFinishLog::FindSameTime(const TLogRow& time) const {
     return found == rows_.end() ? nullptr : &found->second;
 }
 
-// A refused time is pending again if the reason for that is gone.
+// A refused time is pending again once the reason for its refusal is gone.
 bool TFinishLog::IsPending(const TLogRow& row) const {
     if (row.FCode == LogFehler::None || row.FCode == LogFehler::XtraOpen ||
         row.FCode == Teams.FindFehler(row)) {
         return false;
     }
-    // A correction may remove the handover for a moment. A time before it stays refused meanwhile.
+    // A correction may remove the handover for a moment. Times before the handover stay refused
+    // then.
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     const int leg = SplitLNr(row.LNr).Leg;
     return row.FCode != LogFehler::BeforeStart || leg == 1 || !team ||

@@ -1,26 +1,24 @@
-// The finish log of a competition. It stores the times that are taken at the finish line and the
-// finish punches of the cards, and writes the resulting finishes to the teams.
+// The finish log of a competition. Stores the times taken at the finish line and the finish punches
+// of the cards, and writes the resulting finishes to the teams.
 //
 //     TFinishLog log(*AktWK());
 //     log.Reload();
 //     log.AppendFinishLog({.Zeit = zeit, .Flags = LogFlag::PCUhr, .StartNr = 12, .LNr = 1});
 //
-// What always holds:
+// Rules:
 // - Each change first reads the changes of other PCs, and chooses its row within the transaction
 //   that stores it.
-// - A new time or punch is stored before its team is written. If the call throws, it isn't stored.
-//   If only the team can't be written, the row keeps its start number, IsApplied is false, and
-//   RefreshAndApplyPending() tries again.
-// - A correction and the finishes that it changes are stored together or not at all. In the
-//   emergency mode, the correction is stored even if the teams can't be reached.
-// - Result codes that people have set stay. Only "N Ang" (not started) is replaced by a finish.
-// - If a runner has a finish from his card or a typed one, it stays.
-// - For a minute, new times and punches may give a time to another runner (PunchMatcher.h). What
-//   people have assigned stays, even if they did it elsewhere by deleting a finish or setting "N
-//   Ang".
-// - If a runner has several rows, the one applied last counts. If it goes to another runner, the
-//   newest of his other rows counts. A time before the runner's start never counts, even if the
-//   start becomes known later.
+// - A new time or punch is stored before its team is written. If the call throws, nothing is
+//   stored. If only the team can't be written, IsApplied is false, and RefreshAndApplyPending()
+//   tries again.
+// - A correction and its finishes are stored together or not at all. In the emergency mode, the
+//   correction is stored even if the teams can't be reached.
+// - Typed finishes, finishes from cards and result codes set by people stay. Only "N Ang" (not
+//   started) is replaced.
+// - For a minute, new times and punches may move a time to another runner (PunchMatcher.h), unless
+//   people have assigned it, deleted the finish or set "N Ang".
+// - If a runner has several rows, the one applied last counts. If that row goes to another runner,
+//   the newest of the others counts. A time before the runner's start never counts.
 // - Rows of another race (RaceDay.h) are ignored.
 // - No function shows a message, asks the user or processes events. After a failure, the next call
 //   opens the tables again.
@@ -47,7 +45,7 @@ struct TMeasuredTime {
     QDateTime Lesezeit = QDateTime::currentDateTime();
     // The zero time of Zeit. Needed if the competition's may change before the time is stored.
     std::optional<int> Nullzeit = {};
-    bool MayBeStored = false; // already, if an attempt seemed to fail or the program crashed
+    bool MayBeStored = false; // an earlier attempt may have stored the time
 };
 
 struct TFinishPunch {
@@ -57,7 +55,7 @@ struct TFinishPunch {
     int CodeZeit = Zeit::Keine; // time of day
     bool IsDazetag = false;     // ChipNr may be in the field Num2 of the runner
     QDateTime Lesezeit = QDateTime::currentDateTime();
-    bool IsFromCard = false; // read from the card, not sent by the station
+    bool IsFromCard = false;
 };
 
 class TFinishLog {
@@ -67,13 +65,13 @@ public:
     TLogTeams Teams;
     TFolderClock Clock; // gives new times and punches their Lesezeit
 
-    // Called if a row is new or has changed on any PC, or if its team has other times. Reload()
+    // Called if a row is new, or if the row or its team's times have changed on any PC. Reload()
     // doesn't call it.
     TEvent<const TLogRow&> OnRowChanged;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // Changes for the receiver PC that the caller of a correction doesn't send. OnFinishLost: the
-    // runner with this card has lost his finish, and may get another one. OnFinishGained: the row
-    // has become a finish, maybe because its team is no longer locked.
+    // Called for changes that the receiver PC must get: the runner with this card has lost his
+    // finish, or this row has become a finish. Corrected rows are sent by the caller of the
+    // correction.
     TEvent<int /*chipNr*/> OnFinishLost;
     TEvent<int /*idNr*/> OnFinishGained;
 
@@ -82,74 +80,70 @@ public:
     void Open(); // the log and the teams
     void Close() noexcept;
     void Reload(); // the rows; the teams too if they can be reached
-    // Reads the changes of other PCs. Writes pending times to their teams, finds runners whose
-    // cards were entered since, and checks doubtful handovers again. May give the times of the last
-    // minute to other runners. If nothing has changed, it costs only a few short file calls.
+    // Reads the changes of other PCs, writes pending times to their teams, and finds runners whose
+    // cards were entered since. May give the times of the last minute to other runners. Cheap if
+    // nothing has changed.
     void RefreshAndApplyPending();
-    // Writes pending times and finds runners in the same way, but without a window. Call it after
-    // starts have changed or cards were given to other runners.
+    // Writes pending times and finds runners without an open window. Call it after starts have
+    // changed or cards were given to other runners.
     static void ApplyEntryChanges();
-    // Call it after two runners of a team have exchanged legs and cards. Times with typed start
-    // numbers don't follow the cards, so this swaps the two times if the earlier leg has the later
-    // one.
+    // Call it after two runners of a team have exchanged legs and cards. If the earlier leg has the
+    // later time, swaps the two times: typed start numbers don't follow the cards.
     static void SwapTimesOfLegs(int startNr, int earlier, int later);
-    // If a runner has no time, gives him one by the finish punch on his card, as if the station had
-    // sent this punch. Does nothing if no times are taken, or all by hand: then the next typed
-    // number belongs to the last time.
+    // Handles the finish punch on a read card as if the station had sent it, so that a runner
+    // without a time gets one. Does nothing if no times are taken, or only by hand.
     static void AssignTimeFromCard(TFinishPunch punch);
     const std::map<int, TLogRow>& Rows() const { return rows_; } // by IdNr
     const TLogRow* FindRow(int idNr) const;
-    // Reads the team and returns whether it exists. Returns std::nullopt if it can't be read and
-    // wasn't known before.
+    // Reads the team and returns whether it exists, or std::nullopt if that can't be determined.
     std::optional<bool> HasTeam(int startNr);
     bool HasFinish(int startNr, int lNr) const;
-    // Returns the leg of a time if the user has typed only the start number: the leg on which the
-    // team finished about then. Otherwise returns `displayedLeg` or, if the team isn't running
-    // that, the first leg that it is running. Returns 0 if the user has to type the leg.
+    // Returns the leg of a time for which only the start number was typed: the leg on which the
+    // team finished about then, else `displayedLeg` if the team is running it, else the first leg
+    // that it is running. Returns 0 if the user has to type the leg.
     int FindLegAt(int startNr, int zeit, int displayedLeg = 0) const;
 
     int LegFinish(const TLogRow& row) const { return Teams.LegFinish(row); }
     bool MatchesLegFinish(const TLogRow& row) const { return Teams.MatchesLegFinish(row); }
-    // Returns the runners whose finish is a time of the log, by start number and LNr. If you call
-    // the functions below for many rows, pass this set: otherwise each call searches the whole log.
+    // Returns the runners whose finish is a time of the log, by start number and LNr. Pass this set
+    // to the functions below if you call them for many rows.
     using TTimedRunners = std::set<std::pair<int, int>>;
     TTimedRunners TimedRunners() const;
-    // Returns whether the runner has a finish that isn't in the log: a typed one, or one from his
-    // card.
+    // Returns whether the runner has a typed finish, or one from his card.
     bool HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool LacksTime(const TLogRow& row) const; // the runner has punched, but has no time
-    // Returns the times that are at most TLogRow::Near apart from this one.
+    // Returns the times at most TLogRow::Near apart from this one.
     std::vector<const TLogRow*> FindTimesNear(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
     // Warnings begin with "***".
     QString FehlerText(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
     // Returns by how much this PC's clock is ahead of the device that took the last times, or 0 if
-    // they agree. If the device has failed, the times of the space bar are corrected by this value.
+    // they agree. If the device fails, space bar times are corrected by this value.
     int PCClockAhead() const;
     // Returns how many milliseconds ago the station's clock showed this time of day. Earlier
-    // punches of the station, or else measured times, show how its clock differs.
+    // punches or measured times show how that clock differs.
     qint64 MsSincePunch(int codeNr, int codeZeit) const;
-    // Returns times that aren't written to their teams yet, but can be now. The team was locked or
-    // missing, the program ended too early, or a start was wrong.
+    // Returns times that can be written to their teams now, but couldn't before, for example
+    // because a team was locked.
     std::vector<TLogRow> PendingTimes() const;
 
     // --- New times and punches ---
 
     struct TStored {
         int IdNr = -1;         // -1 if nothing was stored
-        bool IsTime = false;   // a time, not a punch
+        bool IsTime = false;
         bool IsApplied = true; // false: the team couldn't be written
         bool IsToSend = false; // the receiver PC must get it
     };
-    // Stores a time. As a result, the punches of the last minute may get other times.
+    // May give other times to the punches of the last minute.
     TStored AppendFinishLog(const TMeasuredTime& time);
-    // Stores a punch in the row of its runner, or else in a new row. Then looks for the punch's
-    // most probable time, and moves the punch to the row of that time.
+    // Stores a punch in its runner's row or a new one, and then moves it to the row of its most
+    // probable time.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
-    // --- Corrections. Pass the rows as the user saw them. If one is gone, has changed since or
-    // doesn't allow the correction, they change nothing and return false ---
+    // --- Corrections. Pass the rows as the user saw them. If a row is gone, has changed since or
+    // doesn't allow the correction, these functions change nothing and return false ---
 
     // If startNr is -1, the time belongs to nobody. For isChosen see TLogTeams::ApplyLegResult.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isChosen = false);
@@ -196,8 +190,8 @@ private:
     void AppendRow(TLogRow& row);
     const TLogRow* FindSameTime(const TLogRow& time) const;
     bool IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const;
-    // Returns the next runner behind if the two may have changed places before punching and their
-    // order decides a place. Returns nullptr if there is none, or a person has assigned a time.
+    // Returns the runner close behind if the two may have changed places before punching and their
+    // order decides a place, otherwise nullptr.
     const TLogRow* FindCloseRival(const TLogRow& row) const;
     void ReadRows();
     void ReadChangedRows();
@@ -249,8 +243,8 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // of the teams when they were read
     QDeadlineTimer teamsPause_;                   // until the teams may be read again
     std::set<int> changed_, deleted_;             // IdNrs that the events have yet to report
-    // The former state of rows that other PCs have reassigned. Those PCs may have no receiver PC,
-    // so this PC reports the changes.
+    // Former contents of rows that other PCs have reassigned. Those PCs may have no receiver PC, so
+    // this PC reports the changes.
     std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
     // Runs on the PC that has stored the last time or punch. Only this PC assigns times anew.

@@ -169,8 +169,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
     return !changes.empty();
 }
 
-// Returns whether the runner is the first one with his card number. The receiver PC gets only this
-// number, and finds the first runner.
+// The receiver PC gets only the card number, and finds the first runner who has it.
 bool TFinishLog::IsFirstWithChip(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });
@@ -232,9 +231,9 @@ const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
     return row && row->HasSameTimeAndRunner(seen) ? row : nullptr;
 }
 
-// Returns the row with the punch that belongs to a time assigned by hand. Uses the runner's nearest
-// punch, since others may be trials. Returns nullptr if this punch already has a measured time that
-// a person has assigned, or that is a minute away: then the typed number may be wrong.
+// Returns the row with the runner's punch nearest to a time assigned by hand. Returns nullptr if
+// this punch has a measured time that a person has assigned or that is a minute away: then the
+// typed number may be wrong.
 const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
@@ -291,7 +290,7 @@ void TFinishLog::AddPunchMoves(TChanges& changes) {
     changes.front().After = time;
 }
 
-// Then assigns the neighbouring times anew, because the correction may show whose they are.
+// Stores the correction, and assigns the neighbouring times anew: it may show whose they are.
 bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     QDateTime receivedAt;
     const auto planAndNote = [&] {
@@ -301,7 +300,7 @@ bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     };
     const bool isDone = StoreChanges(planAndNote, true);
     reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
-    // Corrections may come minutes later. So the neighbours are matched as they were when the time
+    // A correction may come minutes later, so the neighbours are matched as they were when the time
     // was taken.
     if (receivedAt.isValid())
         ReassignRecentTimes(receivedAt.addSecs(TPunchMatcher::ReassignSeconds / 2), true);

@@ -70,8 +70,8 @@ int TFinishLog::PunchDelay(const TLogRow& pair) const {
     return TimeOfDayDifference(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
 
-// Returns the smallest difference, because times arrive late and are cut. Three that agree end the
-// search: older ones may be from before a clock was set or the device replaced.
+// Times arrive late and truncated, so the smallest difference counts. Once three agree, older times
+// are ignored: a clock may have been set since, or the device replaced.
 int TFinishLog::PCClockAhead() const {
     constexpr int maxCount = 10, agreeingCount = 3, tolerance = 150;
     const QDateTime now = QDateTime::currentDateTime();
@@ -149,7 +149,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     CopyPunch(punch, row);
     std::vector<TChipOwner> owners;
     bool isHome = false;
-    int wentBack = 0; // when the card was read; the runner may have gone back for a control
+    int wentBack = 0; // when the card was read, if the runner then went back for a control
     const auto findOwners = [&] {
         owners = Teams.FindChipOwners(punch.ChipNr, punch.IsDazetag);
         for (const TChipOwner& owner : owners) Teams.Read(owner.StartNr);
@@ -181,7 +181,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->IsRunnerOf(ownRow);
-            // If two runners may have the card, a typed start number doesn't tell whose it is.
+            // If two runners may have the card, a typed start number doesn't tell who has punched.
             return CanBePunchOf(ownRow, punch) && (ownRow.StartNr <= 0 || owners.empty());
         };
         if (const TLogRow* const ownRow =
@@ -262,8 +262,7 @@ std::vector<TGroup> GroupChanges(const std::vector<TRowChange>& changes) {
 } // namespace
 
 // Assigns the times of the last minute anew. Call it after each time and punch, and regularly in
-// between, since a missing punch is evidence too. Locked teams get their times later, without
-// delaying the others.
+// between: a missing punch is evidence too. Locked teams don't delay the others.
 void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool isPast) noexcept {
     const std::vector<TRowChange> changes = CreatePunchMatcher(now, isPast).ComputeChanges();
     areTimesAssigned_ = changes.empty() || StoreReassignments(changes);
@@ -282,8 +281,8 @@ bool TFinishLog::IsOverruled(const TLogRow& row) {
     return LegFinish(row) >= Zeit::Keine || HasFinishOutsideLog(row);
 }
 
-// Returns false if something is locked. Does nothing if another PC has changed a row: the next call
-// of ReassignRecentTimes() considers that. Skips groups in which people have overruled a row.
+// Returns false if a table or team is locked. Does nothing if another PC has changed a row. Skips
+// groups in which people have overruled a row.
 bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept {
     using namespace std::chrono_literals;
     const auto isOverruled = [this](const TRowChange& change) {
@@ -309,8 +308,8 @@ bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments
     return bool(RunUnattended(wait, [&] { StoreChanges(plan); }));
 }
 
-// Assigns the times of the last minute anew. Returns `stored` with the row in which the punch is
-// now. IsToSend is false if the new assignment has already been reported.
+// Returns `stored` with the row in which the punch is now. IsToSend is false if the new assignment
+// has already been reported.
 TFinishLog::TStored TFinishLog::ReassignTimesAfter(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);
     if (!row) return stored;
@@ -398,8 +397,8 @@ void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
     });
 }
 
-// Looks again for the runners of punches that had none, or two possible ones: the entries may have
-// been corrected. A finish that the runner has by now stays.
+// Also finds runners for punches that had two possible ones, because the entries may have been
+// corrected. A finish that the runner has by now stays.
 void TFinishLog::AssignRunnersOfUnknownChips() {
     std::vector<TLogRow> unknown;
     for (const auto& [idNr, row] : rows_) {

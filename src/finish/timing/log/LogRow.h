@@ -48,7 +48,7 @@ constexpr int Ziel = 9;
 } // namespace LogTyp
 
 // Who has assigned a time to its runner, in the order of reliability. An assignment by a person is
-// final, and a guess doesn't prove that the runner has finished.
+// final.
 enum class TAssignedBy { Nobody, Guess, Device, Person };
 
 // The runner and the punch of a time. Corrections move them from one row to another. Numbers are -1
@@ -85,7 +85,6 @@ struct TLogRow : TLogAssignment {
     bool IsMeasured() const { return HasZeit() && ChipCnt & LogFlag::Measured; }
     TAssignedBy AssignedBy() const; // also Person if a person has removed the runner
     bool LacksNumber() const { return HasZeit() && ChipCnt & LogFlag::PCUhr && StartNr <= 0; }
-    // Compares time and runner, but not the punch, the error code and the flags.
     bool HasSameTimeAndRunner(const TLogRow& other) const;
     bool IsOfRunner(const TLogRow& other) const {
         return StartNr > 0 && StartNr == other.StartNr && LNr == other.LNr;

@@ -207,7 +207,8 @@ bool TChipOwner::IsRunnerOf(const TLogRow& row) const {
 }
 
 const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit) {
-    // If the starts are further apart, it is clear who has the card: the earlier runner never came.
+    // If the starts are further apart, the runner with the later one has the card: the other never
+    // came.
     constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;
@@ -242,8 +243,8 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool byDazetag) {
     return owners;
 }
 
-// Returns the LNr that the leg's own runner keeps if an extra runner replaces him. He must be the
-// current record of teilnStDB_. If nobody is entered, returns the LNr of the leg.
+// The leg's own runner must be the current record of teilnStDB_. Returns the LNr that he keeps if
+// an extra runner replaces him, or the LNr of the leg if nobody is entered.
 int TLogTeams::EnsurePermanentLNr() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);

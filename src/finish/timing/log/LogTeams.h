@@ -1,7 +1,6 @@
 // Reads the teams for the finish log, and writes finishes to them.
 //
-// Teams that were read stay known if the tables can't be reached later. Failures are thrown, and no
-// message box is shown.
+// Teams that were read stay known if the tables can't be reached later. Failures are thrown.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -22,8 +21,8 @@ struct TChipOwner {
 
     bool IsRunnerOf(const TLogRow& row) const; // the row is of his team and leg
 };
-// Returns who was on the course at that competition time. Returns nullptr if nobody was, or if
-// runners of two teams were on the course with this card number.
+// Returns the runner who was on the course at this competition time. Returns nullptr if there was
+// none, or if there were runners of two teams.
 const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit);
 
 // A runner who may have run a leg with extra runners.
@@ -38,26 +37,25 @@ class TLogTeams {
 public:
     explicit TLogTeams(const TQVWKDaten& wk);
 
-    int NameLayout = 0; // for names that are read after a change
+    int NameLayout = 0; // applies to names that are read later
 
-    // --- What is known without the tables ---
+    // --- These functions don't open the tables ---
 
     const TRaceTeam* Find(int startNr) const;
     // Returns the FCode for a row with a start number and a time.
     int FindFehler(const TLogRow& row) const;
-    int LegFinish(const TLogRow& row) const; // the finish that its runner has
+    int LegFinish(const TLogRow& row) const;
     bool MatchesLegFinish(const TLogRow& row) const;
     QStringList StartNrsOf(int chipNr) const; // of the teams with this card
     // Returns whether the time doesn't fit the last control on the card of the row's runner.
     bool IsFarFromLastPosten(const TLogRow& row) const;
 
-    // --- With the tables open ---
+    // --- These functions need the tables ---
 
     void Open(); // refreshes tables that are already open
     void Close() noexcept;
     using TMarks = std::array<TChangeMark, 3>;
-    // Returns the marks of teams, runners and cards. Opens the tables, and costs three short file
-    // calls.
+    // Opens the tables of teams, runners and cards, and returns their change marks.
     TMarks ChangeMarks();
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
@@ -67,18 +65,17 @@ public:
     void Read(int startNr);
 
     // Makes the row's time the finish of its runner, even if he has another one. Sets the row's
-    // FCode and ChipNr, and stores nothing if FCode is an error. On a leg with extra runners, a
-    // time for the leg's own runner needs `isChosen`: a person or the card number has decided that
-    // it is his. Then the best runner counts for the team, and the row gets its runner's new LNr.
+    // FCode, ChipNr and LNr, and stores nothing if FCode is an error. On a leg with extra runners,
+    // the best one counts for the team. There, `isChosen` means that a person or the card number
+    // has chosen the leg's own runner.
     void ApplyLegResult(TLogRow& row, bool isChosen = false);
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.
     bool CheckRunner(TLogRow& row, bool isChosen = false);
     // Removes the finish of the row's runner if it is the row's time, and returns whether it
-    // counted. Restores "N Ang" if the runner had it before he got this time.
+    // counted. Restores "N Ang" if the runner had it before.
     bool ClearLegResult(const TLogRow& row);
-    // Returns whether the row has the card number of its runner. Then nobody has to choose between
-    // the runners of the leg.
+    // Returns whether the row has the card number of its runner.
     bool HasChipOfRunner(const TLogRow& row);
     // Returns whether the row's punch is on the card that was read for its runner.
     bool IsPunchOnCard(const TLogRow& row);

@@ -10,7 +10,7 @@
 // Assumptions about runners, as probabilities and seconds. Half or twice the value hardly changes a
 // result.
 static constexpr double UnpairedProbability = .1; // a time has no punch, or a punch no time
-// After another item without a partner: the punches are trials, or nobody takes the times.
+// The same after another unpaired item: the punches are trials, or nobody takes the times.
 static constexpr double UnpairedAgainProbability = .5;
 static constexpr double SameMoment = 1;     // s; the beam detects an arm and then the body
 static constexpr double PunchDuration = 1;  // s, while the next runner waits
@@ -47,8 +47,7 @@ struct TObservation {
 using TObservations = std::span<TObservation>;
 
 // Computes when each item happened. A device's clock may be hours off, but runs evenly: an item
-// that took longer than others to arrive was delayed. A key press waits for some seconds at most; a
-// larger difference means another PC.
+// that took longer than others to arrive was delayed. A key press waits for some seconds at most.
 void ComputeMoments(std::vector<TObservation>& all) {
     for (TObservation& seen : all) {
         const int maxDelay = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
@@ -66,9 +65,9 @@ void ComputeMoments(std::vector<TObservation>& all) {
         all, {}, [](const TObservation& seen) { return std::pair(seen.Moment, seen.Row->IdNr); });
 }
 
-// If a device and a person at the space bar both take times, the device's times count. If the space
-// bar has taken three times in a row that the device lacks, the device has failed. Compares the
-// moments of arrival, since the clocks of two PCs may differ.
+// If a device and the space bar both take times, the device's times count. If the space bar has
+// taken three times in a row that the device lacks, the device has failed. Compares the moments of
+// arrival, since the clocks of two PCs may differ.
 void ExcludeDuplicateTimes(std::vector<TObservation>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TObservation& time) { return time.Clock == LogFlag::Device; };
@@ -151,8 +150,8 @@ struct TPairProbabilities {
     double Likelihood = 0; // of the observed moments
 };
 
-// Returns the usual delay if the beam has failed, otherwise std::nullopt. Many punches without a
-// time could fit wrong times at another delay, so only the pairs before them count.
+// If the beam has failed, returns the usual delay before that, otherwise std::nullopt. The many
+// punches without a time could fit wrong times at another delay.
 std::optional<double> DelayBeforeFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;
@@ -255,8 +254,8 @@ struct TPair {
     bool IsGuess;
 };
 
-// Returns the most probable set of pairs that keeps the order. Sometimes it is more probable that a
-// punch has no time. Settled pairs stay, and only determine the order of the others.
+// Returns the most probable set of pairs that keeps the order. A punch may stay without a time.
+// Settled pairs stay, and only determine the order of the others.
 std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punches,
                                          const TTable& probable) {
     const std::size_t n = times.size(), m = punches.size();
@@ -297,9 +296,9 @@ std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punc
     return pairs;
 }
 
-// Returns a time for a punch without a partner, or nullptr. The runner may have rested before he
-// punched: then the last free time is his. In a crowd, he more likely ducked below the beam. If the
-// punch is known only from the card, the PC has missed his time too.
+// Finds the time of a runner who rested before he punched: the last free time. Returns nullptr in a
+// crowd, where he more likely ducked below the beam, or if the punch is known only from the card,
+// since the PC has missed his time too.
 TObservation* FindTimeOfRestedRunner(TObservations times, const TObservation& punch) {
     if (punch.Row->ChipCnt & LogFlag::FromCard) return nullptr;
     const auto crowd = double(std::ranges::count_if(times, [&](const TObservation& time) {
@@ -321,7 +320,6 @@ void LinkPair(TObservation& time, TObservation& punch, bool isGuess) {
     time.IsGuess = isGuess;
 }
 
-// Gives the punches their times.
 void FindPairs(TObservations times, std::vector<TObservation>& punches) {
     const TPairProbabilities probable = ComputeStationProbabilities(times, punches);
     const std::vector<TPair> pairs = FindMostProbablePairs(times, punches, probable.Pair);

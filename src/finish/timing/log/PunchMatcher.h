@@ -6,14 +6,13 @@
 // order, for every possible delay. Any item may stay alone: a spectator crosses the line, or a
 // runner ducks below the beam or doesn't punch. The result is a probability for each pair.
 //
-// Each punch gets a time at once: the most probable one that keeps the order, or else the time of
-// the punch minus the usual delay. It is marked as a guess unless it is nearly certain. For a
-// minute it may change, because of new times and punches or because none arrive. What people have
-// typed is certain.
+// Each punch gets its most probable time at once, or else the time of the punch minus the usual
+// delay. A time that isn't nearly certain is marked as a guess. For a minute it may change, because
+// of new times and punches or because none arrive. What people have typed is certain.
 //
 // Earlier pairs are no evidence, so that one mistake doesn't cause the next. Only if the beam has
 // failed do they determine the usual delay. A punch gets another time only if that is clearly more
-// probable, so that times don't change back and forth.
+// probable.
 //
 //     for (const auto& [before, after] : TPunchMatcher(lastRows, nullZeit).ComputeChanges()) …
 #pragma once
@@ -38,9 +37,9 @@ public:
     // row.
     TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime now = {});
 
-    // Returns by how much the clock of the punches is ahead of the clock of the times, maybe by
-    // hours. Compares the moments at which this punch and the last time arrived at the PC. Returns
-    // std::nullopt if there is no time.
+    // Returns by how much the clock of the punches is ahead of the clock of the times, or
+    // std::nullopt if there is no time. Compares the moments at which this punch and the last time
+    // arrived.
     std::optional<int> ClockAhead(const TLogRow& punch) const;
 
     // Returns the changes after which each punch has its most probable time. A time and its punch

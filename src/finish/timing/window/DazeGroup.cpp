@@ -12,7 +12,7 @@ TDazeGroup::TDazeGroup(int codeDigits) : TZNGroupbox("Daze") {
     rb_DazeSamlingsbox = AddRadioButton(posten, "rb_DazeSamlingsbox", "Samlingsbox/Online Posten");
     lbl_Dazetag = AddControl<TZNLabel>(posten, "lbl_Dazetag");
     lbl_Dazetag->setText("ETS/ECB");
-    lbl_Dazetag->setContentsMargins(24, 0, 0, 0); // belongs to the button above
+    lbl_Dazetag->setContentsMargins(24, 0, 0, 0);
     rb_DazeFest->setChecked(true);
     for (TZNRadioButton* button : {rb_DazeFest, rb_DazeSamlingsbox}) {
         button->OnClick = [this] {

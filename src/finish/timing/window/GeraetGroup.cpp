@@ -56,7 +56,7 @@ void TGeraetGroup::Stop() {
     OnStop();
 }
 
-// --- The rate ---
+// --- The baud rate ---
 
 void TGeraetGroup::ShowBaud(int rate, int fallback) {
     const int index = fld_Baud->findData(rate);
@@ -108,8 +108,8 @@ void TGeraetGroup::PreparePort() {
     ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
 }
 
-// Other devices belong to other windows, even if this window's device was unplugged. A new device
-// is used only if no other window takes it: then it is this window's device in another socket.
+// Ignores the devices of other windows. A new device that no other window takes is regarded as this
+// window's missing one in another socket.
 void TGeraetGroup::HandleDeviceChange(const QString& name, bool hasArrived) {
     if (!IsComPortName(name)) return;
     const QString deviceName = treiber_->aktDeviceName;

@@ -1,7 +1,7 @@
 // A box in which people choose the serial device of a driver and its baud rate.
 //
-// The driver runs until the user chooses another device. Then it stops, and the box shows a warning
-// until it is started again.
+// If the user chooses another device, the driver stops, and the box shows a warning until it is
+// started again.
 #pragma once
 
 #include "chips/driver/ChipTreiber.h"
@@ -29,7 +29,7 @@ public:
     void Stop(); // as if the user had chosen another device
 
     void ReadBaud();  // from the driver's settings
-    void WriteBaud(); // into them
+    void WriteBaud();
     void FillDeviceList();
     bool HasDevice() const { return fld_Device->currentIndex() >= 0; }
     void PreparePort(); // sets device and rate, and leaves the port closed

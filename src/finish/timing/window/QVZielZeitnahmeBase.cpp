@@ -185,9 +185,9 @@ void TQVZielZeitnahmeBaseForm::OptimizeWorkGrid() {
     tvTeilnAusw->ApplyBestFit();
 }
 
-// --- While it is open ---
+// --- While the window is open ---
 
-// Reads whatever can be reached: in the emergency mode that may be the log only.
+// In the emergency mode, only the log may be reachable.
 void TQVZielZeitnahmeBaseForm::RefreshData() {
     if (IsBusy()) return;
     const TWaitCursor wait;
@@ -283,7 +283,7 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     } catch (const EDatabaseError& error) {
         return ShowDatabaseError(this, error, FinishLog::Table);
     }
-    tvFinishLog->ClearRecords(); // the records belong to the other log
+    tvFinishLog->ClearRecords();
     records_.clear();
     unnumberedTimes_.clear();
     FillFinishLogGrid();

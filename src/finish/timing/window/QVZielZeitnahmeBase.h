@@ -1,14 +1,13 @@
-// The base of the time-taking windows: the finish log in a grid, the start numbers that wait for
-// the next times, corrections, the device that sends punches, the transfer to another PC and the
-// emergency mode. Derived windows add a source of times. The rules are in TFinishLog.
+// The base of the time-taking windows. Derived windows add a source of times. The rules are in
+// TFinishLog.
 //
-// A time goes from its source to the waiting list, where it gets the next start number, and from
-// there to the log. Times of devices that the user has stopped are held before that. Items that
-// can't be stored stay in the list, show in the red counters and are tried again. A message box
-// opens only if the user has asked for something: it would take the space bar from him.
+// A time goes from its source to the waiting list, where it gets the next start number, and then to
+// the log. Times of stopped devices are held before that. Items that can't be stored stay in the
+// list and are tried again. A message box opens only on the user's request, because it would take
+// the space bar from him.
 //
-// Changes by other PCs and windows show within a second. A correction is about the row as the user
-// saw it when he began. If the row has changed since, it is only shown again.
+// Changes by other PCs and windows show within a second. If a row has changed since the user began
+// to correct it, it is only shown again.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -109,16 +108,16 @@ protected:
 
     // --- Times ---
 
-    // Stores a time at once, even while devices are stopped. If `runner` is missing, the time gets
-    // the next waiting start number. If it is an empty entry, the time belongs to nobody.
+    // Stores a time at once, even while devices are stopped. Without `runner`, the time gets the
+    // next waiting start number. With an empty entry, it belongs to nobody.
     void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runner = {});
-    // Stores a time in the same way, for the start number in the entry bar if one is typed.
+    // Stores a time for the start number in the entry bar, if one is typed.
     void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
     // Converts a moment to competition time, as exact as the window or the competition needs it.
     int ToWKZeit(const QDateTime& moment) const;
-    // Returns TFinishLog::PCClockAhead(), and shows it to the user. The value stays in the
-    // emergency mode, because that log has no times of the device.
+    // Returns TFinishLog::PCClockAhead(), and shows it to the user. In the emergency mode the value
+    // stays, because that log has no times of the device.
     int PCClockAhead();
     int CutToFormats(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
@@ -152,12 +151,12 @@ protected:
     virtual bool NeedsStationPunches() const { return false; }
     int StationMode() const { return stationMode_; } // 0 if there is none or it doesn't answer
 
-    // Connects without a request by the user: errors go to the status line.
+    // Errors go to the status line, because the user hasn't asked for the connection.
     void ConnectUnattended(const std::function<void()>& connect);
     bool IsConnectingUnattended() const { return isConnectingUnattended_; }
     virtual void ShowDeviceFehler(const QString& text);
     void ReadDevices(); // moves what the drivers have into the lists
-    // Called each second. Warns if the clock that takes the times is wrong: no row would show it.
+    // Called each second. Warns if the clock that takes the times is wrong.
     virtual void CheckClock();
     void ShowClockWarning(const QString& text, qint64 ms); // translates it; 0 hides the warning
     TDazeTreiber* DazeChipTreiber() const;            // null with SportIdent
@@ -188,7 +187,7 @@ private:
 
     // ZeitnahmeIntake.cpp
     bool AllowReceive() const;
-    void StoreDeviceItems(); // stores what devices have sent, if it is allowed
+    void StoreDeviceItems(); // in the log if AllowReceive(), else on the disk
     bool IsUserWorkingInLog() const;
     void StoreWaiting(bool isRetry = false, bool keepsFocus = false);
     void AddTime(TWaitingTimes& list, int zeit, int flags, TStartNrListe::TEntry runner,
@@ -207,8 +206,8 @@ private:
     void QueueStartNr();
     // Adds the runner to the list for the next times. A warning makes his entry red and beeps.
     void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool isFirst = false);
-    // Returns the oldest of the last times without a number: Enter gives it the typed one. Returns
-    // nullptr if there is none.
+    // Returns the oldest of the last times without a start number, or nullptr. Enter gives it the
+    // typed number.
     const TLogRow* FindUnnumberedTime();
     void ShowTimeForTypedStartNr();
     bool AssignTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isChosen = false);
@@ -254,13 +253,13 @@ private:
     int pcAhead_ = 0;
     TWaitingTimes waiting_;
     TWaitingTimes held_;                   // from the devices, while they are stopped
-    std::optional<TChipSatz> ChipTeilnRpt; // turns the times of punches into competition times
+    std::optional<TChipSatz> ChipTeilnRpt; // converts punch times to competition times
     QHash<int, TGridRecord> records_;      // by the IdNr of the row
     QHash<int, QByteArray> sentRecords_;   // what was last sent for a row, by IdNr
     TGridButtonProperties xtraButton_;
-    TGridRecord edited_ = TGridRecord::None; // the record that the user is editing,
-    std::optional<TLogRow> editedRow_;       // its row when he began,
-    std::optional<TLogRow> xtraRow_;         // and the row for which he is choosing a runner
+    TGridRecord edited_ = TGridRecord::None; // the record that the user is editing
+    std::optional<TLogRow> editedRow_;       // its row when he began
+    std::optional<TLogRow> xtraRow_;         // the row for which the user is choosing a runner
     QFont gridFont_;                         // at 100 %
     QMetaObject::Connection focusWatch_;
     QTimer retryTimer_, watchTimer_, BlinkTimer;
@@ -269,13 +268,13 @@ private:
     int stationMode_ = 0;
     QString followedStation_;  // board number of the station
     int deviceClockAhead_ = 0; // by which the station's clock is ahead of the PC's
-    int timesAhead_ = 0;       // the same, computed only from its times
+    int timesAhead_ = 0;       // the same, computed only from the station's times
     // ReadTimeBasisVersion() of the settings in use, and of the settings in the displayed rows.
     int appliedSettingsMark_ = -1;
     int shownSettingsMark_ = -1;
     bool isCorrecting_ = false;
     std::vector<int> unnumberedTimes_; // IdNrs of the last times of the space bar without a number
-    QDateTime lastNumberedAt_;         // when one of them last got its number
+    QDateTime lastNumberedAt_;         // when such a time last got its number
     QElapsedTimer sinceMouseUse_;      // since the mouse was used over the log
     bool isConnecting_ = false;
     bool isConnectingUnattended_ = false;

@@ -5,7 +5,7 @@
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "platform/files/IniFile.h"
 
-static constexpr int ETRInterval = 1000; // ms between two requests for its times
+static constexpr int ETRInterval = 1000; // ms between two requests for the device's times
 
 TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     : TQVZielZeitnahmeBaseForm(owner, "QVZielZeitnahmeDazeForm") {
@@ -37,7 +37,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     tbWorkLeft->Items->insertWidget(place + 1, gb_ZnDevice);
 }
 
-// --- Life and settings ---
+// --- Opening, settings and closing ---
 
 void TQVZielZeitnahmeDazeForm::InitForm() {
     TQVZielZeitnahmeBaseForm::InitForm();
@@ -117,7 +117,7 @@ void TQVZielZeitnahmeDazeForm::ApplyETSTime() {
 
 void TQVZielZeitnahmeDazeForm::TimingTypChanged() {
     const auto* const daze = dynamic_cast<TDazeTreiber*>(ZeitnahmeTreiber.get());
-    if (daze && daze->dazeTyp == TimingTyp()) return; // nothing has changed
+    if (daze && daze->dazeTyp == TimingTyp()) return;
     const bool isFirst = !daze;
     gb_ZnDevice->Stop();
     InitZnTreiber();

@@ -9,8 +9,8 @@
 #include "platform/system/System.h"
 
 // Handles the space bar while the timing window isn't in front. Message boxes of the timing window
-// pass the key on to it: otherwise the key would answer the box, and the runner would get no time.
-// Other windows show a hint that the key takes no time there.
+// pass the key on, so that it takes a time instead of answering the box. Other windows show a hint
+// that it takes no time there.
 class TSpaceKeyFilter : public QObject {
 public:
     explicit TSpaceKeyFilter(TQVZielZeitnahmePCUhrForm& window)
@@ -98,7 +98,7 @@ bool TQVZielZeitnahmePCUhrForm::NeedsStationPunches() const {
     return StationMode() == SIMode::Ziel || StationMode() == SIMode::TimedFinish;
 }
 
-// The clock is enough: a station only adds card numbers. Most PCs have a port without a device.
+// A missing station is no error, because it only adds card numbers.
 void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
     if (!gb_CSDevice->HasDevice()) return;
     ConnectUnattended([this] { TQVZielZeitnahmeBaseForm::ConnectDevices(); });
@@ -107,13 +107,14 @@ void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
     ShowStatus({});
 }
 
-// Closes any other device: mostly it is the card reader, which another window needs.
+// Closes a device that isn't a finish station: mostly it is the card reader, which another window
+// needs.
 void TQVZielZeitnahmePCUhrForm::ShowDeviceFehler(const QString& text) {
     if (IsConnectingUnattended() && !NeedsStationPunches()) return StopDevices();
     TQVZielZeitnahmeBaseForm::ShowDeviceFehler(text);
 }
 
-// Updates the clock at each full second, since people compare it with other clocks.
+// Updates the clock exactly at each full second.
 void TQVZielZeitnahmePCUhrForm::ShowClock() {
     const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * PCClockAhead());
     fld_Ziel->SetWert(ToWKZeit(now));

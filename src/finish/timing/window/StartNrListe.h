@@ -21,8 +21,8 @@ public:
 
     bool Has(TEntry entry) const { return Find(entry) >= 0; }
     void Add(TEntry entry, const QString& warning, bool isFirst); // a warning makes it red
-    TEntry RemoveFirst();         // removes the first entry; returns an empty one if there is none
-    void RemoveAll(TEntry entry); // removes all its entries
+    TEntry RemoveFirst(); // returns an empty entry if there is none
+    void RemoveAll(TEntry entry);
     void Clear();
     bool IsDragging() const { return isDragging_; }
 

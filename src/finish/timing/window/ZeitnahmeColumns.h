@@ -1,4 +1,4 @@
-// Names of the columns in the time-taking grids, as far as the code uses them.
+// Names of columns in the time-taking grids.
 #pragma once
 
 namespace LogColumn {

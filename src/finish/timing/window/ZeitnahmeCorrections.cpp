@@ -52,14 +52,14 @@ bool TQVZielZeitnahmeBaseForm::IsUnknown(int startNr) {
     return isKnown == false;
 }
 
-// Selects the last number, so that the next typed one replaces it.
+// The next typed number replaces the last one.
 void TQVZielZeitnahmeBaseForm::FocusStartNr() {
     fld_StartNr->setFocus();
     fld_StartNr->selectAll();
 }
 
-// Focuses the entry bar instead of the grid. A number typed in the grid would take the time from
-// the runner of the focused row.
+// Focuses the entry bar, because a number typed in the grid would take the time from the focused
+// row's runner.
 void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
@@ -203,7 +203,7 @@ void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
     StoreTime(row->Zeit, LogFlag::Typed);
 }
 
-// Shows no box, since times may come in. Waits for a lock as long as a user accepts after typing.
+// Shows no message box, since times may come in.
 bool TQVZielZeitnahmeBaseForm::RunCorrection(const std::function<bool()>& correction) {
     constexpr std::chrono::milliseconds typedLockWait{1500};
     const QScopedValueRollback correcting(isCorrecting_, true);
@@ -242,8 +242,8 @@ void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
     RunCorrection([&, seen = *row] { return log_.Unassign(seen); });
 }
 
-// Returns the nearest row before or after the focused one for which `accepts` returns true. The
-// focused row must have a runner. Beeps if there is no such row.
+// Returns the nearest row before or after the focused one for which `accepts` returns true. Beeps
+// if there is none, or if the focused row has no runner.
 std::optional<TLogRow>
 TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext, bool (*accepts)(const TLogRow& row)) {
     const std::vector<TZNGridColumn*> sorted = tvFinishLog->SortedColumns();
@@ -295,8 +295,8 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
     const int startNr = typed.toInt();
-    // If only the number was typed, the leg may still be the former runner's, or missing. FindLeg()
-    // finds it from that leg or the one in the entry bar, and spares runners who have a finish.
+    // If only the number was typed, the shown leg may be the former runner's, or missing. So
+    // FindLeg() determines the leg.
     int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || lNr != std::max(seen.LNr, 0);
     const int formerLeg = SplitLNr(lNr).Leg;
@@ -328,7 +328,8 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
         CancelRecord(); // the cells show what is stored
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
         const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
-        // A runner who was typed before his time is still to come. Others are back or mistyped.
+        // If the number was typed before the time, its runner is still to come. Others are back or
+        // mistyped.
         const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
         if (isReplaced && !HasFinish(former)) {
             isToCome ? QueueRunner(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");

@@ -136,14 +136,14 @@ void TQVZielZeitnahmeBaseForm::ShowClockWarning(const QString& text, qint64 ms) 
 }
 
 // Reads the punches that the station has stored while it was unplugged or this window was closed.
-// Skips those that the log already has, and those before the first start, which were trials.
+// Skips known punches, and those before the first start, which were trials.
 void TQVZielZeitnahmeBaseForm::ReadMissedPunches(int boardnumber) {
     if (log_.IsNotfallModus()) return;
     const TRaceDay race(*AktWK());
     const QDateTime now = QDateTime::currentDateTime();
     const QString kennung = AktWK()->WKIdentity();
     followedStation_ = QString::number(boardnumber);
-    bool wasFollowed = false; // by this race today, and by no other race since
+    bool wasFollowed = false; // this race has used the station today, and no other race since
     int firstStart = Zeit::Keine;
     (void)RunUnattended({}, [&] {
         IniFile ini(FormIniDateiName);
@@ -202,7 +202,7 @@ void TQVZielZeitnahmeBaseForm::StartReceiveOnly() {
     };
     isConnectingUnattended_ ? void(RunUnattended(LockWait, open)) : void(Guarded(open));
     if (!ChipTreiber) return;
-    ChipTreiber->LastErrorCode = ChipFehler::NoError; // it has been handled
+    ChipTreiber->LastErrorCode = ChipFehler::NoError;
     if (!isOpen) return ShowStatus("Offline");
     ChipTreiber->ShowLED(IsDaze ? ChipLSReady : ChipLSReceive);
     ChipTreiber->SetIsIdle(true);
@@ -218,8 +218,8 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
     ShowStatus("Offline");
 }
 
-// If the light beam fails, users open the window for the PC clock, which may still wait for this
-// station. It gets the station as if it were plugged in now.
+// If the light beam fails, users open the window for the PC clock, which may be waiting for this
+// station.
 void TQVZielZeitnahmeBaseForm::OfferDeviceToOthers() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);
@@ -256,7 +256,7 @@ void TQVZielZeitnahmeBaseForm::HandleChipTreiberError() {
 // --- Daze ---
 
 void TQVZielZeitnahmeBaseForm::DazeTypChanged() {
-    if (DazeChipTreiber()->dazeTyp == gb_Daze->ChosenTyp()) return; // nothing has changed
+    if (DazeChipTreiber()->dazeTyp == gb_Daze->ChosenTyp()) return;
     gb_CSDevice->Stop();
     DazeChipTreiber()->dazeTyp = gb_Daze->ChosenTyp();
     gb_CSDevice->FillDeviceList();

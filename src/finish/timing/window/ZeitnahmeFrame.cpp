@@ -140,7 +140,7 @@ void TQVZielZeitnahmeBaseForm::BuildXtraPanel() {
         });
 }
 
-// --- Above and below ---
+// --- Panels above and below the grid ---
 
 void TQVZielZeitnahmeBaseForm::BuildStatusPanel() {
     SetBarMargins(TopPanel);
@@ -221,7 +221,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
         fld_Manuellzeit->setFocus();
         btn_ManuellzeitClick();
     });
-    // The Down key returns to the log, where people type numbers row by row.
+    // The Down key returns to the log.
     fld_StartNr->OnKeyDown = [this, onEnter = fld_StartNr->OnKeyDown](QKeyEvent* e, bool& handled) {
         onEnter(e, handled);
         if (e->key() != Qt::Key_Down) return;
@@ -232,7 +232,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
     OnEnterKey(fld_Manuellzeit, [this] { btn_ManuellzeitClick(); });
 }
 
-// --- Beside the grid ---
+// --- Panels beside the grid ---
 
 void TQVZielZeitnahmeBaseForm::BuildTimeBar() {
     auto* const middle = new QHBoxLayout;

@@ -23,7 +23,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
             const bool isTypedInto =
                 record == edited_ || (record == tvFinishLog->FocusedRecord() &&
                                       tvFinishLog->isAncestorOf(focusWidget()));
-            if (record == edited_) CancelRecord(); // the row is gone, and with it what was typed
+            if (record == edited_) CancelRecord(); // discards what was typed
             tvFinishLog->DeleteRecord(record);
             if (isTypedInto && !isCorrecting_) AbortDeletedRowEdit();
         }
@@ -40,7 +40,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     };
 
     // A click on a read-only cell or below the rows moves the focus to the entry bar, for the next
-    // runner's number. Clicks on headers and scroll bars don't move it.
+    // runner's number.
     tvFinishLog->focusProxy()->setFocusPolicy(Qt::TabFocus);
     tvFinishLog->OnMouse = [this](QMouseEvent* e, const TGridHit& hit, bool&) {
         sinceMouseUse_.start();
@@ -72,8 +72,8 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     };
 }
 
-// Call it if another user has deleted the row in which this user types. Further typing would take
-// the finish from the runner in the next row.
+// Another user has deleted the row in which this user types. Further typing would change the next
+// row.
 void TQVZielZeitnahmeBaseForm::AbortDeletedRowEdit() {
     (void)tvFinishLog->CloseEditor();
     setFocus();
@@ -92,7 +92,6 @@ void TQVZielZeitnahmeBaseForm::FocusLogRow(int idNr) {
     if (records_.contains(idNr)) tvFinishLog->FocusRecord(records_[idNr]);
 }
 
-// Returns the cells in the order of the columns.
 QVariantList TQVZielZeitnahmeBaseForm::CellsOf(const TLogRow& row,
                                                const TFinishLog::TTimedRunners* timed) const {
     const TRaceTeam* const team = row.LNr > 0 ? log_.Teams.Find(row.StartNr) : nullptr;
@@ -156,7 +155,7 @@ void TQVZielZeitnahmeBaseForm::FillFinishLogRow(const TLogRow& row,
     }
 }
 
-// --- Look ---
+// --- Colours and formats ---
 
 void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
     const TLogRow* const row = RowOf(cell.Record);

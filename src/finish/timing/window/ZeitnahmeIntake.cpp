@@ -7,7 +7,7 @@
 #include "framework/basics/ZNML.h"
 #include "platform/system/System.h"
 
-// --- Into the waiting list ---
+// --- From the sources to the waiting list ---
 
 int TQVZielZeitnahmeBaseForm::ToWKZeit(const QDateTime& moment) const {
     return CutToFormats(TRaceDay(*AktWK()).ZeitAt(moment));
@@ -92,7 +92,7 @@ void TQVZielZeitnahmeBaseForm::ProcessDazePunch(const TDazeOnlineStempel& punch)
 }
 
 // Reads the timing device first, because a punch looks for a time taken before it. Items of stopped
-// devices are kept on the disk, safe from a crash.
+// devices are kept on the disk.
 void TQVZielZeitnahmeBaseForm::ReadDevices() {
     ApplyChangedSettings();
     for (TBaseChipTreiber* treiber : {ZeitnahmeTreiber.get(), ChipTreiber.get()}) {
@@ -138,8 +138,8 @@ void TQVZielZeitnahmeBaseForm::StoreDeviceItems() {
     StoreWaiting(false, !IsDaze || IsUserWorkingInLog());
 }
 
-// Returns whether the user is about to click or type in the log: if it moved, he would hit another
-// row. In an open cell he gets more time, to ask the runner for his number.
+// Returns whether the user is about to click or type in the log, which must not move then. In an
+// open cell he gets more time, to ask the runner for his number.
 bool TQVZielZeitnahmeBaseForm::IsUserWorkingInLog() const {
     const qint64 aimingTime = tvFinishLog->Editor() ? 60000 : 10000; // ms
     return sinceMouseUse_.isValid() && !sinceMouseUse_.hasExpired(aimingTime);
@@ -151,7 +151,7 @@ void TQVZielZeitnahmeBaseForm::SetReceivingStopped(bool stopped) {
     StoreDeviceItems();
 }
 
-// --- Into the log ---
+// --- From the waiting list to the log ---
 
 void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     if (!isLogShown_ && !waiting_.IsEmpty()) retryTimer_.start();

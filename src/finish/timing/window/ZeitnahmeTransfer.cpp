@@ -23,8 +23,8 @@ QByteArray TQVZielZeitnahmeBaseForm::RecordToSend(const TLogRow& row) const {
     return FinishRecord(row.ChipNr, row.ChipStempelTag.value_or(0), uhrzeit);
 }
 
-// Returns true once a record is written to the connection, though it may still be lost. The log
-// marks only rows that have arrived.
+// A record that was written to the connection may still be lost. The log marks only rows that have
+// arrived.
 bool TQVZielZeitnahmeBaseForm::IsSent(const TLogRow& row) const {
     if (row.ChipCnt & LogFlag::Sent) return true;
     return sentRecords_.contains(row.IdNr) && sentRecords_[row.IdNr] == RecordToSend(row);
