@@ -44,7 +44,7 @@ struct TErgStaffel : TRaceTeam {
     bool HasResult() const { return Legs.HasErgebnis(); }
 };
 
-struct TErgTeamRunner { // a runner with his team
+struct TErgTeamRunner {
     const TErgStaffel* Staffel = nullptr;
     const TErgLaeufer* Laeufer = nullptr;
 };

@@ -116,8 +116,8 @@ QString TErgListForm::WriteXMLGroup(int katNr) {
                : KatXMLElement(katNr, KatDB, xmlListenTyp);
 }
 
-// The XML standard allows only classes or courses as groups. So lists by club, by nation and of
-// single teams are grouped by class here.
+// The XML standard allows only classes or courses as groups, so all other lists are grouped by
+// class.
 void TErgListForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
     if (ReportWriter.TeilnReportTyp == trtKategorie || ByBahnen) {
         return TQVRptErgBaseForm::WriteXMLBody(box, file);

@@ -81,8 +81,8 @@ void TErgListForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
     IsProvisional = Liste.IsProvisional || IsAutoReport;
     builtOptions_ = Options();
-    // Cards from earlier days can only become fewer. Once there are none, the slow search isn't
-    // repeated.
+    // Cards from earlier days can only become fewer. Once there are none, the slow search is
+    // skipped.
     if (!earlierCardsText_ || !earlierCardsText_->isEmpty()) {
         (void)RunUnattended(LockWait,
                             [this] { earlierCardsText_ = CardsFromEarlierDaysText(*AktWK()); });
@@ -289,7 +289,7 @@ void TErgListForm::WriteZwischenzeiten(const TErgTeamRunner& start,
     }
 }
 
-// --- The press ---
+// --- Texts for the press ---
 
 // Breaks the text into lines that fit the column.
 static QStringList BreakIntoLines(const QString& text, const TZNReportWriter& report,

@@ -46,7 +46,7 @@ protected:
     TQVExportDBs ExportDBs();
     TWKZeitFormat ZeitFormat() const { return fld_ZeitFormat->WKZeitFormat(); }
 
-    // --- Of the last build ---
+    // --- State of the last build ---
 
     QString ZeitStr;      // when it began
     int AnzRptKat = 0;    // groups that were written
@@ -67,8 +67,7 @@ protected:
     bool ConfirmEndUploads(); // before the window closes
     void ScheduleAutoReport(const QString& error = {});
     TOutcome RefreshInPlace(); // runs unattended, and keeps the scroll position
-    // How long a round waits for a lock. What it can't read comes with the next round, maybe much
-    // later.
+    // How long a round waits for a lock. After a timeout, the next round tries again.
     static constexpr std::chrono::milliseconds RoundLockWait{500};
 
     QTimer ErgAutoTimer; // checks whether ErgAutoZeit is reached
@@ -76,7 +75,7 @@ protected:
     int DefaultIntervall = 5 * Zeit::Minute;
     bool DefaultScroll = false;
 
-    // --- Hooks of the base ---
+    // --- Hooks of the base class ---
 
     void ReadSettings() override;
     void WriteSettings() override;

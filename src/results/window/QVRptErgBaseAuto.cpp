@@ -165,12 +165,11 @@ void TQVRptErgBaseForm::BeforeClose() {
     btn_AutoStopClick();
 }
 
-// --- Rounds ---
+// --- Automatic rounds ---
 
 void TQVRptErgBaseForm::ErgAutoTimerTick() {
     const QDateTime now = QDateTime::currentDateTime();
-    // If the next round is more than one interval away, the PC's clock was put back, maybe to match
-    // the stations.
+    // If the next round is more than one interval away, the PC's clock was put back.
     const bool isDue =
         now >= ErgAutoZeit || now.msecsTo(ErgAutoZeit) > qint64(fld_AutoIntervall->Wert()) * 10;
     // A dialog of this window may be changing the layout.
@@ -207,7 +206,7 @@ QString TQVRptErgBaseForm::RunAutoAktionen() {
     for (const TAutoAktion& aktion : AutoAktionen()) {
         TZNCheckbox* const box = this->*aktion.Box;
         if (!box->isChecked()) {
-            this->*aktion.ShowDialog = true; // if the user starts the action by hand
+            this->*aktion.ShowDialog = true; // for the next start by hand
             continue;
         }
         const bool isAsking = this->*aktion.ShowDialog;
