@@ -9,18 +9,18 @@
 
 class QWidget;
 
-constexpr quint8 PrewarnMode = 'c'; // display windows use the point's number (DisplayStandings.h)
+constexpr quint8 PrewarnMode = 'c'; // display windows use their point's number as mode
 
 constexpr char DisplayDriverSection[] = "DisplayDriver", DisplayDLLKey[] = "DisplayDLL";
 QString ShippedDisplayDLLName();
 // Returns the shipped library if the file names none.
 QString ReadDisplayDLLName(const QString& iniFileName);
 
-// Replaces the library, and connects all windows that use the board to the new one. If the file
-// doesn't exist, the old library stays; if it can't be loaded, there is no board. In both cases,
-// shows a message and returns false.
+// Replaces the library for all windows that use the board. If the file doesn't exist, the old
+// library stays; if it can't be loaded, there is no board. In both cases, shows a message and
+// returns false.
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
-// Changes whenever the library is replaced. The new board doesn't show anything yet.
+// Changes whenever the library is replaced. The new board is still empty.
 int DisplayDriverGeneration();
 
 // A window's connection to the board. The board stays open as long as any window has one.

@@ -8,7 +8,6 @@
 QByteArray DisplayListContent(const TDisplayStandings& standings, const TRaceTexts& texts);
 
 // Returns for example "H21_2_Ziel" in the folder. `withStamp` adds the date and time and ".csv".
-// Returns an empty string if class or point has a character that file names can't contain
-// everywhere.
+// Returns an empty string if class or point has a character that some systems forbid in file names.
 QString GetListFileName(const QString& folder, const TDisplayStandings& standings,
                         const QString& pointText, bool withStamp);

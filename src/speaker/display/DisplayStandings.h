@@ -1,7 +1,5 @@
 // The standings that the display board shows: the teams of one class and leg at the start, the
 // finish or a radio control. Teams that are out of competition or did not start are left out.
-//
-// Update() refreshes teams, names, the restart and the times.
 #pragma once
 
 #include "data/race/Race.h"
@@ -29,7 +27,7 @@ public:
     TDisplayStandings(const TRace& race, int katNr, int lNr, int point,
                       const std::vector<TRaceControl>& controls, bool notstartAmEnde);
 
-    bool Update(const TRace& race); // returns whether a list of the rows has changed
+    bool Update(const TRace& race); // returns whether the displayed list has changed
     const TDisplayRow* Leader() const;
 
     std::vector<TDisplayRow> Rows; // by their place at the point

@@ -130,7 +130,7 @@ void TQVSpDisplayForm::LoadChosenLibrary() {
     LoadDisplayDriver(this, DLLName);
 }
 
-// Saves at once, so that windows that are opened before this one closes use the new files.
+// Saves at once, for windows that are opened before this one closes.
 void TQVSpDisplayForm::SaveFileChoice() {
     FocusWorkGrid();
     Guarded([this] {
@@ -312,7 +312,7 @@ void TQVSpDisplayForm::ShowClock() {
     }
 }
 
-// Stops the board's old clocks. Otherwise they would stand still, or run beside the new ones.
+// Stops the board's old clocks, which would stand still or run beside the new ones.
 void TQVSpDisplayForm::RestartBoardClocks() {
     if (!BoardActive) return;
     if (std::exchange(KatzeitStarted, false)) DisplayStopRunnerTime();

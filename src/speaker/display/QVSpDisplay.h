@@ -1,8 +1,7 @@
 // The window that feeds the display board with one class and leg at one point.
 //
-// The window has three timers: for the updates, the class's clock and the time of day. Switching
-// the board off stops only the updates. If several of these windows are open, the first one
-// determines library and folder.
+// Switching the board off stops only the updates of the list, not the clocks. If several of these
+// windows are open, the first one determines library and folder.
 #pragma once
 
 #include "framework/dialogs/ZNDateiEdit.h"

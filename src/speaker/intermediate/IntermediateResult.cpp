@@ -6,7 +6,7 @@ namespace {
 
 using TRows = std::vector<TIntermediateRow>;
 
-// Returns whether nothing is known of the team on this leg, because the handover is still to come.
+// Returns whether nothing is known of the team on this leg yet.
 bool IsEmpty(const TIntermediateRow& row) {
     return row.Gesamt.Wert >= Zeit::Keine && row.Gesamt.NCKen == 0 && row.Start >= Zeit::Keine &&
            std::ranges::none_of(row.Controls,

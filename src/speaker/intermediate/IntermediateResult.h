@@ -1,5 +1,5 @@
 // Computes the intermediate result of a class and leg: its teams with their times and places at
-// some radio controls and after the leg. It needs only a TRace and no tables.
+// some radio controls and after the leg.
 #pragma once
 
 #include "data/race/Race.h"
@@ -39,9 +39,8 @@ struct TIntermediateResult {
     TRadioColumns Columns;
     int AnzInKat = 0; // teams that have a runner for the leg
     int AnzShown = 0; // rows that the list would have without LastPlace
-    // Ordered by the ranking column. The first AnzRanked teams have a place there. Then come the
-    // running teams, the leading one first, and then teams with a result code or out of
-    // competition.
+    // First come the AnzRanked teams with a place in the ranking column, then the running teams,
+    // the leading one first, then teams with a result code or out of competition.
     std::vector<TIntermediateRow> Rows;
     int AnzRanked = 0;
 };

@@ -30,7 +30,7 @@ public:
     TZNButton* btn_SaveFunkPosten;
     TZNButton* btn_CancelFunkPosten;
 
-    // --- QVRptErgSpKategorienExport.cpp. A record is a runner, a group a class and leg ---
+    // --- Exports. A record is a runner, a group is a class and leg ---
 
     QString GetCSVHeader() override;
     QString GetCSVRecord(int idNr) override;
@@ -69,7 +69,7 @@ private:
     void WriteRow(const TIntermediateResult& result, const TIntermediateRow& row);
     QString GetCSVBahn(const TRaceTeam& staffel, const TRaceRunner& laeufer);
 
-    // --- QVRptErgSpKategorienAuswahl.cpp ---
+    // --- Selection: QVRptErgSpKategorienAuswahl.cpp ---
 
     void BuildSelection();
     void BuildControlsPanel();
@@ -86,13 +86,14 @@ private:
     QSet<int> savedSelection_;
     // The chosen columns as stored in SpResult.ini. The text is empty for rows without a choice.
     QMap<QString, QString> storedChoices_;
-    QMap<QString, QString> currentChoices_; // before the rows were last rebuilt
+    // The columns chosen in this window, kept while the rows are rebuilt.
+    QMap<QString, QString> currentChoices_;
     int editedGroup_ = -1;
 
     TRptLabelListe storedColumns_; // as in the layout, before HideEmptyColumns()
     std::vector<std::pair<int, int>> fittedPlaces_;
 
-    // --- Of the last build ---
+    // --- State of the last build ---
 
     struct TListed {
         const TIntermediateResult* Result = nullptr;

@@ -157,8 +157,8 @@ QMap<QString, QString> TQVRptErgSpKategorienForm::ColumnChoicesByKey() const {
     return entries;
 }
 
-// Writes all rows the first time, and later only those that changed in this window. Otherwise each
-// build would undo what was chosen on another PC.
+// Writes all rows the first time, and later only those changed in this window: another PC may have
+// changed the others.
 void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
     const QMap<QString, QString> entries = ColumnChoicesByKey();
     if (entries == storedChoices_) return;

@@ -94,8 +94,7 @@ QString TQVRptErgSpKategorienForm::WriteXMLRecord(int idNr) {
                        row->Gesamt.Pl};
     }
 
-    // Split times count from the runner's own start. The class's clock differs from them after a
-    // restart.
+    // Split times count from the runner's own start, not by the class's clock.
     ChipTeilnRpt.Clear();
     ChipTeilnRpt.RptZeitFormat = XMLZeitFormat(ZeitFormat());
     const QList<int> codes = result->Columns.Codes();

@@ -93,8 +93,8 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// At a control, the time is that of the class's clock, whenever the leg was started. A runner with
-// a result code brings no place, though the team may continue with an extra runner.
+// At a control, the time is that of the class's clock. A runner with a result code brings no place,
+// even if the team continues with an extra runner.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int ziel) const {
     TRaceStanding stand{{KatClockTime(*team.Kat, lNr, ziel), team.ExpectedLeg(lNr).Gesamt.NCKen},
@@ -131,8 +131,7 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
     std::map<int, const TPrewarnRow*> before;
     for (const TPrewarnRow& row : std::as_const(Rows)) before[row.IdNr] = &row;
     std::map<TKatLeg, TZeitListe> lists;
-    // Returns whether the board already shows this punch, whatever has changed in the runner's
-    // record.
+    // Returns whether the board already shows this punch.
     const auto isSent = [&](const TPrewarnRow& row) {
         return std::ranges::any_of(std::as_const(Rows), [&](const TPrewarnRow& each) {
             return each.Sent && each.Team.IdNr == row.Team.IdNr && each.LNr == row.LNr &&

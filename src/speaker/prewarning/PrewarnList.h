@@ -1,10 +1,8 @@
 // The runners who have just passed a radio control or the finish: a row for each punch within the
 // watch time.
 //
-// Places are always current: a late punch moves the others back.
-//
-// At the finish, a recorded time counts as a punch, but no punch is stored for it. If the time is
-// later given to another runner, other windows would still take that punch for a finish.
+// Places are always current: a late punch moves the others back. At the finish, a recorded time
+// counts as a punch. No punch is stored for it, because the time may still go to another runner.
 #pragma once
 
 #include "data/race/Race.h"

@@ -136,7 +136,7 @@ void TQVSpPrewarnForm::btn_OKViewClick() {
     RefreshData();
 }
 
-// --- The point and the classes ---
+// --- Choice of control and classes ---
 
 int TQVSpPrewarnForm::ChosenCodeNr() const {
     return fld_Posten->count() > 0 ? fld_Posten->currentData().toInt() : storedCodeNr_;

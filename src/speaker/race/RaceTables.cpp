@@ -54,7 +54,6 @@ void TRaceTables::Refresh(TKarteiTable& table) {
     table.Open();
 }
 
-// Prepares for reading the whole table.
 void TRaceTables::RefreshWholeTable(TKarteiTable& table) {
     Refresh(table);
     table.PrefetchAll();
@@ -99,8 +98,8 @@ TRace TRaceTables::ReadFrom(const TSource& source) {
     return race;
 }
 
-// Resets IsChipRead if the card was only read as a test before the run: the finish isn't official
-// yet. Cards read after the start are no tests, so few must be looked up.
+// Resets IsChipRead if the card was only read as a test before the run, because its finish isn't
+// official.
 void TRaceTables::ClearTrialReadings(TRace& race) {
     const TRaceDay day(wk_);
     bool isFresh = false;

@@ -1,8 +1,7 @@
 // Reads and writes the tables of windows that follow the race.
 //
-// Each call opens the tables that it needs, and sees the changes of other PCs. Failures are thrown
-// without a message box. After a failure, call Close(), so that the next call opens the files
-// again.
+// Each call opens the tables that it needs, and sees the changes of other PCs. Failures are thrown.
+// Call Close() after a failure, so that the files are opened again.
 #pragma once
 
 #include "data/race/RaceReader.h"
@@ -21,8 +20,8 @@ public:
     void Close() noexcept;
 
     TRace Read(const TRaceScope& scope);
-    // For ticks. Reads the race again only if its tables, the zero time or the scope have changed.
-    // The check costs one short file call for each table.
+    // Reads the race again only if its tables, the zero time or the scope have changed. The check
+    // costs one short file call for each table.
     void Update(TRace& race, const TRaceScope& scope);
     TRaceKats ReadKats();
     std::vector<TRaceControl> ReadControls(); // of all classes, by class, leg and position

@@ -13,13 +13,14 @@ struct TRaceTexts {
     QString GapText(int diff) const;
     QString MomentText(int wert) const;
     // Returns the total time of the leading team, the gap of the others, or the text of a result
-    // code. A better time that is ranked behind because of a mass restart is a total time too.
+    // code. A team that is ranked lower only because of a mass restart has no gap, but a total
+    // time.
     QString TimeOrGap(const TErgWert& zeit) const;
     // Returns for example "31:05 (2)". Teams out of competition have no place.
     QString TimeAndPlace(const TErgWert& zeit) const;
 
-    // The running clocks of a class. The gap is empty without a leader. Impossible times read
-    // "Fehler", for example a gap before the leader's time is reached.
+    // The running clocks of a class. The gap is empty without a leader. Impossible times are shown
+    // as "Fehler".
     struct TClocks {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;
@@ -29,4 +30,4 @@ struct TRaceTexts {
 };
 
 QString PlaceText(int pl, bool imNotstart); // "---" if there is none yet after a mass restart
-QString ClockText();                        // current time of day
+QString ClockText();

@@ -24,7 +24,7 @@ struct TSpeakerRow {
     TErgWert Str;           // leg time
 
     struct TZw : TErgWert {
-        TRacePunch Punch; // the shown punch
+        TRacePunch Punch;
     };
     std::array<TZw, MaxSpeakerControls> Zw;
     TMarker Marker;

@@ -1,5 +1,4 @@
-// The base of the windows that follow one class and leg: their choice, the search for a start
-// number and the running clocks of the class.
+// The base of the windows that follow one class and leg, with the running clocks of the class.
 #pragma once
 
 #include "speaker/window/RaceForm.h"

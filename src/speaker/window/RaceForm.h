@@ -1,8 +1,8 @@
 // The base of the windows that follow the race: a grid of computed rows, and the timer that updates
 // them.
 //
-// Rebuild() and Update() run unattended and process no events. If one of them fails, the rows stay
-// as they are, the status line shows the error, and the next tick tries again.
+// Rebuild() and Update() run unattended and process no events. If one of them fails, the rows stay,
+// the status line shows the error, and the next tick tries again.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -91,5 +91,5 @@ private:
     // ReadTimeBasisVersion() and NotstartAmEnde when the rows were last built.
     std::pair<int, bool> shownMark_{-1, false};
     bool hasStoredLayout_ = false;
-    bool isClosed_ = false; // the window has closed
+    bool isClosed_ = false;
 };

@@ -9,7 +9,6 @@
 #include "framework/grid/GridCells.h"
 #include "framework/grid/GridView.h"
 
-// Colours of cells.
 namespace RaceLook {
 inline const QColor Marked{0x00, 0xFF, 0xFF};
 inline const QColor Doubtful{0xFF, 0x80, 0x00};
@@ -67,7 +66,6 @@ public:
     }
 
     void Show(const std::vector<Row>& rows) { Show(QList<Row>(rows.begin(), rows.end())); }
-    // `rows` is implicitly shared, so this doesn't copy it.
     void Show(const QList<Row>& rows) {
         const TGridUpdate update(*view_);
         std::map<int, TGridRecord> gone = std::exchange(records_, {});
@@ -109,7 +107,7 @@ public:
     }
 
     // Columns of times and places keep at least their default width for later values. Without rows,
-    // all columns do.
+    // all columns keep it.
     void BestFit(int zoom) {
         constexpr int roomForBold = 6;
         const TGridUpdate update(*view_);
