@@ -52,7 +52,7 @@ QString ArchivTitel(const TArchivDaten& archiv) {
     return archiv.Bez + "  [" + ToSystemPath(archiv.aktWKVerz) + ']';
 }
 
-// --- All of them ---
+// --- All downloads ---
 
 TDownloadForm::TDownloadForm(QWidget* owner, const TDownloadInfo& info, const QString& iniDateiName,
                              TDownloadKind kind)

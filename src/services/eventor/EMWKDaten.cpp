@@ -56,7 +56,7 @@ TEMWKDaten::TEMWKDaten(const QString& wkVerz) : TDownloadLink(Eventor, wkVerz) {
         EvRaceIdNr));
 }
 
-// --- What windows show ---
+// --- Panels and texts for windows ---
 
 QString TEMWKDaten::ServerName() const {
     return UseTestEventor ? "TestEventor" : "Eventor";

@@ -23,14 +23,14 @@ public:
     QStringList ProtocolLines(TDownloadKind kind) const override;
     QString TeilnIdentCaption() const override { return "Teilnehmer identifizieren mit"; }
 
-    // --- They return the reply's file ---
+    // --- Downloads. They return the reply's file ---
 
     QString EvGetEventList(const TDateRange& days) const; // of the user's club
     QString EvGetAuth() const; // shows a message of its own if the login is refused
     QString EvGetClubs() const;
     QString Download(TDownloadKind kind) const override;
 
-    // --- They put the event's id into the file, post it and tell the outcome. Stages count from 1
+    // --- Uploads. They put the event's id into the file and post it. Stages count from 1 ---
 
     void EvPostStartlist(const QString& fileName, int etappe = -1) const;
     void EvPostResults(const QString& fileName, int etappe = -1) const;

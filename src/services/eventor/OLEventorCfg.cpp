@@ -52,7 +52,7 @@ void TOLEventorCfgForm::AddLoginGroup() {
     fld_EvClub->setReadOnly(true);
 }
 
-// --- What it shows ---
+// --- Displayed values ---
 
 void TOLEventorCfgForm::InitData() {
     TEventSearchForm::InitData();

@@ -1,5 +1,5 @@
-// The group in which a window shows the event of a service: rows of read-only edits below their
-// captions. Each service derives a class with its own fields.
+// The group in which a window shows the event of a service. Each service derives a class with its
+// own fields.
 #pragma once
 
 #include "framework/controls/AddControls.h"
@@ -23,6 +23,6 @@ protected:
                               const QString& service);
 };
 
-// Format date and time for these groups. Empty if there is none.
+// Return an empty text if there is no date or time.
 QString EventDateText(QDate date);
 QString EventTimeText(int nullzeit);

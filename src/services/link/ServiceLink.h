@@ -24,7 +24,7 @@ struct TServiceInfo {
     const char* TableName; // "EventorCfg"
     const char* LogPrefix; // of its files in the log folder
     int rqKind;            // a TRequestKind
-    // Tables of other versions "V110…" lack fields. nullptr if no version does.
+    // Of the table versions "V110…", only this one has all fields. nullptr if all of them do.
     const char* FirstFullVersion = nullptr;
     bool IsEncrypted = false; // the table holds a secret
 };
@@ -95,8 +95,8 @@ public:
               const QString& note = {}) const;
 
     virtual TServiceLogin Login() const = 0;
-    // Return a translated text if the service doesn't know the key, or has refused an upload.
-    // std::nullopt for any other failure.
+    // Return a translated text if the service doesn't know the key, or has refused an upload,
+    // otherwise std::nullopt.
     virtual std::optional<QString> UnknownKeyText(const TServiceReply& reply) const { return {}; }
     virtual std::optional<QString> RefusalText(const TServiceReply& reply) const { return {}; }
 

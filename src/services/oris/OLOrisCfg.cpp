@@ -36,7 +36,7 @@ void TOLOrisCfgForm::AddClubGroup() {
     for (TZNTextEdit* edit : {fld_OrisClub, fld_OrisClubShort}) edit->setReadOnly(true);
 }
 
-// --- What it shows ---
+// --- Displayed values ---
 
 void TOLOrisCfgForm::InitData() {
     TEventSearchForm::InitData();

@@ -66,7 +66,7 @@ QString TOMWKDaten::Download(TDownloadKind kind) const {
                DownloadTitle(kind == dkStrecken ? dkMld : kind));
 }
 
-// --- Its texts ---
+// --- Dates and codes of ORIS ---
 
 QString DateToOrisStr(QDate date) {
     return date.toString("yyyy-MM-dd");

@@ -59,10 +59,9 @@ void TAutoUpload<List>::SetErgListTitel() {
     this->ReportWriter.ListTitel = this->FormCaption;
 }
 
-// --- What people do ---
+// --- Commands of the user ---
 
-// Asks at once: after a late reply, the question could appear over another window. Asks after a
-// stop too, because the last upload may still be running.
+// Asks after a stop too, because the last upload may still be running.
 template <class List>
 void TAutoUpload<List>::CloseQuery(bool& canClose) {
     if (this->IsAutoReport || request_) canClose = this->ConfirmEndUploads();
@@ -75,7 +74,7 @@ void TAutoUpload<List>::btn_AutoStartClick() {
     List::btn_AutoStartClick();
 }
 
-// --- A step ---
+// --- Steps of the automatic upload ---
 
 // An upload may take no longer than the interval, because the next step has newer results.
 template <class List>

@@ -1,8 +1,8 @@
 // A list of results that can also upload itself at an interval, without a user at the screen.
 //
 // A step refreshes the list, writes it to a file and posts it in the background. The next step is
-// scheduled when the reply has arrived. The run continues after a failure: the progress bar shows
-// the time and outcome of the last step, and the status line the reason.
+// scheduled when the reply has arrived, even after a failure. The progress bar shows the time and
+// outcome of the last step, the status line the reason.
 #pragma once
 
 #include "results/lists/QVRptErgKategorien.h"
