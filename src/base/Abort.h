@@ -1,6 +1,5 @@
-// An exception that ends the user's current action without a message: the code that throws it has
-// already shown what is wrong. EAbort derives from no error type, so that handlers for errors don't
-// catch it by accident.
+// Ends the user's current action without a message: the code that throws it has already shown what
+// is wrong. Derives from no error type, so that handlers for errors don't catch it.
 #pragma once
 
 struct EAbort {};

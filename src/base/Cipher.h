@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
-// The state of a cipher. The caller keeps it between calls.
+// The state of a cipher between calls.
 struct TBlowfishState {
     std::uint8_t IV[8];
     std::uint8_t Chain[8]; // the previous encrypted block
@@ -13,15 +13,15 @@ struct TBlowfishState {
 };
 static_assert(sizeof(TBlowfishState) == 4184);
 
-// The key must have 1 to 56 bytes. The initialisation vector `iv` has eight bytes; nullptr means
-// eight zero bytes.
+// `key` must have 1 to 56 bytes, the initialisation vector `iv` eight. nullptr means eight zero
+// bytes.
 void BlowfishInit(TBlowfishState& state, const void* key, std::size_t keyLength,
                   const std::uint8_t* iv = nullptr);
 void BlowfishEncryptCBC(TBlowfishState& state, void* block);
 void BlowfishDecryptCBC(TBlowfishState& state, void* block);
 void BlowfishReset(TBlowfishState& state); // the next block starts a new chain
 
-// Encrypt or decrypt a whole buffer in place, as a new chain. The last (size mod 8) bytes stay as
-// they are.
+// Encrypt or decrypt a whole buffer in place, as a new chain. The last (size mod 8) bytes stay
+// unchanged.
 void BlowfishEncrypt(TBlowfishState& state, void* buffer, std::size_t size);
 void BlowfishDecrypt(TBlowfishState& state, void* buffer, std::size_t size);

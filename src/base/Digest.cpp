@@ -11,7 +11,7 @@ namespace {
 
 const int Rotations[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
 
-// MD5's constants: the integer part of 2^32 * |sin(i + 1)|.
+// MD5's constants: the integer parts of 2^32 * |sin(i + 1)|.
 const std::uint32_t Sines[64] = {
     0xD76AA478, 0xE8C7B756, 0x242070DB, 0xC1BDCEEE, 0xF57C0FAF, 0x4787C62A, 0xA8304613, 0xFD469501,
     0x698098D8, 0x8B44F7AF, 0xFFFF5BB1, 0x895CD7BE, 0x6B901122, 0xFD987193, 0xA679438E, 0x49B40821,

@@ -1,5 +1,5 @@
-// MD5 as in RFC 1321. Digests serve as signatures of files, as hashes of records and as cipher keys
-// that are made of passwords.
+// MD5 as in RFC 1321, for signatures of files, hashes of records, and cipher keys made of
+// passwords.
 #pragma once
 
 #include <cstddef>
@@ -7,8 +7,7 @@
 #include <string>
 #include <string_view>
 
-// The 16 digest bytes in their standard order, as they stand in files: A holds the first four,
-// lowest byte first.
+// The 16 digest bytes in their standard order: A holds the first four, lowest byte first.
 struct TMD5Digest {
     std::uint32_t A = 0, B = 0, C = 0, D = 0;
 
@@ -29,5 +28,5 @@ void MD5Final(TMD5Digest& digest, TMD5Context& context); // wipes the context
 void MD5Buffer(const void* data, std::size_t count, TMD5Digest& digest);
 void MD5String(std::string_view text, TMD5Digest& digest);
 
-// 32 upper-case hexadecimal digits.
+// Returns 32 upper-case hexadecimal digits.
 std::string DigestToHex(const TMD5Digest& digest);

@@ -1,11 +1,10 @@
-// The program's error types. Their what() is a UTF-8 text for users. EAbort isn't one of them: see
-// Abort.h.
+// The program's error types, whose what() is a UTF-8 text for users. For EAbort, see Abort.h.
 #pragma once
 
 #include <stdexcept>
 #include <string>
 
-// The general error. what() tells what has failed.
+// The base class of the program's errors.
 class EError : public std::runtime_error {
 public:
     using std::runtime_error::runtime_error;
@@ -17,7 +16,7 @@ public:
     using EError::EError;
 };
 
-// Thrown if a dataset, one of its components or the table engine fails or rejects a call.
+// Thrown if a dataset, a component or the table engine fails or rejects a call.
 class EDatabaseError : public EError {
 public:
     using EError::EError;

@@ -11,8 +11,8 @@
 
 using namespace std::chrono_literals;
 
-// The timeout while another folder doesn't answer: this folder is probably on the same server, and
-// the user has already waited for the other one.
+// The timeout while another folder doesn't answer. Both are probably on the same server, and the
+// user has already waited once.
 static constexpr auto ShortPatience = 500ms;
 static constexpr auto RetryTime = 500ms;
 
@@ -24,7 +24,7 @@ TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
     static auto& folders = *new std::map<std::string, std::unique_ptr<TFolderAnswer>, std::less<>>;
     const std::string_view folder(path.data(), path.find_last_of("/\\") + 1);
     const std::lock_guard lock(section);
-    // A folder may come without its slash, such as the root of a share.
+    // `path` may be a folder without its slash, such as the root of a share.
     auto found = folders.find(path + '/');
     if (found == folders.end()) found = folders.find(folder);
     if (found == folders.end()) {
@@ -53,7 +53,7 @@ bool TFolderAnswer::StartThread() {
     }
 }
 
-// While the folder is silent, an error doesn't count as an answer: the next call could hang again.
+// If the folder was silent, an error doesn't end the polling, since the next call could hang again.
 void TFolderAnswer::PollUntilAnswer() {
     bool isReached = IsFolderReached(FFolder);
     std::unique_lock lock(FSection);

@@ -1,5 +1,5 @@
-// Finds out whether a folder answers at all. If a share hangs, each system call takes minutes, so a
-// thread of its own makes one first.
+// Finds out whether a folder answers. On a share that hangs, each system call takes minutes, so a
+// separate thread tries it first.
 //
 //     if (!DoesFolderAnswer(fileName)) … treat the file as unreachable
 #pragma once
@@ -14,25 +14,24 @@
 
 class TFolderAnswer {
 public:
-    // Returns the object for a file's folder, or for a folder whose path ends with a slash. The
-    // object exists until the program ends.
+    // Returns the object for a file's folder, or for a folder whose path ends with a slash. It
+    // exists until the program ends.
     static TFolderAnswer& Of(const std::string& path);
 
-    // Returns whether the folder answers. Asks the server if the last answer is older than
-    // RecentTime. The first call that gets no answer waits for it up to Patience; later calls
-    // return false at once until the folder is back. An error counts as an answer: the caller gets
-    // it from its own system call.
+    // Asks the server if the last answer is older than RecentTime. The first call without an answer
+    // waits up to Patience; later calls return false at once until the folder is back. An error
+    // counts as an answer: the caller gets it from its own system call.
     bool Answers() {
         return TClock::now().time_since_epoch() < FRecentUntil.load() || WaitForAnswer();
     }
 
-    // Runs work that can wait, such as closing a file; it mustn't throw. If the folder is silent, a
-    // thread runs the work as soon as the folder answers, and before any caller is told that the
-    // folder is back.
+    // Runs work that can wait, such as closing a file. `work` must not throw. If the folder is
+    // silent, a thread runs it when the folder answers, before callers learn that the folder is
+    // back.
     void RunWhenAnswering(std::function<void()> work);
 
-    // How long an answer is valid. Opening a table takes many calls, and asking the server before
-    // each of them would be slow.
+    // How long an answer is valid. Opening a table takes many calls, and asking before each would
+    // be slow.
     static constexpr std::chrono::milliseconds RecentTime{100};
     static inline std::chrono::milliseconds Patience{3000}; // shorter in tests
 

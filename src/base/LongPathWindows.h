@@ -4,7 +4,7 @@
 #include <string>
 #include <windows.h>
 
-// Returns long paths (260 characters or more) with the prefix "\\?\" that Windows demands.
+// Adds the prefix "\\?\", which Windows demands for paths of 260 characters or more.
 inline std::wstring LongPath(std::wstring path) {
     // The size includes the terminating 0.
     const DWORD size = GetFullPathNameW(path.c_str(), 0, nullptr, nullptr);

@@ -11,8 +11,7 @@ std::tm ToLocalTime(std::time_t time);
 std::string SystemComputerName(); // UTF-8
 std::uint32_t SystemProcessID();
 std::uint32_t SystemThreadID(); // of the calling thread
-// Returns the milliseconds since the system was started, including the time that it slept. Setting
-// the clock doesn't change them.
+// Milliseconds since the system's start, including sleep. Setting the clock doesn't change them.
 std::int64_t SystemUptime();
 // Returns whether the folder's disk or server answers, even if the folder doesn't exist. Bypasses
 // the system's caches, so the call may take minutes.

@@ -42,7 +42,6 @@ int FirstCodePage() {
 
 std::atomic<int> currentCodePage = FirstCodePage();
 
-// An unknown code page counts as the standard one.
 std::size_t PageIndex(int codePage) {
     if (!IsKnownCodePage(codePage)) codePage = StandardCodePage;
     return codePage == 874 ? 0 : codePage - 1250 + 1;
@@ -57,8 +56,8 @@ bool IsCombiningMark(char16_t c) {
     return c >= 0x0300 && c <= 0x036F;
 }
 
-// Returns the letter that combines `letter` and `mark`, or 0 if there is none. Searches the whole
-// table, since combining marks are rare.
+// Returns the combined letter, or 0 if there is none. Searches the whole table, since combining
+// marks are rare.
 char16_t Compose(char16_t letter, char16_t mark) {
     for (const Composition& made : Compositions) {
         if (made.First == letter && made.Second == mark) return made.Letter;
@@ -140,8 +139,8 @@ std::size_t AppendTranscribed(std::string& result, std::u16string_view text, std
     return letter.Small == u'μ' && sound ? 2 : 1;
 }
 
-// Returns the code point at `pos`, and moves `pos` behind it. Returns U+FFFD for an ill-formed
-// sequence, and skips the bytes that could have begun a valid one.
+// Returns the code point at `pos`, and moves `pos` behind it. For an ill-formed sequence, returns
+// U+FFFD and skips the bytes that could have begun a valid one.
 char32_t ReadUtf8(std::string_view text, std::size_t& pos) {
     const auto lead = static_cast<unsigned char>(text[pos++]);
     if (lead < 0x80) return lead;
@@ -149,7 +148,7 @@ char32_t ReadUtf8(std::string_view text, std::size_t& pos) {
 
     const int following = lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
     char32_t code = lead & (0x3F >> following);
-    // The first byte behind the lead byte has narrower bounds, which exclude overlong forms and
+    // The narrower bounds of the first byte behind the lead byte exclude overlong forms and
     // surrogates.
     unsigned low = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
     unsigned high = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;

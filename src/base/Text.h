@@ -7,9 +7,8 @@
 #include <string>
 #include <string_view>
 
-// The default code page of the functions below. It is the system's on Windows and 1252 elsewhere,
-// unless the program sets another one. An unknown code page counts as 1252 in all of these
-// functions.
+// The default code page of the functions below: the system's on Windows and 1252 elsewhere, unless
+// the program sets another one. All these functions treat an unknown code page as 1252.
 int AnsiCodePage();
 void SetAnsiCodePage(int codePage);
 bool IsKnownCodePage(int codePage);
@@ -24,7 +23,7 @@ std::string UnicodeToAnsi(std::u16string_view text, int codePage = AnsiCodePage(
 // Returns whether the code page has every letter of the text.
 bool FitsAnsi(std::u16string_view text, int codePage = AnsiCodePage());
 
-// Ill-formed input gives U+FFFD for each part that can't be read.
+// Each ill-formed part becomes U+FFFD.
 std::u16string Utf8ToUnicode(std::string_view text);
 std::string UnicodeToUtf8(std::u16string_view text);
 

@@ -1,5 +1,5 @@
-// Tables for Text.cpp: the upper halves of the code pages, the parts of composed letters, and the
-// Latin forms of Greek and Cyrillic letters.
+// Tables for Text.cpp: the upper halves of the code pages, composed letters, and the Latin forms of
+// Greek and Cyrillic letters.
 #pragma once
 
 #include <cstdint>
@@ -11,8 +11,8 @@ struct CodePage {
     char16_t Upper[128]; // of the bytes 0x80 to 0xFF
 };
 
-// Bytes that stand for no letter have a control or private-use character, so that every byte
-// survives the conversion to Unicode and back.
+// Bytes without a letter have a control or private-use character, so that every byte survives the
+// conversion to Unicode and back.
 constexpr CodePage CodePages[] = {
     {874, {0x20AC, 0x0081, 0x0082, 0x0083, 0x0084, 0x2026, 0x0086, 0x0087, 0x0088, 0x0089, 0x008A,
            0x008B, 0x008C, 0x008D, 0x008E, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
@@ -325,7 +325,6 @@ constexpr Composition Compositions[] = {
     // clang-format on
 };
 
-// The Latin form of a Greek or Cyrillic letter.
 struct Transcription {
     char16_t Capital; // 0 if there is none
     char16_t Small;
