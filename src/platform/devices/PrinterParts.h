@@ -1,22 +1,22 @@
-// What Printers.cpp needs from PrintersPosix.cpp or PrintersWindows.cpp.
+// The functions that differ between PrintersPosix.cpp and PrintersWindows.cpp.
 #pragma once
 
 #include "platform/devices/Printers.h"
 
 #include <QVariant>
 
-TPrinterChoice PaperSource(int number); // with its name, if Windows has one for this number
+TPrinterChoice PaperSource(int number); // has the standard name, or "Fach" and a number
 
 std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer);
-// Call it after all other settings of a job. If the printer lacks the source, its own choice
-// applies.
+// Call it after all other settings of a job. If the printer lacks the source, the printer chooses
+// one.
 void SelectPaperSource(QPrinter& printer, int number);
-// Returns the selected source, to be set for another job.
+// Returns the selected source, to set it for another job.
 QVariant SelectedPaperSource(const QPrinter& printer);
 void SetSelectedPaperSource(QPrinter& printer, const QVariant& source);
 bool WasJobRefused(); // the last job of this thread, even if Qt has accepted it
 
-// While the object exists, this thread finds no print service, and so doesn't wait for one.
+// While the object exists, this thread doesn't wait for the print service.
 class TWithoutPrintService {
 public:
     TWithoutPrintService();

@@ -97,8 +97,8 @@ struct TOpenPrinter {
     QPrinter::ColorMode UsualColor = QPrinter::Color;
 };
 
-// Printers stay open after they were used. A print service that doesn't answer blocks its callers,
-// and windows with different printers take turns.
+// Used printers stay open: windows with different printers take turns, and opening one blocks while
+// the print service doesn't answer.
 std::map<QString, TOpenPrinter> openPrinters;
 TOpenPrinter* used = nullptr; // one of openPrinters
 QPrinter* printer = nullptr;  // used->Printer
@@ -118,7 +118,6 @@ bool IsPdfPrinter() {
     return printerName == PdfPrinterName;
 }
 
-// Returns false for printers whose output is painted as a PDF file.
 bool IsInstalled(const QString& name) {
     return name != PdfPrinterName && !ownPrinters.contains(name);
 }
@@ -140,14 +139,14 @@ QList<QPageSize> PdfPapers() {
     return result;
 }
 
-// Asks the print service. Returns nullptr if the printer is gone or doesn't answer.
+// May block. Returns nullptr if the printer is gone or doesn't answer.
 std::unique_ptr<QPrinter> OpenInstalledPrinter(const QPrinterInfo& info) {
     if (info.isNull()) return nullptr;
     auto result = std::make_unique<QPrinter>(info, QPrinter::HighResolution);
     return result->isValid() ? std::move(result) : nullptr;
 }
 
-// Qt looks for the default printer first, even if none is needed.
+// Keeps Qt from looking for the default printer, which a PDF doesn't need.
 std::unique_ptr<QPrinter> OpenPdfPrinter() {
     const TWithoutPrintService quick;
     auto result = std::make_unique<QPrinter>(QPrinter::HighResolution);
@@ -178,7 +177,6 @@ bool OpenPrinter(const QString& name) {
     return true;
 }
 
-// Returns false if the printer is gone or doesn't answer.
 bool UsePrinter(const QString& name) {
     if (!openPrinters.contains(name) && !OpenPrinter(name)) return false;
     used = &openPrinters[name];
@@ -195,7 +193,7 @@ void SetPaper(int number) {
     printer->setPageSize(paper != papers.end() ? *paper : used->UsualPaper);
 }
 
-// Uses the whole printable area. The code that paints the page adds its own margins.
+// Uses the whole printable area. The painting code adds its own margins.
 void SetMinimumMargins() {
     QPageLayout layout = printer->pageLayout();
     layout.setMargins(layout.minimumMargins());
@@ -225,8 +223,8 @@ bool PaintPages(QPrinter& target, int pageCount, const TPaint& paint) {
     return painter.end() && target.printerState() != QPrinter::Error;
 }
 
-// Qt doesn't report a full disk, so it prints into a temporary file, not over an existing one.
-// Returns nothing if that file is incomplete.
+// Prints into a temporary file, since Qt doesn't report a full disk. Returns an empty array if the
+// file is incomplete.
 QByteArray PaintPdf(QPrinter& target, int pageCount, const TPaint& paint) {
     const QTemporaryDir folder;
     if (!folder.isValid()) return {};
@@ -250,7 +248,7 @@ void PaintPdfFile(int pageCount, const TPaint& paint) {
 bool DoesPrintServiceAnswer() {
     using namespace std::chrono_literals;
     constexpr auto Patience = 3s; // some networks are slow
-    constexpr auto Recent = 1s;   // a dialog asks many times
+    constexpr auto Recent = 1s;   // how long an answer is valid
     struct TAnswer {
         QSemaphore Given;
         bool IsKnown = false; // set by the main thread
@@ -296,7 +294,7 @@ void SetPrinterOptions(const QString& name, bool landscape, int paper, int sourc
         if (defaultName.isEmpty() || !UsePrinter(defaultName)) UsePrinter(PdfPrinterName);
     }
     printer->setCopyCount(1);
-    // Set the orientation before the paper, since the unprintable margins depend on it.
+    // Set the orientation before the paper, whose unprintable margins depend on it.
     printer->setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
     SetPaper(paper);
     printer->setDuplex(ModeOf(DuplexModes, duplex, used->DuplexModes, used->UsualDuplex));

@@ -1,6 +1,6 @@
-// The system's printers, and the current printer, which the next output uses.
+// The system's printers. The next output uses the current one.
 //
-// Besides the installed printers there is always one that creates a PDF file. So every list and
+// Besides the installed printers, there is always one that creates a PDF file. So every list and
 // label has a page size for its layout.
 #pragma once
 
@@ -21,15 +21,14 @@ extern const QString PdfPrinterName;
 
 QStringList PrinterNames();
 
-// Returns false if there is no answer within three seconds. A print service that doesn't answer can
-// block its callers for minutes, so a separate thread asks first. Until it gets an answer, only the
-// printers that were used before are available, and the functions here don't wait for the service
-// again.
+// Returns false if the print service doesn't answer within three seconds. It can block its callers
+// for minutes, so a separate thread asks. Until the service answers, only printers that were used
+// before are available, and nothing here waits again.
 bool DoesPrintServiceAnswer();
 
 // Selects the current printer. If the name is empty or not installed, selects the system's default
-// printer. The options have the numbers that Windows uses, on every system. If a number is
-// negative, or the printer doesn't offer the option, its own choice applies.
+// printer. The options have the numbers of Windows on every system. For a negative number, or if
+// the printer doesn't offer the option, the printer chooses.
 void SetPrinterOptions(const QString& name, bool landscape, int paper = -1, int source = -1,
                        int duplex = -1, int color = -1);
 
@@ -65,8 +64,8 @@ int CurrentColor();
 
 QString GetPrinterPort(); // where the printer is, for users
 
-// Call it before painting. Asks for the name of a PDF file if necessary, and returns false if the
-// user gives none.
+// Call it before painting. Asks for the name of a PDF file if necessary. Returns false if the user
+// gives none.
 bool PreparePrintJob(QWidget* owner, const QString& title);
 
 // Thrown if the printer refuses a job. The text is the printer's name.
@@ -75,26 +74,26 @@ public:
     using EError::EError;
 };
 
-// Prepares and prints a complete job on the current printer, and calls `paint` for each page.
-// Returns false if the user doesn't choose a file. Throws EPrinterError, or EFileError for a file.
+// Prints a complete job on the current printer, and calls `paint` for each page. Returns false if
+// the user doesn't choose a file. Throws EPrinterError, or EFileError for a file.
 //
 // Some systems can't cancel a job that has begun, and all windows share the printer. So check
 // everything beforehand: `paint` must neither throw nor process events.
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
                  const std::function<void(QPainter& painter, int page)>& paint);
 
-// Returns a function that prints the same job with the present options of the current printer,
-// except PdfPrinterName. Run it on any thread, since a print service that doesn't answer blocks its
-// callers. It throws EPrinterError.
+// Returns a function that prints such a job with the present options of the current printer, but
+// not for PdfPrinterName. Any thread can run it, since a print service that doesn't answer blocks
+// its callers. It throws EPrinterError.
 std::function<void()> CreatePrintJob(const QString& title, int pageCount,
                                      const std::function<void(QPainter& painter, int page)>& paint);
 
-// Adds a printer besides the installed ones. `service` gets each job as the content of a PDF file,
-// and throws EPrinterError to refuse it.
+// Adds a printer besides the installed ones. `service` gets each job as a PDF file, and throws
+// EPrinterError to refuse it.
 using TPrintService = std::function<void(const QByteArray& pdf)>;
 void AddPrinter(const QString& name, TPrintService service);
 
-// Replaces the file dialog of PreparePrintJob. Gets the title, and returns the file's name or an
-// empty text.
+// Replaces the file dialog of PreparePrintJob. The function returns the file's name or an empty
+// text.
 using TPdfFileChooser = std::function<QString(QWidget* owner, const QString& title)>;
 void SetPdfFileChooser(TPdfFileChooser chooser);

@@ -1,5 +1,5 @@
-// The printers are those of CUPS. Qt supports them, but not their paper sources. These are read
-// with the CUPS library, which Qt has already loaded.
+// Qt supports the printers of CUPS, but not their paper sources. These are read with the CUPS
+// library that Qt has loaded.
 #include "platform/devices/PrinterParts.h"
 
 #include <QLibrary>
@@ -48,8 +48,8 @@ QStringList ReadSourceNames(const QString& printerName) {
         freeInfo(info);
     }
     freeDests(1, dest);
-    // The names come from the device and are sent back among other options, so only plain words are
-    // used.
+    // The device sends the names and gets them back among other options, so only plain words are
+    // safe.
     return names.filter(QRegularExpression("^[\\w.-]+$"));
 }
 
@@ -68,17 +68,16 @@ TPrinterChoice PaperSourceOf(const QString& name) {
 
 constexpr int Automatic = 7;
 
-// A list of names and values. Qt's own dialog uses this property for options that Qt has no
-// function for.
+// A list of names and values. Qt's own dialog sets this property for options without a Qt function.
 constexpr auto JobOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
 
-// The paper sources of the printers that were asked already.
+// The keywords of known paper sources, by printer and number.
 std::map<QString, std::map<int, QString>> knownSources;
 
 } // namespace
 
 std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
-    // Always offers Automatic, even if the printer doesn't list it.
+    // Offers Automatic even if the printer doesn't list it.
     std::vector<TPrinterChoice> sources{PaperSource(Automatic)};
     std::map<int, QString>& known = knownSources[printer.printerName()];
     known.clear();

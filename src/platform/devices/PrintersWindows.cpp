@@ -29,7 +29,7 @@ std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
     return sources;
 }
 
-// Returns Qt's number of a standard paper source. Qt doesn't use the Windows numbers.
+// Qt has its own numbers for the standard paper sources.
 static int QtPaperSourceOf(int number) {
     static const std::map<int, QPrinter::PaperSource> sources{
         {DMBIN_UPPER, QPrinter::Upper},
@@ -51,7 +51,7 @@ static int QtPaperSourceOf(int number) {
 }
 
 void SelectPaperSource(QPrinter& printer, int number) {
-    // The driver's own choice before the first job.
+    // The default source of each printer, read before its first job.
     static std::map<QString, QPrinter::PaperSource> usual;
     const auto own = usual.try_emplace(printer.printerName(), printer.paperSource()).first->second;
     const auto wanted = QPrinter::PaperSource(QtPaperSourceOf(number));
@@ -68,7 +68,7 @@ void SetSelectedPaperSource(QPrinter& printer, const QVariant& source) {
 }
 
 bool WasJobRefused() {
-    return false; // Qt reports it
+    return false; // Qt reports refused jobs
 }
 
 // Windows finds the default printer without a print service.

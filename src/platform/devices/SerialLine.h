@@ -1,4 +1,4 @@
-// An open serial device, implemented for each operating system. TComPort uses it.
+// An open serial device, implemented for each system. TComPort uses it.
 #pragma once
 
 #include "platform/devices/SerialPort.h"
@@ -6,7 +6,7 @@
 QList<TSerialDevice> SystemDevices();
 QDateTime SystemDevicesChangeTime(); // time of the last change; invalid if unknown
 
-// The destructor first sends what was written, if the device accepts it soon.
+// The destructor sends what was written, if the device accepts it soon.
 class TSerialLine : public QObject {
 public:
     virtual void SetBaudRate(int rate) = 0;
@@ -16,8 +16,7 @@ public:
     std::function<void()> OnData, OnLost;
 
 protected:
-    // Calls the handler through the event loop, since it may show a dialog, wait for an answer or
-    // close the line.
+    // Calls the handler through the event loop, since it may show a dialog, wait or close the line.
     void CallHandlerLater(const std::function<void()> TSerialLine::*handler);
 
     static constexpr int LastWriteTimeout = 200; // ms, for sending the remaining data

@@ -57,7 +57,7 @@ public:
     QByteArray Read() override { return port_.readAll(); }
 
 private:
-    // Qt 6.8 doesn't notice a pulled plug: to Qt, the station just sends nothing.
+    // Qt 6.8 doesn't report that a device has been pulled out.
     bool IsHungUp() const {
         pollfd port = {.fd = port_.handle(), .events = 0, .revents = 0};
         return poll(&port, 1, 0) > 0;

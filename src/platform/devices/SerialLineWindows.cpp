@@ -19,7 +19,7 @@ struct TCloseKey {
 };
 using TKey = std::unique_ptr<std::remove_pointer_t<HKEY>, TCloseKey>;
 
-// Opens the list of all ports that drivers provide at the moment.
+// Opens the list of the ports that drivers provide now.
 TKey OpenPortMap() {
     HKEY key = nullptr;
     RegOpenKeyExW(HKEY_LOCAL_MACHINE, L"HARDWARE\\DEVICEMAP\\SERIALCOMM", 0, KEY_READ, &key);
@@ -41,7 +41,6 @@ QStringList PortNames() {
     return names;
 }
 
-// The information that Windows has about a connected device.
 class TDeviceEntry {
 public:
     TDeviceEntry(HDEVINFO set, SP_DEVINFO_DATA& data) : set_(set), data_(data) {}
@@ -64,8 +63,7 @@ public:
         return QString::fromWCharArray(text);
     }
 
-    // Returns for example "USB\VID_10C4&PID_800A\1234" or
-    // "FTDIBUS\VID_0403+PID_6001+A50285BI\0000".
+    // For example "USB\VID_10C4&PID_800A\1234" or "FTDIBUS\VID_0403+PID_6001+A50285BI\0000".
     QString Path() const {
         wchar_t path[256] = L"";
         SetupDiGetDeviceInstanceIdW(set_, &data_, path, std::size(path), nullptr);
@@ -150,7 +148,7 @@ public:
                      GetLastError() == ERROR_IO_PENDING;
         return isRunning_;
     }
-    // Returns the number of bytes transferred. The number is negative if the device has gone.
+    // Returns the number of bytes transferred, or a negative number if the device has gone.
     qsizetype End(bool waits = false) {
         DWORD count = 0;
         isRunning_ = false;
@@ -224,8 +222,7 @@ private:
         return SetCommState(port_.get(), &state);
     }
 
-    // Starts an asynchronous read of one byte. When it has arrived, TakeRead also reads the bytes
-    // behind it.
+    // Starts reading one byte. When it has arrived, TakeRead also reads the bytes behind it.
     bool AwaitByte() { return read_.Start(ReadFile, &first_, 1); }
 
     void TakeRead() {

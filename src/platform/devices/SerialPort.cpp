@@ -45,7 +45,7 @@ bool IsComPortName(const QString& name) {
 TComPort::TComPort() = default;
 TComPort::~TComPort() = default;
 
-// Opens only devices that the system lists, since the name may come from a settings file.
+// Opens only listed devices, since the name may come from a settings file.
 bool TComPort::Open(const QString& name) {
     Close();
     const QList<TSerialDevice> devices = SerialDevices();
@@ -105,8 +105,8 @@ TSerialWatcher::TSerialWatcher(THandler handler)
     timer->start(LookInterval);
 }
 
-// Listing the ports takes time, and on Linux it opens the built-in ones. So it is done only after a
-// change, and then several times, since the system may list a new port a little later.
+// Returns true only after a change, since listing the ports takes time, and on Linux opens the
+// built-in ones. Returns true several times then, since a new port may be listed later.
 bool TSerialWatcher::MayHaveChanged() {
     constexpr int LooksAfterChange = 4;
     const QDateTime changed = SystemDevicesChangeTime();

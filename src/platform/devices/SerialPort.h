@@ -1,7 +1,7 @@
 // Serial ports, always with eight data bits, no parity, one stop bit and no flow control.
 //
-// If the environment variable QV_SERIAL_PORTS names a folder, its entries replace the system's
-// ports. They are links to pseudo terminals of simulated devices.
+// If the environment variable QV_SERIAL_PORTS names a folder, its links to pseudo terminals of
+// simulated devices replace the system's ports.
 //
 // Handlers are called by Qt and must not throw.
 #pragma once
@@ -36,8 +36,7 @@ public:
     TComPort();
     ~TComPort() override;
 
-    // Returns false if the device doesn't exist or is in use. Discards data that has arrived
-    // before.
+    // Returns false if the device is missing or in use. Discards data that arrived before.
     bool Open(const QString& name);
     void Close(); // first sends what was written
     bool IsOpen() const { return line_ != nullptr; }
@@ -62,7 +61,7 @@ public:
     using THandler = std::function<void(const QString& name, bool arrived)>;
     explicit TSerialWatcher(THandler handler);
 
-    // If the device exists at the next check, it is reported as if it had just been plugged in.
+    // If the device exists at the next check, reports it as newly plugged in.
     void ReportAgain(const QString& name);
 
 private:
