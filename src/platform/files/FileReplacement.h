@@ -1,5 +1,5 @@
-// Writes a new version of a file piece by piece. The old file stays as it is until Commit has
-// succeeded. Errors throw EFileError.
+// Writes a new version of a file piece by piece. Until Commit, the old file stays as it is. Errors
+// throw EFileError.
 #pragma once
 
 #include <QFileDevice>
@@ -16,9 +16,9 @@ public:
 
     void Write(QByteArrayView bytes);
     void SetTime(const QDateTime& time); // of its last modification
-    void Commit(bool flush = true);      // flushes and renames; see CommitNewFile
+    void Commit(bool flush = true);      // see CommitNewFile
 
-    void WriteCopy(const QString& from); // of another file, with the time of its last modification
+    void WriteCopy(const QString& from); // copies content and time of the last modification
 
 private:
     const QString fileName_;

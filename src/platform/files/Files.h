@@ -1,5 +1,5 @@
-// Files are replaced completely or not at all, and found even if the case of letters differs. Paths
-// use "/" on every system; "\" is also accepted.
+// Replaces files completely or not at all, and finds them even if the case of letters differs.
+// Paths use "/" on every system; "\" is also accepted.
 #pragma once
 
 #include "base/Errors.h"
@@ -7,7 +7,7 @@
 #include <QByteArray>
 #include <QString>
 
-// Thrown if a file can't be read, written, copied or deleted. The text names the file.
+// Thrown if work on a file fails. The text names the file.
 class EFileError : public EError {
 public:
     using EError::EError;
@@ -23,19 +23,17 @@ public:
 QString NormalizePath(const QString& path);
 // Returns the path with one "/" at its end. An empty path stays empty.
 QString WithSlash(const QString& path);
-// Returns the path with the slashes that the system's users expect.
+// Returns the path with the system's slashes, for users.
 QString ToSystemPath(const QString& path);
-// Returns the path as it is spelled on the disk, where the case of letters may differ. Parts that
-// don't exist stay as they are. If a folder doesn't answer, throws ESilentFolder instead of
-// hanging.
+// Returns the path as it is spelled on the disk, where the case of letters may differ. Missing
+// parts stay as they are. If a folder doesn't answer, throws ESilentFolder instead of hanging.
 QString FindPath(const QString& path);
 
 // The following functions find their files with FindPath.
 
 QByteArray ReadWholeFile(const QString& fileName);
-// Writes a new file beside the old one, flushes it and renames it. If this fails, throws
-// EFileError, and the old file stays as it was. With ownerOnly, only the owner can read the new
-// file.
+// Writes a new file beside the old one, flushes it and renames it. If this fails, throws EFileError
+// and keeps the old file. With ownerOnly, only the owner can read the new file.
 void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerOnly = false);
 // Copies a file in the same way, with the time of its last modification.
 void CopyFileSafely(const QString& from, const QString& to);

@@ -17,7 +17,7 @@ bool IsEqualIgnoringCase(const QString& a, const QString& b) {
 }
 
 QString Decode(const QByteArray& content) {
-    // Only a byte order mark shows that the file is Unicode. Without one it is 8-bit text.
+    // Without a byte order mark, the file is 8-bit text.
     if (const auto encoding = QStringDecoder::encodingForData(content)) {
         return QStringDecoder(*encoding).decode(content);
     }

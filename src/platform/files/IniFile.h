@@ -2,8 +2,8 @@
 //
 // Order, comments and unknown keys are preserved. Names are case-insensitive. Files are read as
 // 8-bit text, or as Unicode if they have a byte order mark. They are written as 8-bit text if it
-// has all letters, otherwise as UTF-8 with a byte order mark. Changes are kept in memory until
-// Save, which replaces the file in one step. If writing fails, the old file stays intact.
+// has all letters, otherwise as UTF-8 with the mark. Changes are kept in memory until Save, which
+// replaces the file in one step. If writing fails, the old file stays intact.
 //
 // A value is one line: line breaks become blanks. It is written in double quotes if it begins or
 // ends with blanks or is in quotes itself. Reading removes quotes around a whole value.
@@ -17,7 +17,7 @@
 
 class IniFile {
 public:
-    // A missing file counts as empty. Throws EFileError if the file can't be read.
+    // A missing file counts as empty. Throws EFileError if reading fails.
     explicit IniFile(const QString& fileName);
     ~IniFile(); // doesn't save
 
@@ -27,8 +27,7 @@ public:
     const QString& FileName() const { return fileName_; }
     bool Existed() const { return existed_; }
 
-    // All three return the default if the value is missing. The last two also do so if it isn't a
-    // number.
+    // All three return the default if the value is missing, the last two also if it isn't a number.
     QString ReadString(const QString& section, const QString& key, const QString& def = {}) const;
     int ReadInteger(const QString& section, const QString& key, int def) const;
     bool ReadBool(const QString& section, const QString& key, bool def) const;
@@ -45,8 +44,8 @@ public:
     void EraseSection(const QString& section);      // comments in the section stay
     void DeleteKey(const QString& section, const QString& key);
 
-    // Applies the changes to the present content of the file, so that two programs don't undo each
-    // other's changes. If this fails, throws EFileError and keeps the changes.
+    // Applies the changes to the file's present content, so that programs don't undo each other's
+    // changes. If this fails, throws EFileError and keeps the changes.
     void Save();
 
 private:

@@ -1,5 +1,4 @@
-// The disks and network folders that this PC has mounted, and whether several PCs can work in them
-// at the same time.
+// The disks and network folders that this PC has mounted, and whether several PCs can share them.
 #pragma once
 
 #include <QStringList>
@@ -18,8 +17,8 @@ struct TMount {
 // The folder needn't exist yet.
 TMount MountOf(const QString& folder);
 
-// Returns USB sticks and network folders that the system has mounted for users. Doesn't access the
-// folders, since one that doesn't answer would block the caller.
+// Returns USB sticks and network folders that are mounted for users. Doesn't access them, since a
+// folder that doesn't answer would block the caller.
 QStringList UserMounts();
 
 // The file with the system's list of mounts. Tests replace it.

@@ -18,7 +18,7 @@ const char* const NetworkFuses[] = {"gvfsd-fuse", "kio-fuse",  "sshfs", "smbnetf
 
 const char* const LocalLockOptions[] = {"nobrl", "nolock", "local_lock=all", "local_lock=posix"};
 
-// Blanks and backslashes are written as octal numbers such as \040.
+// In the mount list, blanks and backslashes are octal numbers such as \040.
 QString Unescaped(QByteArray text) {
     for (qsizetype i = 0; (i = text.indexOf('\\', i)) >= 0; ++i) {
         text.replace(i, 4, QByteArray(1, static_cast<char>(text.mid(i + 1, 3).toInt(nullptr, 8))));
@@ -43,7 +43,7 @@ TMount::TRisk RiskOf(const QString& type, const QString& source, const QStringLi
     return isSMB && !isSet("nolease") ? TMount::Leases : TMount::None;
 }
 
-// Resolves links. If the folder doesn't exist, uses its nearest existing parent.
+// Resolves links. Uses the nearest existing parent of a missing folder.
 QString ExistingRealPath(const QString& folder) {
     QFileInfo info(QFileInfo(FindPath(folder)).absoluteFilePath());
     while (!info.exists() && info.path() != info.filePath()) info = QFileInfo(info.path());
@@ -78,7 +78,7 @@ TMount MountOf(const QString& folder) {
     const QString path = ExistingRealPath(folder);
     TMount result;
     for (const auto& [place, type, source, options] : mounts) {
-        // The innermost mount applies. If two have the same folder, the later one applies.
+        // The innermost mount applies, and the later one of two with the same folder.
         if (!path.startsWith(WithSlash(place)) || place.size() < result.Folder.size()) continue;
         result = {place, RiskOf(type, source, options)};
     }

@@ -16,12 +16,12 @@ QString LastError() {
     return QString::fromLocal8Bit(std::strerror(errno));
 }
 
-// Some file systems can't flush at all.
+// Also returns true for file systems that can't flush.
 bool Flush(int file) {
     return fsync(file) == 0 || errno == EINVAL || errno == ENOTSUP;
 }
 
-// If the file is a link, the link stays, and its target is replaced.
+// Links stay, and their target is replaced.
 QString ResolveLink(const QString& fileName) {
     const QFileInfo info(fileName);
     const QString target = info.isSymLink() ? info.canonicalFilePath() : QString();

@@ -16,7 +16,7 @@ std::wstring WidePath(const QString& fileName) {
     return LongPath(ToSystemPath(fileName).toStdWString());
 }
 
-// Virus scanners and indexing open every new file for a moment, so renaming is tried again.
+// Virus scanners and indexing open every new file for a moment, so renaming is retried.
 constexpr int Attempts = 100;
 constexpr DWORD Pause = 20; // milliseconds
 

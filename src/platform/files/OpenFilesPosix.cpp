@@ -7,8 +7,7 @@
 
 static constexpr int Reserve = 200; // copying a competition needs about half as many
 
-// The system assigns the lowest free numbers, so counting from the highest number finds free ones
-// quickly.
+// The system assigns the lowest free handles, so free ones are found quickly from the top.
 bool AreFileHandlesScarce() {
     rlimit limit{};
     getrlimit(RLIMIT_NOFILE, &limit);

@@ -3,9 +3,8 @@
 //     TSaveBatch settings;
 //     … IniFile::Save, any number of times
 //
-// When the outermost object is deleted, each file is written once. Nobody waits until it is on the
-// disk. Until then, every IniFile of the program reads the new settings from here. Errors are only
-// logged.
+// Until the outermost object is deleted, every IniFile reads the new settings from here. Then each
+// file is written once, without waiting for the disk. Errors are only logged.
 #pragma once
 
 #include <QByteArray>
@@ -20,7 +19,8 @@ public:
     TSaveBatch(const TSaveBatch&) = delete;
     TSaveBatch& operator=(const TSaveBatch&) = delete;
 
-    // For IniFile, on the main thread only. Returns std::nullopt if the file is as on the disk.
+    // For IniFile, on the main thread only. Returns std::nullopt if the file has no pending
+    // changes.
     static std::optional<QByteArray> PendingContent(const QString& fileName);
     // Returns false if no TSaveBatch exists: write the file yourself.
     static bool AddIfActive(const QString& fileName, const QByteArray& content);

@@ -1,6 +1,5 @@
-// Thrown instead of a call that would hang, since the file is on a share that doesn't answer.
-//
-// Users are told that this is an outage, not a fault of the program.
+// Thrown instead of a call that would hang, since the file's share doesn't answer. Users see that
+// this is an outage, not a fault of the program.
 #pragma once
 
 #include "platform/files/Files.h"

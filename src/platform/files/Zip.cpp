@@ -56,8 +56,7 @@ qint64 SizeOf(zip* archive, zip_uint64_t index) {
     return isKnown && stat.size < LLONG_MAX ? static_cast<qint64>(stat.size) : -1;
 }
 
-// Extracts no more than the size that the archive states, since only this size was compared with
-// the free space.
+// Extracts no more than the size stated in the archive, which was compared with the free space.
 void Extract(zip* archive, zip_uint64_t index, const QString& fileName, const QString& path) {
     const std::unique_ptr<zip_file, TDiscard> file(zip_fopen_index(archive, index, 0));
     TFileReplacement target(path, false, NotSaved, true);
@@ -72,8 +71,8 @@ void Extract(zip* archive, zip_uint64_t index, const QString& fileName, const QS
     target.Commit(false); // the caller flushes files that it keeps
 }
 
-// Finds paths in a folder regardless of the case of letters. Searching the disk for each of
-// thousands of files would take a minute.
+// Finds paths regardless of the case of letters. Searching the disk for each of thousands of files
+// would take a minute.
 class TPaths {
 public:
     explicit TPaths(const QString& folder) {

@@ -22,13 +22,12 @@ public:
     TZipWriter(const TZipWriter&) = delete;
     TZipWriter& operator=(const TZipWriter&) = delete;
 
-    // Adds the file without its path, or in a folder of the archive. Its content is read when the
-    // archive is saved.
+    // Adds the file without its path, or in a folder of the archive. Save reads its content.
     void AddFile(const QString& fileName, const QString& inFolder = {});
     // `name` may include a folder of the archive: "Logs/ChipLog.dat".
     void AddContent(const QString& name, const QByteArray& content);
     void AddFolderEntry(const QString& name);
-    // All files of a folder, but not of its sub-folders.
+    // Adds all files of a folder, but not its sub-folders.
     void AddFolder(const QString& folder, const QString& inFolder = {},
                    const QStringList& without = {});
     void Save(const QString& fileName);
@@ -43,11 +42,11 @@ private:
 
 bool IsZipFile(const QString& fileName);
 bool ZipHasFile(const QString& fileName, const QString& name); // ignores the case of letters
-// Returns when the archive was created, even if it was copied since: the time of its newest file.
-// Invalid if it can't be read.
+// Returns the time of the newest file in the archive; copying the archive doesn't change it.
+// Invalid if the archive can't be read.
 QDateTime ZipCreationTime(const QString& fileName);
 
-// Extracts all files with their folders, and replaces existing files. If a file would be outside
-// the target folder, nothing is extracted. Errors throw EFileError. With a pattern such as
-// "WKCfg.*", extracts only matching files of the archive's top folder.
+// Extracts all files with their folders, and replaces existing files. Extracts nothing if a file
+// would be outside the target folder. Errors throw EFileError. With a pattern such as "WKCfg.*",
+// extracts only matching files of the archive's top folder.
 void ExtractZip(const QString& fileName, const QString& targetFolder, const QString& pattern = {});
