@@ -8,9 +8,9 @@
 namespace {
 
 constexpr std::chrono::milliseconds ReadTimeout{6000};
-constexpr int FirstRefusal = 400; // the server's reply codes from here on are errors
+constexpr int FirstRefusal = 400; // the server's replies from this code on are errors
 
-// Returns the URL without a slash at its end, or an empty text if the server's name is invalid.
+// Returns the URL without a slash at its end. Empty if the server's name is invalid.
 QByteArray ServerUrl(const QString& server) {
     const QString name = server.trimmed();
     const QUrl given(name.contains("://") ? name : "ftp://" + name);
@@ -22,8 +22,8 @@ QByteArray ServerUrl(const QString& server) {
     return url.toEncoded();
 }
 
-// Adds a slash at the end. Encodes one at the beginning, or the path wouldn't start at the root
-// folder.
+// Adds a slash at the end. Encodes a slash at the beginning, or the path wouldn't start at the
+// root.
 QByteArray FolderPath(const QString& folder) {
     QByteArray path = QUrl::toPercentEncoding(WithSlash(folder.trimmed()), "/");
     if (path.startsWith('/')) path.replace(0, 1, "%2F");
@@ -67,9 +67,9 @@ void TFtpClient::PrepareRequest(const QString& name) {
     if (!account_.UseTLS) return;
     Transfer.Set(CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_ALL));
     Transfer.Set(CURLOPT_FTPSSLAUTH, static_cast<long>(CURLFTPAUTH_TLS));
-    // With TLS 1.3, libcurl doesn't read the session tickets of an upload's connection. When it
-    // closes the connection, longer files lose their end. Servers that insist on a resumed session
-    // refuse every second file.
+    // With TLS 1.3, libcurl doesn't read the session tickets of an upload. When it closes the
+    // connection, longer files lose their end. Servers that insist on a resumed session refuse
+    // every second file.
     if (needsNewestTLS_) return;
     Transfer.Set(CURLOPT_SSLVERSION, long{CURL_SSLVERSION_TLSv1_2} | CURL_SSLVERSION_MAX_TLSv1_2);
 }
@@ -102,7 +102,7 @@ TFtpResult TFtpClient::CreateFolder() {
     return EnterFolder(true);
 }
 
-// The commands are executed after a successful upload.
+// The commands run after a successful upload.
 int TFtpClient::Upload(const QString& name, const QByteArray& content,
                        const QStringList& commands) {
     PrepareRequest(name);

@@ -1,6 +1,6 @@
 // Transfers files to and from one folder of an FTP server, in passive and binary mode. With TLS,
-// the connection is upgraded before the login, and the data are encrypted too. A server that
-// doesn't support this is refused.
+// the connection is upgraded before the login, and the data are encrypted too. Refuses servers that
+// don't support this.
 //
 // The calls block, like those of TTransfer.
 #pragma once
@@ -10,7 +10,7 @@
 #include <QStringList>
 
 struct TFtpAccount {
-    QString Server; // "example.org" or "example.org:2121", optionally with "ftp://" in front
+    QString Server; // "example.org", "ftp://example.org:2121"
     QString Folder; // relative to the user's own folder, or to the server's root with "/" in front
     QString Username, Password;
     bool UseTLS = false;
@@ -36,9 +36,9 @@ public:
     TFtpResult Connect();
     TFtpResult CreateFolder();
 
-    // Replaces a file in the folder. The file is uploaded under a temporary name and renamed when
-    // it is complete, so that a broken connection leaves the old file. If the server refuses this,
-    // the old file is overwritten directly.
+    // Replaces a file in the folder. Uploads it under a temporary name and renames it when
+    // complete, so that a broken connection leaves the old file. If the server refuses this,
+    // overwrites the old file directly.
     bool UploadFile(const QString& name, const QByteArray& content);
     std::optional<QByteArray> DownloadFile(const QString& name);
 

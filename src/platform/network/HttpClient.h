@@ -1,5 +1,5 @@
-// Sends GET and POST requests. Cookies aren't kept. A request with TLS is never redirected to a
-// server without it.
+// Sends GET and POST requests without cookies. A request with TLS is never redirected to a server
+// without it.
 //
 // Send blocks, like the calls of TTransfer.
 #pragma once
@@ -39,8 +39,8 @@ public:
 
     TTransfer Transfer; // also has the reply's status and body
 
-    // Returns false without a complete reply. Failure() and ErrorText() then give the reason, the
-    // text in English.
+    // Returns false if there is no complete reply. Failure() and ErrorText(), in English, have the
+    // reason.
     bool Send(const THttpMessage& message);
     THttpFailure Failure() const;
     QString ErrorText() const;

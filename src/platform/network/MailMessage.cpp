@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int LineLength = 76;
-constexpr int WordBytes = 39; // an encoded word must fit into a line behind the header's name
+constexpr int WordBytes = 39; // an encoded word must fit behind the header's name
 
 QByteArray Base64Lines(const QByteArray& content) {
     const QByteArray digits = content.toBase64();
@@ -27,8 +27,8 @@ QByteArray EncodedWords(const QString& text) {
     const QByteArray bytes = text.toUtf8();
     QByteArrayList words;
     for (qsizetype at = 0; at < bytes.size();) {
-        qsizetype end = std::min(at + WordBytes, bytes.size());          // don't split a letter
-        while (end < bytes.size() && (bytes[end] & 0xC0) == 0x80) --end; // letters stay whole
+        qsizetype end = std::min(at + WordBytes, bytes.size());
+        while (end < bytes.size() && (bytes[end] & 0xC0) == 0x80) --end; // don't split a letter
         words += "=?UTF-8?B?" + bytes.mid(at, end - at).toBase64() + "?=";
         at = end;
     }

@@ -9,8 +9,8 @@ struct TMailbox {
     QString Address;
 
     static TMailbox FromText(const QString& text); // "kim@example.org", "Kim <kim@example.org>"
-    // Returns whether Address is a single address, without characters that have a meaning in
-    // headers or commands.
+    // Returns whether Address is a single address without the special characters of headers and
+    // commands.
     bool IsValid() const;
 };
 
@@ -21,7 +21,7 @@ struct TMailMessage {
     QString AttachmentName; // without the path
     QByteArray Attachment;
 
-    // Returns the message as it is sent. Names and subject are encoded, and their line breaks
-    // become blanks. Both mailboxes must be valid.
+    // Returns the message as it is sent. Line breaks in names and subject become blanks. Both
+    // mailboxes must be valid.
     QByteArray Encoded() const;
 };

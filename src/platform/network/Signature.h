@@ -4,6 +4,6 @@
 #include <QByteArray>
 #include <QString>
 
-// The key is the line between the marks of its PEM file, and the signature has 64 bytes. Returns
-// false if the key is empty, unreadable or of another type, too.
+// `publicKey` is the line between the marks of a PEM file, and `signature` has 64 bytes. Also
+// returns false if the key is empty, unreadable or of another type.
 bool IsSignedBy(const QString& publicKey, const QByteArray& content, const QByteArray& signature);

@@ -63,7 +63,7 @@ bool TSmtpClient::Send(const TMailMessage& message) {
     return Transfer.Perform() == CURLE_OK;
 }
 
-// Codes of refusals begin with 4 or 5. Behind the refusal, the server may have said goodbye.
+// Finds the last refusal, whose code begins with 4 or 5. The server's goodbye may follow it.
 QString TSmtpClient::Reason() const {
     static const QRegularExpression refusal("^[45]\\d\\d[ -]");
     const QStringList lines = QString::fromUtf8(replies_).split("\r\n").filter(refusal);

@@ -1,6 +1,6 @@
 // Sends e-mails through one server over one connection. If a message is refused, the next one needs
-// a new connection. With TLS, only the greeting is sent before the connection is encrypted, and a
-// server that doesn't support TLS is refused.
+// a new connection. With TLS, only the greeting is sent unencrypted, and a server that doesn't
+// support TLS is refused.
 //
 // The calls block, like those of TTransfer.
 #pragma once

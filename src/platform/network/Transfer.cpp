@@ -90,8 +90,8 @@ void TTransfer::SetTLS() {
     Set(CURLOPT_SSL_OPTIONS, static_cast<long>(CURLSSLOPT_REVOKE_BEST_EFFORT));
     if (!authorities_) {
         authorities_ = ReadOptionalFile(options_.CertificateFile);
-        // libcurl uses these authorities instead of the system's. If the system's are in a file,
-        // they are added. Otherwise, only one of the two sets can be used at a time.
+        // libcurl uses the given authorities instead of the system's. If the system's are in a
+        // file, they are added here. Otherwise, only one of the two sets can be used at a time.
         char* system = nullptr;
         curl_easy_getinfo(curl_, CURLINFO_CAINFO, &system);
         if (!authorities_->isEmpty()) {
@@ -128,8 +128,7 @@ int TTransfer::Perform() {
         curl_easy_getinfo(curl_, CURLINFO_REDIRECT_COUNT, &redirects) != CURLE_OK || redirects > 0) {
         return result;
     }
-    // Nothing has been sent yet, so try the other authorities. If they fit, later requests begin
-    // with them.
+    // Nothing has been sent yet, so try the other authorities. Later requests begin with them.
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
     SetCertificateAuthorities();
     uploaded_ = 0;

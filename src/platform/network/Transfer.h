@@ -1,5 +1,5 @@
-// Sends requests to a server with any protocol. Handles timeouts, progress, cancelling and TLS. The
-// connection is kept between requests.
+// Sends requests to a server with any protocol. Handles timeouts, progress, cancelling and TLS, and
+// keeps the connection between requests.
 //
 // TLS must be version 1.2 or newer. The server's certificate and name are always checked.
 //
@@ -45,8 +45,8 @@ public:
     int Perform();
 
     QByteArray Received; // the data of the last request
-    // Gets the data piece by piece on the worker's thread, instead of Received. If it throws, the
-    // request ends, and Perform rethrows the exception.
+    // Gets the data piece by piece on the worker's thread, instead of Received. If it throws,
+    // Perform ends the request and rethrows the exception.
     std::function<void(QByteArrayView data)> OnData;
     long ResponseCode() const;
     QString ErrorText() const; // of the last request, in English: for the log

@@ -2,8 +2,8 @@
 //
 //     TWorker([&] { result = ftp.Connect(); }, [&] { ftp.Cancel(); }).Await();
 //
-// The job must not use windows or tables. To continue without waiting, connect to QThread::finished
-// and then check isFinished, since the job may have ended already.
+// The job must not use windows or tables. To continue without waiting, connect to
+// QThread::finished, then check isFinished: the job may have ended already.
 #pragma once
 
 #include <QThread>
@@ -14,7 +14,7 @@
 
 class TWorker : public QThread {
 public:
-    // Starts the job. `cancel` must make the job end soon. It is called on the thread that owns the
+    // Starts the job. `cancel` must make it end soon, and is called on the thread that owns the
     // worker.
     TWorker(std::function<void()> job, std::function<void()> cancel);
     ~TWorker() override; // cancels a running job and waits for it
@@ -32,8 +32,9 @@ private:
     std::atomic<bool> ended_ = false;
 };
 
-// Runs a job that can't be cancelled and may take minutes, for example if a print service doesn't
-// answer. Nobody waits for the job, not even the end of the program. The worker deletes itself:
+// Runs a job that can't be cancelled and may take minutes, such as asking a print service that
+// doesn't answer. Nobody waits for the job, not even the end of the program. The worker deletes
+// itself:
 //
 //     auto* worker = new TDetachedWorker([=] { print(); });
 //     … connect QThread::finished with a handler that has a copy of Error …
