@@ -3,8 +3,8 @@
 #include "platform/files/Files.h"
 #include "platform/system/System.h"
 
-// Desktops ignore the part behind "#" when they open a file. So this writes a small page for the
-// user that redirects to the right place.
+// Writes a small page that redirects to the right place, since desktops ignore the part behind "#"
+// when they open a file.
 static QString WriteRedirectPage(const QString& path, int page) {
     QUrl place = QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
     place.setFragment('h' + QString::number(page));

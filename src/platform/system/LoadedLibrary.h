@@ -1,5 +1,5 @@
-// A library that stays loaded until the program ends, since its windows and timers may outlive any
-// call.
+// A library that stays loaded until the program ends, since its windows and timers may outlive
+// calls.
 #pragma once
 
 #include <QString>
@@ -7,8 +7,8 @@
 class TLoadedLibrary {
 public:
     TLoadedLibrary() = default; // empty
-    // Loads a library from its full path. Its symbols stay private. If this fails, the object is
-    // empty, and the reason is logged.
+    // Loads a library from its full path. Its symbols stay private. If this fails, logs the reason
+    // and stays empty.
     explicit TLoadedLibrary(const QString& fileName);
 
     explicit operator bool() const { return !fileName_.isEmpty(); }

@@ -5,9 +5,9 @@
 static constexpr int LargeBlock = 512 << 10; // bytes
 static constexpr int SpareHeap = 4 << 20;    // bytes; free memory that is kept for reuse
 
-// glibc returns large blocks to the system when they are freed. But after the first one, it takes
-// them from its heap, where small, lasting blocks then occupy their place. The program frees whole
-// tables several times a second, so the threshold is fixed here.
+// glibc returns large blocks to the system when they are freed. But by default, the first one
+// raises the limit for "large", and later ones stay in the heap. The program frees whole tables
+// several times a second, so the limit is fixed here.
 void ConfigureAllocator() {
     mallopt(M_MMAP_THRESHOLD, LargeBlock);
     mallopt(M_TRIM_THRESHOLD, SpareHeap);

@@ -15,8 +15,8 @@
 #include <cstring>
 #include <memory>
 
-// A protected text consists of Mark and hexadecimal digits: a random nonce, the UTF-8 text
-// encrypted with AES-256-GCM, and its tag.
+// A protected text is Mark and hexadecimal digits: a random nonce, the UTF-8 text encrypted with
+// AES-256-GCM, and its tag.
 
 namespace {
 
@@ -35,8 +35,8 @@ QString KeyFile() {
     return RoamingAppDataFolder() + "Tessarivandel_V12/User.key";
 }
 
-// Returns an empty key if there is none. Throws EFileError if the file can't be read, so that it
-// isn't replaced.
+// Returns an empty key if there is none. Throws EFileError if reading fails, so that the file isn't
+// replaced.
 QByteArray ReadUserKey() {
     if (!QFileInfo::exists(KeyFile())) return {};
     const QByteArray key = ReadWholeFile(KeyFile());
@@ -57,8 +57,8 @@ QByteArray EnsureUserKey() {
 
 enum TDirection { Deciphering, Enciphering };
 
-// Changes `content` in place. Enciphering sets the tag. Deciphering returns false if the tag
-// doesn't match.
+// Changes `content` in place. Enciphering sets `tag`, deciphering returns false if it doesn't
+// match.
 bool RunCipher(TDirection direction, const QByteArray& key, const QByteArray& nonce,
                QByteArray& content, QByteArray& tag) {
     gcry_check_version(nullptr); // initializes the library

@@ -1,4 +1,4 @@
-// The functions of the operating system that the program needs.
+// Functions of the operating system.
 #pragma once
 
 #include <QString>
@@ -15,7 +15,7 @@ bool IsNetworkPath(const QString& path);
 
 QString ComputerName();
 
-// The user's formats. They are read once, at the first call.
+// The user's formats, read once at the first call.
 struct UserLocale {
     QString DecimalSeparator;
     QString ThousandSeparator;
@@ -29,8 +29,8 @@ struct UserLocale {
 const UserLocale& GetUserLocale();
 void SetUserLocaleForTests(const UserLocale& locale);
 
-// Returns whether another process is running this program from the same path. The first process
-// holds a lock until it ends, even if it crashes.
+// Returns whether another process runs this program from the same path. The first process holds a
+// lock until it ends or crashes.
 bool IsAlreadyRunning();
 
 enum class Beep { Default, Error, Warning, Information, Question };

@@ -1,5 +1,5 @@
-// What System.cpp and IniFile.cpp need from SystemPosix.cpp or SystemWindows.cpp. These two also
-// implement the other functions of System.h.
+// Functions that System.cpp and IniFile.cpp need from SystemPosix.cpp or SystemWindows.cpp. These
+// also implement the rest of System.h.
 #pragma once
 
 #include "platform/system/System.h"

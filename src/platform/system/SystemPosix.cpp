@@ -18,7 +18,7 @@
 
 namespace {
 
-// The Windows numbers of languages and countries. This system has only names for them.
+// The Windows numbers of languages and countries, for which this system has only names.
 const struct {
     const char* Name;
     int Number;
