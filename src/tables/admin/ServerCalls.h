@@ -1,13 +1,12 @@
-// The functions that administer a database server. The engine has them for the server in this
-// process, a remote session for the server that it is connected to. Most of them need a connection
-// to the administration port.
+// The functions that administer a database server: the engine's own one, or the one that a remote
+// session is connected to. Most of them need a connection to the administration port.
 //
 //     engine.AddServerUser("Anna", {.Password = password});
 //     session.AddRemoteDatabaseUser("WK", "Anna", {kartei::drRead, kartei::drInsert});
 //
 // Engine and session must be active. If the engine isn't a server, or the session is local, the
-// functions do nothing and return empty results. If the server refuses a call, an
-// EKarteiEngineError is thrown.
+// functions do nothing and return empty results. If the server refuses a call, they throw an
+// EKarteiEngineError.
 #pragma once
 
 #include "engine/remote/protocol/LogRecord.h"
@@ -22,9 +21,9 @@ class TKarteiSessionManager;
 
 using TLogRecord = kartei::TKarteiLogRecord;
 
-// Each entry: the function's name in the engine and in a session, the request, the result type, the
-// parameters and their names. Log records and sessions are numbered from 1. `entry` is the name of
-// a user with rights, or a pattern.
+// Each entry has the function's names in the engine and in a session, the request, the result type,
+// the parameters and their names. Log records and sessions are numbered from 1. `entry` is the name
+// of a user with rights, or a pattern.
 // clang-format off
 #define KARTEI_ADMIN_CALLS(CALL)                                                                   \
     CALL(GetServerUserNames, GetRemoteUserNames, REQUEST_GETUSERNAMES, QStringList, ())            \
@@ -136,9 +135,9 @@ public:
     QString GetRemoteAdminAddress();
     int GetRemoteMainPort();
     int GetRemoteAdminPort();
-    int GetRemoteMainThreadCacheSize(); // this engine's server doesn't support these two
+    int GetRemoteMainThreadCacheSize(); // this engine's server doesn't support cache sizes
     int GetRemoteAdminThreadCacheSize();
-    void RemoveAllRemoteMemoryTables(); // that this computer has created
+    void RemoveAllRemoteMemoryTables(); // only those that this computer has created
 
     virtual ~TKarteiRemoteCalls() = default;
 

@@ -1,4 +1,4 @@
-// The values that an administrator reads from a database server and writes to it.
+// The values that an administrator reads from and writes to a database server.
 #pragma once
 
 #include "engine/support/Rights.h"
@@ -47,7 +47,7 @@ enum TEventDayOfWeek : int {
 struct TServerEvent {
     QString Description = {};
     TEventRunType RunType = rtOnce;
-    QDate StartDate = {}; // runs between these days, and on each day between these times
+    QDate StartDate = {}; // the event runs between these days, on each day between these times
     QDate EndDate = {};
     QTime StartTime = {};
     QTime EndTime = {};
