@@ -1,6 +1,6 @@
-// Converts texts on their way into and out of the table engine. Contents, descriptions, passwords
-// and the names of tables, fields and indexes are 8-bit text there. Only names of files and folders
-// are UTF-8.
+// Converts texts between the program and the table engine. There, contents, descriptions, passwords
+// and the names of tables, fields and indexes are 8-bit text. Only names of files and folders are
+// UTF-8.
 #pragma once
 
 #include "base/Text.h"
@@ -15,7 +15,7 @@ inline QString FromAnsi(std::string_view text) {
     return QString::fromStdU16String(AnsiToUnicode(text));
 }
 
-// Converts 8-bit text in the arguments of the engine's events. Other values stay unchanged.
+// Converts text in the arguments of the engine's events. Other values stay unchanged.
 template <class TValue>
 decltype(auto) FromAnsiIfText(TValue& value) {
     if constexpr (std::is_same_v<TValue, const std::string>) {

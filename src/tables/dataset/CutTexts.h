@@ -1,9 +1,9 @@
-// Reports texts that are cut because they are longer than their fields. Imports from files need it:
+// Reports texts that are cut because they are longer than their fields. Imports from files need
+// this, while input fields limit what users type.
 //
 //     const TCutTexts cut([&](const QString& text, const QString& kept) { … });
 //
-// The object reports texts for all datasets as long as it lives. Input fields limit what users
-// type, so it isn't needed there.
+// While the object exists, it reports the texts of all datasets.
 #pragma once
 
 #include "tables/dataset/FieldText.h"
@@ -19,12 +19,12 @@ public:
     ~TCutTexts() { listening_ = outer_; }
     TCutTexts(const TCutTexts&) = delete;
 
-    // Reports a text that may have been cut before the field was set. Does nothing if the field
-    // holds another text.
+    // Reports a text that was cut before the field was set. Does nothing if the field holds another
+    // text.
     static void CheckStored(const TField& field, const QString& text) {
         if (AsStored(field, text) == field.AsString()) Check(field, text);
     }
-    // Datasets call it whenever a field is set.
+    // Called whenever a field is set.
     static void Check(const TField& field, const QVariant& value) {
         if (!listening_ || !IsTextField(field.Def().DataType)) return;
         TFieldDef unlimitedField = field.Def();

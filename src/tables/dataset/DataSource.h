@@ -1,5 +1,4 @@
-// Reports the changes of a dataset to a window, a grid or an input field. Each of them has its own
-// data source.
+// Reports the changes of a dataset to one window, grid or input field.
 //
 // The data source and its dataset may be deleted in any order. A handler may close the dataset, and
 // may disable or delete its data source or connect it to another dataset.

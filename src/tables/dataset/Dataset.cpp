@@ -66,16 +66,15 @@ void TDataSet::CheckCanModify() const {
 
 // --- Events ---
 
-// The handler may replace the event while it runs, so a copy is called.
+// Calls a copy, since the handler may replace the event.
 void TDataSet::Fire(const TEvent& event) {
     if (!event) return;
     const TEvent running = event;
     running(*this);
 }
 
-// Repeats the operation as long as the event answers daRetry. The event's handler may have
-// refreshed the dataset. If the record was gone, another one is active now. That one must not be
-// changed or deleted instead, so the error is rethrown.
+// Repeats the operation while the event answers daRetry. If the handler has made another record
+// active, rethrows the error, so that this record isn't changed or deleted instead.
 void TDataSet::Attempt(const TErrorEvent& event, const std::function<void()>& operation) {
     for (;;) {
         const TDataSetState state = state_;
@@ -180,8 +179,7 @@ void TDataSet::SwitchStateAndNotify(TDataSetState state, TDataChange change,
     if (failure) std::rethrow_exception(failure);
 }
 
-// OnCalcFields and OnFilterRecord run while a record is only partly read, so they can't move or
-// edit.
+// During OnCalcFields and OnFilterRecord, a record is only partly read, so they can't move or edit.
 void TDataSet::CheckNotBusy() const {
     if (state_ == dsCalcFields || state_ == dsFilter) {
         Raise("Beim Berechnen und Filtern kann der Datensatz nicht gewechselt werden");
@@ -208,8 +206,7 @@ void TDataSet::CheckBrowseMode() {
 }
 
 void TDataSet::CheckNotPosting() const {
-    // A handler of OnPostError has tried to move or refresh. Posting the record again would only
-    // fail again.
+    // A handler of OnPostError has tried to move or refresh. Posting again would fail again.
     if (postError_) std::rethrow_exception(postError_);
     if (posting_) Raise("Der Datensatz wird gerade gespeichert");
 }
@@ -314,8 +311,8 @@ void TDataSet::PostRecord() {
     if (Active()) Fire(AfterPost);
 }
 
-// Called after a post. The record is stored, so an error doesn't undo the post: the next operation
-// will meet it again.
+// Called after a post. If rereading fails, the post is still valid, and the next operation will
+// report the error.
 bool TDataSet::RereadKeepsRecNo(int recNo) {
     const int moves = moves_;
     try {

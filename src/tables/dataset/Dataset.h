@@ -1,5 +1,5 @@
-// The interface through which the program uses its tables. Windows, reports and rules work with a
-// TDataSet and don't know whether it is an engine table or a table in memory.
+// The interface of all tables. Windows, reports and rules don't know whether a TDataSet is an
+// engine table or a table in memory.
 //
 //     for (teiln.First(); !teiln.Eof(); teiln.Next()) {
 //         teiln.Edit();
@@ -8,9 +8,9 @@
 //     }
 //
 // A dataset has one active record, which its fields read and write. Lists and reports read other
-// records with a TRecordReader, which never moves the active record.
+// records with a TRecordReader.
 //
-// What always holds:
+// Rules:
 // - Moving, refreshing, filtering and changing the order first end an edit: a changed record is
 //   posted, an unchanged one is cancelled. Closing cancels.
 // - If a post fails, the record stays in its edit or insert state.
@@ -40,11 +40,11 @@ enum TDataSetState : quint8 {
     dsFilter,     // while OnFilterRecord runs
 };
 
-// What an error event decides: the error is rethrown to the caller (the default), the action ends
-// without a message (EAbort), or it is tried again.
+// The decision of an error event: rethrow the error to the caller (the default), end the action
+// without a message (EAbort), or try again.
 enum TDataAction : quint8 { daFail, daAbort, daRetry };
 
-// A change that is reported to listeners; see TDataSource.
+// Changes that are reported to listeners; see TDataSource.
 enum TDataChange : quint8 {
     dcField,    // one field of the active record was set
     dcRecord,   // any value of the active record may have changed
@@ -68,7 +68,7 @@ public:
     void Close();
     bool Active() const { return state_ != dsInactive; }
     TDataSetState State() const { return state_; }
-    // Returns whether the record being edited or inserted has been changed.
+    // Returns whether the edited or inserted record has been changed.
     bool Modified() const { return modified_; }
     bool CanModify() const;
 
@@ -81,11 +81,11 @@ public:
     // `names` are separated by ";".
     std::vector<TField*> FieldList(const QString& names) const;
 
-    // Calculated and look-up fields can be added before or after the first Open. They stay until
-    // the dataset is deleted.
+    // Calculated and look-up fields can be added at any time. They stay until the dataset is
+    // deleted.
     TField& AddCalculatedField(const TFieldDef& def);
     // Shows lookupResultField of the record in lookupDataSet whose lookupKeyFields equal this
-    // dataset's keyFields. Null if there is none. The active record of lookupDataSet stays.
+    // dataset's keyFields. Null if there is none. Doesn't move lookupDataSet.
     TField& AddLookupField(const TFieldDef& def, const QString& keyFields, TDataSet& lookupDataSet,
                            const QString& lookupKeyFields, const QString& lookupResultField);
 
@@ -112,14 +112,14 @@ public:
     int CompareBookmarks(const TBookmark& a, const TBookmark& b) const;
 
     // Goes to the first record with these values. If there is none, returns false and keeps the
-    // active record. Several key fields are separated by ";" and need a QVariantList of values.
+    // active record. Several key fields are separated by ";" and need a QVariantList.
     bool Locate(const QString& keyFields, const QVariant& keyValues, TLocateOptions options = {});
     // Returns resultFields of the first record with these values without going there. Null if there
-    // is none; several fields give a QVariantList.
+    // is none. Several fields give a QVariantList.
     QVariant Lookup(const QString& keyFields, const QVariant& keyValues,
                     const QString& resultFields);
     // Goes to the first record that isn't below keyValues in the current index, or else to the last
-    // record.
+    // one.
     void FindNearest(const QVariantList& keyValues);
 
     // --- Changing ---
@@ -134,19 +134,18 @@ public:
     // Ends an edit as every move does: posts a changed record, cancels an unchanged one.
     void CheckBrowseMode();
     // Calls the listeners' OnUpdateData, which write the user's input into the record. Every post
-    // begins with it.
+    // does so first.
     void UpdateRecord();
 
     virtual void EmptyTable() = 0; // deletes all records; the dataset may be closed
     void FlushBuffers();
-    // Keeps other users from writing to the table. Does nothing for a table in memory.
+    // Keeps other users from writing to an engine table.
     virtual void LockTable() {}
     virtual void UnlockTable() {}
 
     // --- Filter, order and master: all can be set before Open ---
 
-    // For example "StIdNr=12" or "(KatNr=3) and (Name='Meier')". FilterText() builds such
-    // conditions.
+    // For example "StIdNr=12" or "(KatNr=3) and (Name='Meier')"; see FilterText().
     const QString& Filter() const { return filter_.Text; }
     void SetFilter(const QString& text);
     TFilterOptions FilterOptions() const { return filter_.Options; }
@@ -157,7 +156,7 @@ public:
     bool Filtered() const { return filtered_; }
     void SetFiltered(bool filtered);
 
-    // A new order keeps the active record. Setting one of the two clears the other. Empty means the
+    // A new order keeps the active record. Setting one property clears the other. Empty means the
     // table's own order.
     QString IndexName() const { return isIndexFields_ ? QString() : index_; }
     void SetIndexName(const QString& name);
@@ -193,12 +192,12 @@ public:
     TEvent BeforeCancel, AfterCancel;
     TEvent BeforeDelete, AfterDelete;
     TEvent BeforeScroll, AfterScroll;
-    // Sets the calculated fields. Meanwhile, all fields belong to the record being calculated.
+    // Sets the calculated fields. While it runs, all fields belong to the record being calculated.
     TEvent OnCalcFields;
     TErrorEvent OnEditError, OnPostError, OnDeleteError;
 
-    // Receives exceptions that can't reach a caller: those of OnFilterRecord while a store tests
-    // records, and those of destructors. If there is no handler, they are only logged.
+    // Receives exceptions that can't reach a caller: those of destructors, and those of
+    // OnFilterRecord while a store tests records. Without a handler, they are only logged.
     static std::function<void(std::exception_ptr error)> OnHandleException;
     static void HandleException() noexcept; // call it in a catch block
 
@@ -206,7 +205,6 @@ protected:
     explicit TDataSet(std::unique_ptr<TRecordStore> store);
     void CheckNotBusy() const; // throws during OnCalcFields and OnFilterRecord
 
-    // The stored values of a record and the results of OnCalcFields.
     struct TRecord {
         std::unique_ptr<TStoreRecord> Stored;
         QVariantList Calculated;
@@ -223,23 +221,24 @@ protected:
     void CheckCanModify() const;
     [[noreturn]] void Raise(const QString& text) const; // prefixes the table's name
 
-    // Creates the fields of a table before it is open. Open does it again.
+    // Creates the fields before the table is open. Open updates them.
     void BindFields(const std::vector<TFieldDef>& defs);
     // Ends an edit, has findRecord load a record, and notifies scroll events and listeners. If
     // findRecord returns false, the active record stays.
     bool MoveWithEvents(const std::function<bool(TStoreRecord& record)>& findRecord);
-    // Call it after the store's records have changed as a whole. Keeps the active record or, if it
-    // is gone, activates its neighbour.
+    // Call it after the store's records have changed as a whole. Keeps the active record or
+    // activates its neighbour.
     void RereadRecords();
-    // Call them before and after a change of which records are shown. PrepareScroll ends an edit
-    // and fires BeforeScroll. It returns false if a handler has left the browse state.
+    // Call PrepareScroll before a change of which records are shown, and ResetToFirstRecord after
+    // it. PrepareScroll ends an edit and fires BeforeScroll. It returns false if a handler has left
+    // the browse state.
     bool PrepareScroll();
     void ResetToFirstRecord();
-    // Sets the index even if it is the current one, for a store whose indexes have changed.
+    // Sets even the current index again, for a store whose indexes have changed.
     void ApplyIndex(const QString& nameOrFields, bool isFields);
-    // Switches filter text and event on or off for a single search, whatever Filtered() returns.
+    // Switches filter text and event on or off for a single search, regardless of Filtered().
     void SwitchFilter(bool isInForce) { ApplyFilter(filter_, onFilterRecord_, isInForce); }
-    // The settings that decide which records are shown. The next two functions change only the
+    // The settings that choose the shown records. ExchangeSelection and LinkMaster change only the
     // dataset, for a store that has already changed itself.
     struct TSelection {
         TStoreFilter Filter;
@@ -253,8 +252,8 @@ protected:
     // Until the next call, fields read and write this record, and State() returns `state`. nullptr
     // restores the active record.
     void BindRecord(TRecord* record, TDataSetState state);
-    // Both close the dataset without Before and After events, as the store is about to be deleted.
-    // CloseStore doesn't notify listeners either.
+    // Both close the dataset without Before and After events, since the store is about to be
+    // deleted. CloseStore doesn't notify listeners either.
     void ForceClose();
     void CloseStore();
 
@@ -326,7 +325,7 @@ private:
     std::exception_ptr postError_; // set while OnPostError runs
 
     TRecord active_;
-    TRecord old_;    // the record before the edit; during an insert, the formerly active record
+    TRecord old_;    // the record before the edit, or the record that was active before Insert
     TRecord tested_; // the record that OnFilterRecord reads
     TRecord* shown_ = nullptr; // if set, fields refer to it instead of active_
     int moves_ = 0;            // number of changes of the active record
@@ -348,12 +347,12 @@ private:
 
     TDataSet* master_ = nullptr;
     QString masterFields_;
-    QVariantList masterValues_;      // the values that limit the records now
+    QVariantList masterValues_;      // the master's values that limit the records now
     std::vector<TDataSet*> details_; // datasets that have this one as master
 
     std::vector<TDataSource*> sources_; // nullptr: removed during a notification
     int notifying_ = 0;
     int disabledCount_ = 0;
-    bool missedState_ = false; // a change of state while controls were disabled
+    bool missedState_ = false; // the state has changed while controls were disabled
     std::optional<TDataChange> missedChange_;
 };

@@ -4,7 +4,7 @@
 
 #include <map>
 
-// Makes the fields read and write `record` instead of the active record for a scope.
+// For a scope, makes the fields read and write `record` instead of the active record.
 class TDataSet::TShown {
 public:
     TShown(TDataSet& dataSet, TRecord& record, TDataSetState state)
@@ -40,14 +40,14 @@ TDataSet::TRecord* TDataSet::CurrentRecord() {
 
 // --- The list of fields ---
 
-// Adds both spellings, since most callers use the exact name, and finding that is faster than
-// converting it to lower case.
+// Adds both spellings, since most callers use the exact name, which is found faster without
+// converting it.
 static void AddNames(TField& field, QHash<QString, TField*>& fields) {
     fields.insert(field.FieldName().toLower(), &field);
     fields.insert(field.FieldName(), &field);
 }
 
-// A field that existed before stays the same object, since callers may have kept a reference to it.
+// Keeps the objects of fields that existed before, since callers may refer to them.
 void TDataSet::BindFields(const std::vector<TFieldDef>& defs) {
     std::vector<TField*> others;
     std::map<QString, TField*> known; // by lower-case name
@@ -156,12 +156,12 @@ QVariant TDataSet::OldFieldValue(const TField& field) {
     return state_ == dsEdit ? FieldValue(field, old_) : FieldValue(field);
 }
 
-// Runs only when a calculated field is read, so that loops through a table don't pay for it.
+// Runs only when a calculated field is read, to keep loops through a table fast.
 void TDataSet::Calculate(TRecord& record) {
     if (record.IsCalculated || !OnCalcFields) return;
     // Set before the event, since the handler itself reads fields.
     record.Calculated = QVariantList(calculatedCount_);
-    record.IsCalculated = true; // also for the handler itself
+    record.IsCalculated = true;
     try {
         const TShown shown(*this, record, dsCalcFields);
         Fire(OnCalcFields);
@@ -206,7 +206,7 @@ void TDataSet::SetFieldValue(TField& field, const QVariant& value) {
 }
 
 // Asks OnFilterRecord. An exception must not reach the store, which is in the middle of an
-// operation. Only the first one is reported, or a faulty filter would show a message for every
+// operation. Only the first one is reported, or a faulty filter would show a message for each
 // record.
 bool TDataSet::PassesFilterEvent(const TFilterRecordEvent& event, const TStoreRecord& record) {
     tested_.Stored->Assign(record);

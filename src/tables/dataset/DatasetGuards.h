@@ -1,7 +1,7 @@
 // Guards that restore the settings of a dataset when a scope ends, also after an exception.
 //
-// Destructors can't throw: their errors go to TDataSet::OnHandleException. If the scope ends with
-// an exception, a record that is still being edited is cancelled first.
+// Errors in destructors go to TDataSet::OnHandleException. If the scope ends with an exception, a
+// record that is still being edited is cancelled first.
 #pragma once
 
 #include "tables/dataset/Dataset.h"

@@ -19,7 +19,7 @@ int TDataSet::RecNo() {
     return record ? store_->RecNo(*record->Stored) : 0;
 }
 
-// Call it after another record has become active, or the last one has gone.
+// Call it when another record has become active, or none is left.
 void TDataSet::HandleRecordChange(bool found, TDataChange change) {
     hasRecord_ = found;
     active_.IsCalculated = false;
@@ -70,7 +70,7 @@ bool TDataSet::MoveWithEvents(const std::function<bool(TStoreRecord&)>& findReco
     return true;
 }
 
-// Reads the active record again or, if it is gone, its neighbour.
+// Reads the active record again, or its neighbour.
 void TDataSet::RereadActiveRecord() {
     TRecordStore::TReread found = TRecordStore::rrNone;
     if (hasRecord_) {
@@ -116,7 +116,7 @@ int TDataSet::CompareBookmarks(const TBookmark& a, const TBookmark& b) const {
 
 // --- Finding ---
 
-// The fields and values of a search in the form that the store needs.
+// A search in the form that the store needs.
 struct TDataSet::TSearch {
     std::vector<int> Fields;
     QVariantList Values;
@@ -307,7 +307,6 @@ void TDataSet::SetMasterFields(const QString& fields) {
     ApplyMasterValues();
 }
 
-// Returns an empty list if there is no open master.
 QVariantList TDataSet::MasterValues() const {
     QVariantList values;
     if (!master_ || !master_->Active()) return values;

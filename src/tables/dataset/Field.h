@@ -1,7 +1,7 @@
 // One field of a dataset and its value in the active record.
 //
-// Calculated and look-up fields are read like any other. A field lives as long as its dataset, so a
-// reference to it stays valid when the dataset is closed and opened again.
+// A reference to a field stays valid until the dataset is deleted, even if it is closed and
+// reopened.
 #pragma once
 
 #include "tables/dataset/FieldDef.h"

@@ -1,8 +1,7 @@
 // Describes a field of a table. Stores describe their tables with it, and tables in memory are
 // created from it.
 //
-// Values are passed as QVariant, and Null is QVariant(). The type of the field decides the type of
-// the value:
+// Values are passed as QVariant, and Null is QVariant(). The field's type decides the value's type:
 //   ftString, ftFixedChar, ftWideString, ftGuid, ftMemo   QString
 //   ftSmallint, ftInteger, ftWord, ftAutoInc              int
 //   ftLargeint                                            qint64
@@ -62,5 +61,5 @@ struct TFieldDef {
 QVariant ToFieldValue(const TFieldDef& field, const QVariant& value);
 
 // Formats a value in the same way on every PC: "12.5", "True", "2024-02-29 19:05:09.250". Null is
-// empty. For texts that users read, the program has other formats.
+// empty. Texts for users have other formats.
 QString ValueAsText(const QVariant& value);

@@ -21,8 +21,8 @@ qint64 NumberOf(QDate date, QTime time) {
 
 std::string TextOf(const QString& text) {
     std::string ansi = UnicodeToAnsi(text.toStdU16String());
-    // UnicodeToAnsi omits letters that have no counterpart in the code page, so that two Chinese
-    // names would be equal. Their order doesn't matter, but they must differ.
+    // UnicodeToAnsi omits letters that aren't in the code page, but two Chinese names must differ.
+    // Their order doesn't matter.
     return ansi.size() < static_cast<std::size_t>(text.size()) ? text.toStdString() : ansi;
 }
 

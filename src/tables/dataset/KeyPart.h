@@ -1,5 +1,5 @@
-// A field's value in the form in which tables in memory sort and compare it. The order is the same
-// as in the table engine's indexes.
+// A field's value as tables in memory sort and compare it, in the same order as the engine's
+// indexes.
 #pragma once
 
 #include "tables/dataset/FieldDef.h"

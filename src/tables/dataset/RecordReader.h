@@ -1,5 +1,5 @@
-// Reads records of a dataset one after the other, in its order and with its filter, while the
-// dataset stays on its active record. Grids and reports read with it.
+// Reads the records of a dataset in its order and with its filter, while the active record stays.
+// Grids and reports use it.
 //
 //     for (TRecordReader team(teiln); team.Next();) {
 //         rows.append({team.GetBookmark(), team["StartNr"], team["StBez"]});
@@ -23,7 +23,7 @@ public:
     void ToBegin();
     void ToEnd();
     // Makes this record the current one, from which Next() and Prior() continue. Returns false if
-    // the record is gone.
+    // it is gone.
     bool GotoBookmark(const TBookmark& bookmark);
     void Refresh(); // makes the changes of other users visible
 

@@ -1,12 +1,11 @@
-// The interface between a dataset and the storage of its records: a table in memory or a cursor of
+// The interface between a dataset and the store of its records: a table in memory or a cursor of
 // the table engine. The dataset handles states, events and fields; the store reads, finds and
 // writes.
 //
-// A store has no current record that its callers could see. Each TStoreRecord remembers where it
-// was read, and a move starts there. So a list can be painted while the dataset keeps its active
-// record. A store with a cursor first moves the cursor to that position.
+// A store has no current record. Each TStoreRecord remembers its position, and moves start there.
+// So a list can be painted while the dataset keeps its active record.
 //
-// Functions that fail throw EDatabaseError or a class derived from it.
+// Errors throw EDatabaseError or a derived class.
 #pragma once
 
 #include "tables/dataset/FieldDef.h"
@@ -18,7 +17,7 @@
 #include <memory>
 #include <vector>
 
-// Identifies a record of a dataset in its current order. An empty bookmark stands for no record.
+// Identifies a record in a dataset's current order. Empty if there is none.
 using TBookmark = QByteArray;
 
 enum TLocateOption { loCaseInsensitive = 1, loPartialKey = 2 };
@@ -29,7 +28,7 @@ enum TFilterOption { foCaseInsensitive = 1, foNoPartialCompare = 2 };
 Q_DECLARE_FLAGS(TFilterOptions, TFilterOption)
 Q_DECLARE_OPERATORS_FOR_FLAGS(TFilterOptions)
 
-// A copy of a record: its values and the position where it was read. Fields are numbered from 0 in
+// A copy of a record's values, and the position where it was read. Fields are numbered from 0 in
 // the order of TRecordStore::FieldDefs.
 class TStoreRecord {
 public:
@@ -41,7 +40,7 @@ public:
     virtual void Assign(const TStoreRecord& other) = 0;
 };
 
-// Decides which records are shown. Text and Accept must both be true for a record.
+// Shows the records for which both Text and Accept are true.
 struct TStoreFilter {
     QString Text; // such as "KatNr=12"; empty for none
     TFilterOptions Options;
@@ -54,8 +53,8 @@ class TRecordStore {
 public:
     virtual ~TRecordStore() = default;
 
-    // If Open throws, the store stays closed. An open store shows all records in the table's own
-    // order. Index, range and filter must be set again after each Open.
+    // If Open throws, the store stays closed. Open resets index, range and filter: all records are
+    // shown in the table's own order.
     virtual void Open() = 0;
     virtual void Close() = 0;
 
@@ -70,11 +69,12 @@ public:
     // Both return false if no record is shown, and leave `record` as it is.
     virtual bool First(TStoreRecord& record) = 0;
     virtual bool Last(TStoreRecord& record) = 0;
-    // Moves forward or, if distance is negative, back, at most to the last or first record. Returns
-    // the number of records moved, never negative. A deleted record's former position counts.
+    // Moves forward or, if distance is negative, back, up to the last or first record. Returns the
+    // number of records moved, never negative. If the record is deleted, starts from its former
+    // position.
     virtual int MoveBy(TStoreRecord& record, int distance) = 0;
-    // Reads the record again. If it is gone or no longer shown, reads the next record or else the
-    // last one.
+    // Reads the record again or, if it is gone or no longer shown, the next record or else the last
+    // one.
     enum TReread { rrSame, rrNeighbour, rrNone };
     virtual TReread Reread(TStoreRecord& record) = 0;
 
@@ -88,8 +88,8 @@ public:
 
     // --- Finding: the functions return false and leave `record` unchanged if there is none ---
 
-    // Finds the first record whose fields have these values. Null equals Null. With loPartialKey
-    // the last value may be the beginning of a text.
+    // Finds the first record with these values; Null equals Null. With loPartialKey, the last value
+    // may be the beginning of a text.
     virtual bool Locate(TStoreRecord& record, const std::vector<int>& fields,
                         const QVariantList& values, TLocateOptions options) = 0;
     // Finds the first record whose index fields aren't below these values, or else the last one.
@@ -111,11 +111,11 @@ public:
     // Fills the record with the table's default values. It has no position yet.
     virtual void InitRecord(TStoreRecord& record) = 0;
     // Reads the record again and locks it. Throws if another user has changed, deleted or locked it
-    // since it was read.
+    // meanwhile.
     virtual void EditRecord(TStoreRecord& record) = 0;
     virtual void CancelEdit(TStoreRecord& record) = 0; // releases the lock
-    // Both update `record` with the stored values, such as automatic numbers, and its position. If
-    // they throw, nothing is stored and the lock stays.
+    // Both update `record` with its position and stored values, such as automatic numbers. If they
+    // throw, nothing is stored and the lock stays.
     virtual void AppendRecord(TStoreRecord& record) = 0;
     virtual void ModifyRecord(TStoreRecord& record) = 0; // releases the lock
     virtual void DeleteRecord(const TStoreRecord& record) = 0;
