@@ -10,7 +10,7 @@ TChangeMark ChangeMark(const TKarteiTable& table) {
     static int unknown = 0;
     TKarteiDatabaseManager& database = *table.Database()->Handle();
     if (database.RemoteID != 0) return {0, 0, 0, ++unknown};
-    // The table is open already, so this call only returns its manager.
+    // The table is open already, so this only returns its manager.
     TKarteiTableManager& files =
         database.OpenTable(ToAnsi(table.TableName()), {.SystemOpen = true});
     const TChangeMark mark{files.LastDataUpdateStamp(), files.LastIndexUpdateStamp(),

@@ -15,6 +15,6 @@ class TKarteiTable;
 
 using TChangeMark = std::array<int, 4>;
 
-// The table must be open. If changes can't be detected, because the table is on a server or its
-// files are read-only, each call returns a different mark.
+// The table must be open. If it is on a server or its files are read-only, changes can't be
+// detected, and each call returns a different mark.
 TChangeMark ChangeMark(const TKarteiTable& table);

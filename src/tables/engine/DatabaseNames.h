@@ -10,9 +10,9 @@ bool IsMemoryDatabase(const QString& name);
 // Returns the standard spelling of a folder: "/" between its parts and none at the end.
 QString FolderName(const QString& path);
 
-// Returns whether two names mean the same database. They are case-insensitive, as file names are.
+// Returns whether two names mean the same database. Case-insensitive.
 bool SameDatabaseName(const QString& a, const QString& b);
 
-// Returns the location of a database that the program hasn't declared: its folder as an absolute
-// path, or "Memory". A name without a slash means the current folder.
+// Returns the location of a database that the program hasn't declared: an absolute path, or
+// "Memory". A name without a slash means the current folder.
 QString UndeclaredDatabasePath(const QString& name);

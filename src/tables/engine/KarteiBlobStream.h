@@ -3,7 +3,7 @@
 //     TKarteiBlobStream picture(table.FieldByName("Bild"), QIODevice::ReadOnly);
 //     image.load(&picture, "PNG");
 //
-// The content becomes the field's value when the stream is closed or deleted. A memo is 8-bit text
+// The content becomes the field's value when the stream is closed or deleted. Memos are 8-bit text
 // here.
 #pragma once
 

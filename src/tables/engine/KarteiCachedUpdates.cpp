@@ -1,5 +1,5 @@
-// Cached updates in the dataset and in its store. The engine keeps the copy of the records. When
-// the changes are applied, it compares and writes them (engine/transfer/CachedUpdates.h).
+// Cached updates in the dataset and its store. The engine keeps a copy of the records, and compares
+// and writes them when the changes are applied (engine/transfer/CachedUpdates.h).
 #include "base/Abort.h"
 #include "engine/transfer/CachedUpdates.h"
 #include "tables/dataset/DataSource.h"
@@ -130,7 +130,7 @@ void TKarteiStore::SwapViews() {
     std::swap(filterTime_, parked_.FilterTime);
 }
 
-// The engine may return the copy of earlier cached updates, whose index and range are reset here.
+// The engine may return an earlier copy, so its index and range are reset.
 void TKarteiStore::BeginCaching(TStoreRecord& record) {
     const int id = PlaceOf(record).ID;
     PopulateCachedUpdates(*cursor_);
@@ -158,7 +158,7 @@ int TKarteiStore::SlotInCopy(int id) {
     return 0;
 }
 
-// If the table doesn't show the record, for example a new one, searches by its key.
+// If the table doesn't show the record, for example a new one, goes to its neighbour by key.
 void TKarteiStore::EndCaching(TStoreRecord& record) {
     const TKarteiRecordHeader header =
         TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());
@@ -186,8 +186,8 @@ void TKarteiStore::DropCopy() {
     copy.DropFilter(0);
 }
 
-// The copy stores computed fields as plain values. Only the dataset's own cursor has their
-// expressions, and all fields that the expressions need.
+// The copy stores computed fields as plain values. Only the table's cursor has their expressions
+// and all fields that these need.
 void TKarteiStore::ComputeInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& tableCursor = *parked_.Cursor;

@@ -31,7 +31,7 @@ QDateTime ToDateTime(double timestamp) {
             QTime::fromMSecsSinceStartOfDay(static_cast<int>(msecs % MSecsPerDay))};
 }
 
-// Converts the value to units of 1/10000.
+// Converts to units of 1/10000.
 TKarteiCurrency ToCurrency(const TFieldDef& field, double value) {
     const double units = value * CurrencyUnit;
     if (std::abs(units) > 9.2e18) {
@@ -154,7 +154,7 @@ void ToEngineValue(const TFieldDef& field, const QVariant& value, std::uint8_t* 
 
 QVariant TKarteiColumn::Value(TKarteiCursor& cursor, std::uint8_t* record) const {
     const std::uint8_t* const stored = record + Offset;
-    // The record's ID and hash, in a live query result, are in the record's header and have no null
+    // In a live query result, the record's ID and hash are read from its header and have no null
     // flag.
     if (Offset < RecordHeaderSize) return FromEngineValue(Def.DataType, stored, Size);
     if (*stored != 1) return {};

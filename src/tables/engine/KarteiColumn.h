@@ -1,5 +1,4 @@
-// A field of an engine table that the program can see. Reads and writes its values in the engine's
-// records.
+// A visible field of an engine table. Reads and writes values in the engine's records.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -14,8 +13,7 @@ struct TKarteiColumn {
     kartei::TKarteiNumbering Numbering;
 
     QVariant Value(kartei::TKarteiCursor& cursor, std::uint8_t* record) const;
-    // `value` must be a result of ToFieldValue. A BLOB stays open in the record: release the
-    // record's BLOB handles after storing it.
+    // `value` must be a result of ToFieldValue. Release the record's BLOB handles after storing it.
     void SetValue(kartei::TKarteiCursor& cursor, std::uint8_t* record, const QVariant& value) const;
 
 private:

@@ -93,7 +93,6 @@ void TKarteiDataSet::AcquireDatabase() {
     ++databaseUses_;
 }
 
-// If the database has been closed meanwhile, it has already reset its use count.
 void TKarteiDataSet::ReleaseDatabase() noexcept {
     if (!database_ || --databaseUses_ > 0) return;
     TKarteiDatabase& database = *std::exchange(database_, nullptr);
@@ -130,7 +129,7 @@ void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
     if (Active()) CheckBrowseMode();
     const bool addsRecords = transfer == trImport || transfer == trLoad;
     // The cursor of a query result or of cached updates isn't marked as read-only, so the dataset
-    // is asked.
+    // decides.
     if (addsRecords && Active() && !Cursor()->ReadOnly) CheckCanModify();
     TKarteiScopeGuard show([&] {
         if (!addsRecords || !Active()) return;

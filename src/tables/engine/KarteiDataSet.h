@@ -1,5 +1,5 @@
-// The common base of tables and queries. It uses a database of the engine and shows the records of
-// a cursor, which the derived class opens.
+// The common base of tables and queries. Shows the records of an engine cursor, which the derived
+// class opens.
 //
 // Cached updates collect changes and store them together:
 //
@@ -17,17 +17,15 @@ class TKarteiDataSet;
 class TKarteiRecord;
 class TKarteiStore;
 
-// How much of the active filters can be evaluated by indexes.
+// How far indexes can evaluate the active filters.
 enum TFilterOptimizeLevel : quint8 { foNone, foPartial, foFull };
 
 enum TUpdateType : quint8 { utInsert, utUpdate, utDelete };
-// What happens to a cached change that the table refuses: the error is rethrown to the caller,
-// applying ends without a message, the change is skipped, it is tried again, or the handler has
-// stored it itself.
+// The reaction if the table refuses a cached change: rethrow the error to the caller, stop without
+// a message, skip the change, or retry. uaApplied: the handler has stored the change itself.
 enum TUpdateAction : quint8 { uaFail, uaAbort, uaSkip, uaRetry, uaApplied };
 
-// An object of the application that is attached to one dataset at a time. It must outlive the
-// dataset.
+// An object of the application for one dataset at a time. It must outlive the dataset.
 class TKarteiDataSetUpdateObject {
 public:
     virtual ~TKarteiDataSetUpdateObject() = default;
@@ -50,8 +48,8 @@ public:
     bool ReadOnly() const;
     void SetReadOnly(bool value);
 
-    // Closes the dataset as soon as the program has nothing else open in the database. For a table
-    // that stays open only because opening it takes long on a share.
+    // Closes the dataset when nothing else is open in the database. For a table that stays open
+    // only because opening it takes long on a share.
     bool ClosesWithOthers = false;
 
     // Returns nullptr unless the dataset is open or an operation uses the database.
@@ -87,27 +85,26 @@ public:
     bool IsRecordHashValid();    // compares the values with the stored hash
     // New records begin as a copy of the active record.
     bool CopyOnAppend = false;
-    // Sets DisplayLabel of the fields to their descriptions in the table, if there are any.
+    // Sets DisplayLabel of the fields to their descriptions in the table, if any.
     bool AutoDisplayLabels() const { return autoDisplayLabels_; }
     void SetAutoDisplayLabels(bool value);
 
     int KeySize() const; // bytes of a key of the active index; 0 for a query or while closed
-    // Number of records that are fetched with each read from the disk.
+    // Number of records in each read from the disk.
     int LocalReadSize() const { return localReadSize_; }
     void SetLocalReadSize(int value);
-    // Number of records that each request to a server fetches. They show the state at that time.
+    // Number of records in each reply of a server. They show the state at that time.
     int RemoteReadSize() const { return remoteReadSize_; }
     void SetRemoteReadSize(int value);
 
-    // Returns the master's fields that limit this dataset, and the fields here that must equal
-    // them.
+    // Returns the master's fields that limit this dataset, and the fields here that equal them.
     virtual void GetDetailLinkFields(std::vector<TField*>& masterFields,
                                      std::vector<TField*>& detailFields) = 0;
 
     // --- Cached updates (KarteiCachedUpdates.cpp) ---
 
-    // From now on, the dataset works on a copy of the records that it shows. Filter, range and
-    // master don't apply until the end. Refresh replaces the copy and discards the changes.
+    // From now on, the dataset works on a copy of the shown records. Filter, range and master don't
+    // apply until the end. Refresh replaces the copy and discards the changes.
     void BeginCachedUpdates();
     // Both end cached updates, even if they throw. So does closing the dataset. ApplyCachedUpdates
     // uses no transaction: what it has stored before an error stays.
@@ -134,22 +131,21 @@ protected:
     void CloseForGood() noexcept;
 
     TKarteiStore& KarteiStore() const;
-    // The cursor whose records are shown, which is a copy during cached updates. While the dataset
-    // is closed, Cursor returns nullptr; the other two throw.
+    // The cursor whose records are shown: a copy during cached updates. While the dataset is
+    // closed, Cursor returns nullptr; the other two throw.
     kartei::TKarteiCursor* Cursor() const;
     kartei::TKarteiCursor& OpenCursor() const;
     kartei::TKarteiCursor& TableCursor() const; // of the table or query, never of the copy
     bool WantsReadOnly() const { return readOnly_; }
     void CheckNotCaching() const;
 
-    // Each operation that needs the database holds it until it is done, and an open dataset until
-    // it closes.
+    // Each operation acquires the database until it is done, an open dataset until it closes.
     void AcquireDatabase();
     void ReleaseDatabase() noexcept;
     void CheckCanClose() const override;
 
-    // Opening also acquires the database, and dropping releases it. In between, CloseEngineCursor
-    // is called, unless in an emergency. If it throws, it is called again later.
+    // OpenEngineCursor also acquires the database, DropEngineCursor releases it. Except in an
+    // emergency, CloseEngineCursor is called first. If it throws, it is called again later.
     virtual kartei::TKarteiCursor& OpenEngineCursor() = 0;
     virtual void CloseEngineCursor(kartei::TKarteiCursor& cursor) {}
     virtual void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept = 0;

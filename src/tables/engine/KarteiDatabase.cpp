@@ -72,7 +72,7 @@ void TKarteiDatabase::CheckCanClose() const {
     for (const TKarteiDatabaseClient* client : clients_) client->CheckCanDisconnect();
 }
 
-// Tables have cursors in the database, so they are closed even if errors occur.
+// Tables have cursors in the database, so they are closed first, even if errors occur.
 void TKarteiDatabase::Close() {
     if (!handle_ || closing_) return;
     CheckCanClose();
@@ -100,7 +100,7 @@ void TKarteiDatabase::DisconnectClients() {
     failure.Raise();
 }
 
-// Counts as a user meanwhile. Otherwise this object could be deleted when its last table closes.
+// Counts as a use of the database. Otherwise, it could be deleted when its last table closes.
 void TKarteiDatabase::CloseDataSets() {
     if (clients_.empty() || closing_) return;
     CheckCanClose();
@@ -139,8 +139,7 @@ void TKarteiDatabase::SetDatabaseName(const QString& value) {
     databaseName_ = value;
 }
 
-// If the session has created the other database for tables, and no table uses it any more, it is
-// deleted.
+// If the session has created a database of this name for tables, and none uses it now, deletes it.
 void TKarteiDatabase::EnsureNameIsUnused(const QString& name, TKarteiSession& session) const {
     TKarteiDatabase* const other = name.isEmpty() ? nullptr : session.FindDatabase(name);
     if (!other || other == this) return;

@@ -1,13 +1,13 @@
 // One database of a session: a folder of table files, or the in-memory database "Memory".
 //
-// Tables name their folder, and the session creates the database for them. Transactions are a
-// matter of the database:
+// Tables name their folder, and the session creates the database for them. A database also has
+// transactions:
 //
 //     TKarteiDatabase& wk = *teiln.Database();
 //     wk.StartTransaction({"Teiln", "TeilnSt"});
 //     … wk.Commit(), or after a failure wk.Rollback()
 //
-// A program can also create a TKarteiDatabase itself, to give a folder a name that tables use.
+// A program can also create a TKarteiDatabase itself, to name a folder.
 #pragma once
 
 #include "tables/engine/KarteiSession.h"
@@ -20,9 +20,9 @@ class TKarteiDataSet;
 class TKarteiDatabaseClient {
 public:
     // Called before the database closes. The client must close everything that it has open there,
-    // even if one of its handlers throws. It may rethrow errors afterwards.
+    // even if a handler throws. It may rethrow errors afterwards.
     virtual void Disconnect() = 0;
-    // Throws while the engine waits for one of the client's handlers. Nothing is closed then.
+    // Throws while the engine waits for a handler of the client. Nothing is closed then.
     virtual void CheckCanDisconnect() const {}
     virtual TKarteiDataSet* AsDataSet() { return nullptr; }
 
@@ -42,25 +42,23 @@ public:
     kartei::TKarteiDatabaseManager* Handle() const { return handle_; } // nullptr while closed
 
     TKarteiSession& Session() const { return *session_; }
-    // Returns whether the session has created the database, and will delete it: for a folder, a
-    // server's database or "Memory".
+    // Returns whether the session has created the database and will delete it.
     bool Temporary() const { return temporary_; }
 
-    // The tables and queries that use the database now.
     int DataSetCount() const { return static_cast<int>(AllDataSets().size()); }
     TKarteiDataSet& DataSets(int index) const { return *AllDataSets().at(index); }
     void CloseDataSets();
 
     // --- Settings: they change only while the database is closed ---
 
-    // The name that tables use. It must be unique in the session and can't be a path.
+    // The name that tables use, unique in the session. It can't be a path.
     const QString& DatabaseName() const { return databaseName_; }
     void SetDatabaseName(const QString& value);
     // Accepts both kinds of slashes. Empty means the folder that is current when the database
     // opens.
     const QString& Directory() const { return directory_; }
     void SetDirectory(const QString& value);
-    // The name of the database on the server. A remote session uses it instead of the folder.
+    // The database's name on the server. A remote session uses it instead of the folder.
     const QString& RemoteDatabase() const { return remoteDatabase_; }
     void SetRemoteDatabase(const QString& value);
     const QString& SessionName() const { return session_->SessionName(); }
@@ -69,7 +67,7 @@ public:
     bool KeepTablesOpen() const { return keepTablesOpen_; }
     void SetKeepTablesOpen(bool value);
 
-    // The database stays connected when its last table closes. Can be changed at any time.
+    // The database stays connected when its last table closes. Can be set at any time.
     bool KeepConnection() const { return keepConnection_; }
     void SetKeepConnection(bool value);
 
@@ -90,8 +88,8 @@ public:
 
     // --- Backups: tables in one file ---
 
-    // Errors are logged, and the result is false. An older backup then stays as it was, and each
-    // table is either old or completely restored. `compression` is 0 (none) to 9.
+    // Errors are logged, and the result is false. A failed Backup keeps an older backup. After a
+    // failed Restore, each table is either old or restored. `compression` is 0 (none) to 9.
     bool Backup(const QString& backupName, const QString& backupDescription, int compression,
                 const QStringList& backupTables);
     bool BackupInfo(const QString& backupName, QString& backupDescription,
@@ -103,7 +101,7 @@ public:
     std::function<void(const QString&logMessage)> OnBackupLog, OnRestoreLog;
 
     // For handlers of the engine's events: returns a component for a database that was opened
-    // elsewhere. Its session is a proxy, too. Closing the component doesn't close the database.
+    // elsewhere. Its session is a proxy, too. Closing a proxy doesn't close the database.
     static TKarteiDatabase& ProxyOf(kartei::TKarteiDatabaseManager& database);
 
     // --- For clients, between OpenDatabase and CloseDatabase of the session ---

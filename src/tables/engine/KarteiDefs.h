@@ -1,10 +1,9 @@
-// The common base of a table's lists of field and index definitions.
+// The base of a table's lists of field and index definitions.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
 
-// Each definition has a Name, which is case-insensitive. References stay valid until the list
-// changes.
+// Definitions have case-insensitive names. References stay valid until the list changes.
 template <class TDef>
 class TKarteiDefs {
 public:

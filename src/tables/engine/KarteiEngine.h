@@ -6,9 +6,9 @@
 //     engine.SetSettings(settings);
 //     engine.DefaultSession().Open(); // starts the engine too
 //
-// The engine creates the session "Default", which is used wherever no other session is named.
-// Stopping the engine closes all sessions with their tables. They open again when they are used.
-// All sessions, databases and tables must be deleted before the engine.
+// The session "Default" is used wherever no other session is named. Stopping the engine closes all
+// sessions with their tables, which reopen when used. All sessions, databases and tables must be
+// deleted before the engine.
 #pragma once
 
 #include "engine/session/EngineInstance.h"
@@ -55,7 +55,7 @@ public:
     TKarteiSession* FindSession(const QString& name) const;      // nullptr if there is none
     TKarteiSession& GetSessionByName(const QString& name) const; // throws if there is none
     QStringList GetSessionNames() const;
-    // Opens the session. If there is none of this name, creates one that the engine owns.
+    // Opens the session. If there is none, creates one that the engine owns.
     TKarteiSession& OpenSession(const QString& name);
 
     // --- Locales, which define how a table sorts its texts. The engine must be running ---
@@ -93,16 +93,14 @@ public:
 
     // --- Events (KarteiEngineEvents.cpp) ---
 
-    // Handlers run on the thread that uses the session, so set them while no other thread does.
-    // Session and database are proxies: what a handler does through them is part of the same
-    // transaction.
+    // Handlers run on the thread that uses the session, so set them while no other thread uses one.
+    // What a handler does through its session and database is part of the same transaction.
     template <class... TValues>
     using TEvent =
         std::function<void(TKarteiSession& session, TKarteiDatabase& database, TValues...)>;
 
-    // An exception of a trigger reaches the caller as an EKarteiEngineError. A Before trigger can
-    // prevent the change in this way, or modify the record. When an After trigger runs, the record
-    // is stored.
+    // An exception of a trigger reaches the caller as an EKarteiEngineError. From a Before trigger,
+    // it prevents the change. A Before trigger can also modify the record.
     using TTriggerEvent = TEvent<const QString& /*tableName*/, TKarteiRecord&>;
     TTriggerEvent BeforeInsertTrigger, AfterInsertTrigger;
     TTriggerEvent BeforeUpdateTrigger, AfterUpdateTrigger;
@@ -118,13 +116,12 @@ public:
         TEvent<const QString& /*tableName*/, TKarteiRecord&, const std::exception&, TDataAction&>;
     TErrorEvent OnInsertError, OnUpdateError, OnDeleteError;
 
-    // OnCustomFunction gets the name in capitals. If the result doesn't fit the function's type, it
+    // OnCustomFunction gets the name in capitals. A result that doesn't fit the function's type
     // becomes Null.
     TKarteiFunctions Functions;
     std::function<QVariant(const QString& functionName, TKarteiParams& params)> OnCustomFunction;
 
-    // These handlers replace functions of the engine. A table must always be used with the same
-    // handlers.
+    // These handlers replace functions of the engine. Always use a table with the same handlers.
     std::function<void(const QString& tableName, const QString& fieldName, QString& text)>
         OnTextIndexFilter;
     std::function<void(const QString& tableName, const QString& fieldName, const QString& word,
@@ -144,7 +141,7 @@ public:
 
     // Set these handlers before the engine starts. They run on the server's own threads, several at
     // once, so they must not touch windows, or tables of other threads. Only the three log handlers
-    // are called one at a time. For details see engine/session/EngineEvents.h.
+    // are called one at a time. See engine/session/EngineEvents.h.
     using TUserData = kartei::TKarteiEngineEvents::TUserData;
     std::function<void()> OnServerStart;
     std::function<void()> OnServerStop;
@@ -160,8 +157,8 @@ public:
     std::function<void(const TUserData& userData, const QString& lastAddress)> OnServerDisconnect;
     // Returns true if the event is completed.
     std::function<bool(const QString& eventName)> OnServerScheduledEvent;
-    // `session` is a proxy of the calling client's session. The client gets its RemoteParams back
-    // as the handler leaves them.
+    // `session` is a proxy of the calling client's session. The client gets back the RemoteParams
+    // that the handler sets there.
     std::function<void(TKarteiSession& session, const QString& procedureName)> OnServerProcedure;
 
 private:

@@ -1,5 +1,5 @@
-// Passes the events of the engine on to the handlers of its component. The engine reads its hooks
-// without a lock, so they are set only once. Each of them checks whether there is a handler.
+// Passes the engine's events on to the application's handlers. The engine reads its hooks without a
+// lock, so they are set only once. Each hook checks whether there is a handler.
 #include "base/Cipher.h"
 #include "engine/expression/ParamRecord.h"
 #include "tables/engine/EngineValues.h"
@@ -33,8 +33,8 @@ void Trigger(const THandler& handler, std::uint16_t errorCode, TKarteiDatabaseMa
     }
 }
 
-// If the record is about to be deleted, the handler gets a copy. Its changes would never be stored,
-// and must not stay in the cursor.
+// If the record is about to be deleted, the handler gets a copy, since changes would never be
+// stored, and must not stay in the cursor.
 template <class TCall>
 void WithRecord(TKarteiCursor& cursor, int number, void* image, void* oldImage, bool isEditing,
                 bool isDeleting, TCall call) {
@@ -55,8 +55,7 @@ TKarteiBytes ToBytes(const QByteArray& bytes) {
     return {bytes.begin(), bytes.end()};
 }
 
-// A cipher that calls the application's handlers. Steps without a handler use Blowfish on the same
-// data.
+// A cipher that calls the application's handlers. Steps without a handler use Blowfish.
 class TEventCipher final : public kartei::TKarteiCipher {
 public:
     TEventCipher(const TKarteiEngine& engine, const TMD5Digest& key)

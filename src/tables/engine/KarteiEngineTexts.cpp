@@ -1,4 +1,4 @@
-// The engine's text formats of values and its word lists, for use by the application.
+// Text formats of values and word lists of the engine, for the application.
 #include "engine/expression/QuotedText.h"
 #include "engine/fulltext/WordLists.h"
 #include "engine/support/text/ValueTexts.h"

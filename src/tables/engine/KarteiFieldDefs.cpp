@@ -8,7 +8,6 @@ using namespace kartei;
 
 const int MaxDecimals = 32;
 
-// How the fields of each type are stored.
 struct TStoredType {
     TFieldType DataType;
     TKarteiDataType EngineType;
@@ -16,7 +15,7 @@ struct TStoredType {
     int UsualSize = 0;
 };
 
-// If two types are stored in the same way, a stored field is read as the first of them.
+// If two types are stored in the same way, a stored field gets the first of them.
 const TStoredType StoredTypes[] = {
     {ftString, dtString, subNone, 20},
     {ftFixedChar, dtString, subFixedChar, 20},

@@ -1,5 +1,4 @@
-// The field definitions of an engine table, written by the program for a new table or read from an
-// existing one.
+// The field definitions of an engine table, written by the program or read from an existing table.
 //
 //     teiln.FieldDefs().Add("IdNr", ftInteger, 0, true);
 //     teiln.FieldDefs().Add("Name", ftString, 50);
@@ -34,8 +33,8 @@ public:
     int Size() const { return size_; }  // as in TFieldDef
     void SetSize(int value);            // throws if the type can't have this size
 
-    // For the dataset's fields, and for the engine, which stores 8-bit text: 60 characters of the
-    // name, and 100 of each other text.
+    // Convert to a field of the dataset and of the engine. The engine stores 60 characters of the
+    // name and 100 of each other text.
     TFieldDef ToFieldDef() const;
     kartei::TKarteiFieldDefinition ToEngine() const;
 

@@ -1,5 +1,5 @@
-// The functions that the application adds to filters and SQL. The engine reads the list when it
-// starts, and calls OnCustomFunction to evaluate them. While it runs, every change throws.
+// Functions that the application adds to filters and SQL, and evaluates in OnCustomFunction. While
+// the engine runs, every change of the list throws.
 //
 //     engine.Functions.CreateFunction(ftInteger, "Alter").Params.CreateFunctionParam(ftDate);
 #pragma once
@@ -46,7 +46,7 @@ private:
 
 class TKarteiFunction {
 public:
-    // Must be the first member, so that a refused assignment throws before it has changed anything.
+    // Must be the first member, so that a refused assignment throws before it changes anything.
     TKarteiFunctionParams Params;
 
     const QString& Name() const { return name_; }
@@ -83,6 +83,6 @@ private:
     std::deque<TKarteiFunction> functions_;
 };
 
-// Converts the result of a handler to the engine's format. Returns an empty vector for Null, and if
-// the value can't be converted.
+// Converts a handler's result to the engine's format. Returns an empty vector for Null and values
+// that can't be converted.
 std::vector<std::uint8_t> PackFunctionResult(const QVariant& value, int dataType, int subType);

@@ -13,13 +13,11 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(TIndexOptions)
 using TIndexCompression = kartei::TKarteiKeyCompression;
 using enum kartei::TKarteiKeyCompression; // icNone, icDuplicateByte, icTrailingByte, icFull
 
-// Lists of fields are separated by ";". Besides the table's own fields, they may contain "RecordID"
-// and "RecordHash".
+// Lists of fields are separated by ";". They may also contain "RecordID" and "RecordHash".
 class TKarteiIndexDef {
 public:
     TKarteiIndexDef() = default;
-    // Converts a definition from a table's file. `position` is its position among the table's
-    // indexes, 0 for the primary index.
+    // Converts a definition from a table's file. `position` 0 is the primary index.
     TKarteiIndexDef(const kartei::TKarteiIndexDefinition& definition, int position,
                     const TKarteiFieldDefs& fields);
     // Throws if the table doesn't have one of the fields.
@@ -30,8 +28,7 @@ public:
     TIndexCompression Compression = icNone;
     bool NoKeyStatistics = false; // the index doesn't count its keys
 
-    // With ixDescending, the fields in DescFields sort in descending order. By default these are
-    // all fields.
+    // With ixDescending, DescFields are sorted in descending order, by default all fields.
     TIndexOptions Options() const { return options_; }
     void SetOptions(TIndexOptions value);
     const QString& DescFields() const { return descFields_; }
@@ -52,8 +49,8 @@ public:
                          bool noKeyStatistics = false);
     TKarteiIndexDef& Find(const QString& name); // throws if there is none
 
-    // Both return the index that sorts by exactly these fields, or else one that begins with them.
-    // The definitions are updated first.
+    // Both update the definitions, and return the index of exactly these fields, or else one that
+    // begins with them.
     TKarteiIndexDef* GetIndexForFields(const QString& fields, bool caseInsensitive);
     TKarteiIndexDef& FindIndexForFields(const QString& fields); // throws if there is none
 };

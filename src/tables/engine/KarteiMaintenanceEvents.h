@@ -1,5 +1,4 @@
-// Events during work on whole tables. TSelf is the table or query class that handlers get as
-// sender.
+// Events during work on whole tables. TSelf is the class of the sender.
 #pragma once
 
 #include "tables/dataset/AnsiText.h"
@@ -21,15 +20,15 @@ public:
     TProgressEvent OnLoadFromStreamProgress, OnSaveToStreamProgress;
     TSteppedProgressEvent OnVerifyProgress, OnRepairProgress, OnUpgradeProgress;
     TLogEvent OnVerifyLog, OnRepairLog, OnUpgradeLog;
-    // A record can't be kept. `proceed` is true by default. With stopAsking, the answer applies to
-    // all further losses.
+    // Called if a record can't be kept. `proceed` is true by default. With stopAsking, the answer
+    // applies to all further losses.
     std::function<void(TSelf& sender, TDataLossCause cause, const QString& context, bool& proceed,
                        bool& stopAsking)>
         OnDataLost;
 
 protected:
-    // Returns the handler in the form that the engine calls, or nullptr if there is none. The
-    // engine then reports nothing, and decides about losses by itself.
+    // Returns the handler in the engine's form, or nullptr if there is none. The engine then
+    // decides about losses by itself.
     template <class... TValues>
     using TForwarded =
         std::function<void(std::conditional_t<std::is_same_v<TValues, const QString&>,

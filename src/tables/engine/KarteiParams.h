@@ -1,5 +1,5 @@
-// Named values that are exchanged with the engine: the parameters of an SQL statement or of a
-// server's procedure, and the arguments of the application's own functions.
+// Named values for the engine: the parameters of an SQL statement or of a server's procedure, and
+// the arguments of the application's own functions.
 #pragma once
 
 #include "tables/dataset/FieldDef.h"
@@ -28,7 +28,7 @@ public:
     void SetDataType(TFieldType value); // clears the value
 
     // Null is QVariant(). A parameter without a type gets the type of its first value. Later values
-    // are converted when they are passed to the engine.
+    // are converted for the engine.
     const QVariant& Value() const { return value_; }
     void SetValue(const QVariant& value);
     bool IsNull() const { return !value_.isValid(); }
@@ -71,7 +71,7 @@ public:
     void AssignFieldValue(const TField& field, const QVariant& value);
     void AssignTo(TField& field) const;
     void AssignLines(const QStringList& lines); // as a memo
-    // Stores all records of the dataset as a BLOB, and loads them again.
+    // Store all records of the dataset as a BLOB, and load them again.
     void AssignDataSet(TKarteiDataSet& dataSet);
     void AssignTo(TKarteiDataSet& dataSet) const;
 
@@ -88,7 +88,7 @@ public:
     void SetData(const QByteArray& data);
     void ToToken(kartei::TKarteiExprToken& token) const;
 
-    // Changes to the type that the engine expects, unless this would change the value.
+    // Changes to the type that the engine expects, unless this changes the value.
     void AdoptType(TFieldType dataType);
 
 private:
@@ -126,7 +126,7 @@ public:
     // Packs the first `count` parameters. Throws if one of them has no type.
     kartei::TKarteiParamRecord Pack(int count = MaxCount) const;
     void Unpack(const kartei::TKarteiParamRecord& record); // replaces all parameters
-    // Adopts only the types, position by position (see TKarteiParam::AdoptType), and adds missing
+    // Adopts only the types, by position (see TKarteiParam::AdoptType), and adds missing
     // parameters.
     void AdoptTypes(const kartei::TKarteiParamRecord& record);
 

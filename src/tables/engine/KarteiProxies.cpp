@@ -1,5 +1,5 @@
-// Components that represent the engine's sessions and databases in handlers of its events. They are
-// created when first needed, and deleted together with the session or database.
+// Components for the engine's sessions and databases, as handlers of its events get them. They are
+// created when first needed, and deleted with the session or database.
 #include "engine/files/PathNames.h"
 #include "engine/session/SessionManager.h"
 #include "tables/dataset/AnsiText.h"
@@ -11,7 +11,7 @@ using namespace kartei;
 
 namespace {
 
-// Closes what handlers have left open while the engine's session still exists.
+// Before the engine's session is deleted, closes what handlers have left open.
 struct TSessionProxy {
     std::shared_ptr<TKarteiSession> Session = std::make_shared<TKarteiSession>();
 
@@ -39,8 +39,8 @@ TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
 
 } // namespace
 
-// While the engine calls a handler, the proxy's OnPassword replaces that of the engine's session.
-// The engine restores it afterwards.
+// While the engine calls a handler, the proxy's OnPassword replaces that of the engine's session,
+// which the engine restores afterwards.
 TKarteiSession& TKarteiSession::ProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {
@@ -91,7 +91,7 @@ TKarteiDatabase& TKarteiDatabase::ProxyOf(TKarteiDatabaseManager& database) {
     return proxy;
 }
 
-// The engine's name of a folder may be cut off, so the directory is used instead.
+// The engine may cut off the name of a folder, so the directory is used instead.
 void TKarteiDatabase::BindHandle(TKarteiDatabaseManager& database) {
     CheckClosed();
     directory_ = FolderName(QString::fromStdString(database.Directory()));

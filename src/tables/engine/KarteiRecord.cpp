@@ -6,8 +6,8 @@
 using kartei::TKarteiCursor;
 using kartei::TKarteiNumbering;
 
-// Reads and writes the engine's record directly. The copy that the dataset makes when an edit
-// begins refers to the old record.
+// Reads and writes the engine's record directly. A copy made with Assign, as when an edit begins,
+// reads the record before the change.
 class TKarteiRecord::TValues : public TStoreRecord {
 public:
     explicit TValues(TKarteiRecord& owner) : owner_(owner) {}
@@ -33,7 +33,7 @@ private:
     TKarteiRecord& owner_;
 };
 
-// A store of a single record, which can't be left and isn't stored.
+// A store of a single record. Moving and storing do nothing.
 class TKarteiRecord::TStore : public TRecordStore {
 public:
     explicit TStore(TKarteiRecord& owner) : owner_(owner) {}
@@ -84,7 +84,7 @@ private:
     TKarteiRecord& owner_;
 };
 
-// The dataset is always in its edit state, since fields have old values only there.
+// The dataset is always in its edit state, since only there fields have old values.
 class TKarteiRecord::TKarteiRecordDataSet : public TDataSet {
 public:
     explicit TKarteiRecordDataSet(TKarteiRecord& owner)

@@ -1,12 +1,12 @@
-// A record of an engine table, as the handlers of triggers and of cached updates get it. They see
+// A record of an engine table in the handlers of triggers and of cached updates. The handlers see
 // what is about to be stored or deleted, and may still change it.
 //
 //     engine.BeforeUpdateTrigger = [](auto&, auto&, const QString& table, TKarteiRecord& team) {
 //         if (team.OldValue("KatNr") != team.GetFieldValue("KatNr")) …
 //     };
 //
-// Values are written directly into the engine's record. If it is too late for that, as in an After
-// trigger, writing has no effect. After the handler has returned, all fields are Null.
+// Values are written directly into the engine's record. In an After trigger, writing has no effect.
+// After the handler has returned, all fields are Null.
 #pragma once
 
 #include "tables/dataset/Dataset.h"
@@ -42,8 +42,8 @@ public:
 
     // --- For the code that calls the handlers ---
 
-    // Each cursor has two such objects: one with the table's stored fields, for triggers, and one
-    // with the fields of the cursor.
+    // Each cursor has two such objects: one for triggers, with the table's stored fields, and one
+    // with its own fields.
     static TKarteiRecord& Of(kartei::TKarteiCursor& cursor, kartei::TKarteiNumbering numbering);
     // Refers to `record` until the returned guard ends. oldRecord, the values before the change,
     // may be nullptr.

@@ -41,7 +41,7 @@ void TKarteiSession::CheckInactive() const {
 // --- Opening and closing ---
 
 void TKarteiSession::SetActive(bool value) {
-    // Sessions in several threads may open the default session at the same time.
+    // Several threads may open the default session at the same time.
     std::unique_lock lock(engine_.sessionsSection_);
     if (this != &engine_.DefaultSession()) lock.unlock();
     if (value == Active() || closing_) return;
@@ -70,7 +70,7 @@ bool TKarteiSession::Start() {
     return true;
 }
 
-// Tables have cursors in the engine's session, so they are closed before it, even if errors occur.
+// Tables have cursors in the engine's session, so they are closed first, even if errors occur.
 void TKarteiSession::Stop() {
     std::unique_lock lock(databasesSection_);
     for (const TKarteiDatabase* database : databases_) database->CheckCanClose();
@@ -197,8 +197,8 @@ TKarteiDatabase& TKarteiSession::OpenDatabase(const QString& databaseName) {
         database = FindDatabase(name);
         if (!database) database = &AddTemporary(name);
     }
-    // If the folder was read-only or missing at its last use, this may have changed, so the
-    // database is opened again.
+    // If the folder was read-only or missing before, reopens the database, since this may have
+    // changed.
     const bool isIdle = database->Connected() && database->useCount_ == 0;
     if (isIdle && database->Handle()->ReadOnly()) database->Close();
     try {

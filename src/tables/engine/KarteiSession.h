@@ -1,7 +1,7 @@
 // A user of the table engine, with passwords, lock settings and databases.
 //
 // The program uses only the default session. Tables open it automatically and get their database
-// from it: one for each folder, however its name is spelled, and one for "Memory".
+// from it: one for each folder, in any spelling, and one for "Memory".
 #pragma once
 
 #include "engine/remote/client/RemoteSettings.h"
@@ -34,7 +34,7 @@ public:
     TKarteiEngine& Engine() const { return engine_; }
 
     // Opening first starts the engine and the default session. Closing closes every table of the
-    // session, even if one of its handlers throws. Errors are rethrown after all tables are closed.
+    // session, even if a handler throws, and then rethrows errors.
     bool Active() const { return handle_ != nullptr; }
     void SetActive(bool value);
     void Open() { SetActive(true); }
@@ -50,7 +50,7 @@ public:
 
     const QString& SessionName() const { return sessionName_; }
     void SetSessionName(const QString& value);
-    // The session is then named after Name and the lowest free number, such as "Main_1".
+    // If true, the session is named after Name and the lowest free number, such as "Main_1".
     bool AutoSessionName() const { return sessionNumber_ >= 0; }
     void SetAutoSessionName(bool value);
     const QString& Name() const { return name_; }
@@ -62,7 +62,7 @@ public:
     void RemovePassword(const QString& password);
     void RemoveAllPasswords();
     // Called if no password fits a table. The handler adds passwords and returns true to try them.
-    // Without a handler, the table isn't opened.
+    // By default, the table isn't opened.
     std::function<bool(TKarteiSession& session)> OnPassword;
 
     std::function<void()> OnStartup;  // before the session opens; the engine is running
@@ -70,10 +70,10 @@ public:
 
     // --- Databases ---
 
-    // Connects a database. The name is that of a TKarteiDatabase, a folder, or "Memory". Any other
-    // name means the current folder. Each call needs a call of CloseDatabase.
+    // Connects a database: a named TKarteiDatabase, a folder, or "Memory". Any other name means the
+    // current folder. Each call needs a CloseDatabase.
     TKarteiDatabase& OpenDatabase(const QString& databaseName);
-    // After the last use the database stays connected only if it keeps its connection.
+    // After its last use, the database stays connected only if KeepConnection() is true.
     void CloseDatabase(TKarteiDatabase& database);
     TKarteiDatabase* FindDatabase(const QString& databaseName) const; // nullptr if there is none
     int DatabaseCount() const;
@@ -83,9 +83,9 @@ public:
     // Deletes the databases that nobody uses. Call it before deleting or moving a folder.
     void DropConnections();
 
-    // While such an object exists, tables stay open after their last use, since opening a table on
-    // a share takes some fifty round trips. Keep it only briefly: an open table prevents others
-    // from exclusive work.
+    // While such an object exists, tables stay open after their last use, since opening one on a
+    // share takes some fifty round trips. Keep it only briefly: open tables prevent exclusive work
+    // by others.
     class TKeptTables {
     public:
         explicit TKeptTables(TKarteiSession& session);
@@ -101,8 +101,7 @@ public:
 
     // --- Settings: they may change at any time. Numbers out of range are ignored ---
 
-    // The folder for temporary tables, with "/" at its end. Setting "" selects the system's folder
-    // for temporary files.
+    // The folder for temporary tables, with "/" at its end. Setting "" selects the system's folder.
     const QString& PrivateDir() const { return privateDir_; }
     void SetPrivateDir(const QString& value);
     // Every write is flushed to the disk at once.
@@ -111,7 +110,7 @@ public:
     // Every read looks for changes by other users.
     bool StrictChangeDetection() const { return strictChangeDetection_; }
     void SetStrictChangeDetection(bool value) { Set(strictChangeDetection_, value); }
-    // How often a failed lock is tried again, at most 255 times, and the milliseconds between two
+    // How often a failed lock is retried, at most 255 times, and the milliseconds between two
     // attempts.
     int LockRetryCount() const { return lockRetryCount_; }
     void SetLockRetryCount(int value) { SetNumber(lockRetryCount_, value, 255); }
@@ -119,7 +118,7 @@ public:
     void SetLockWaitTime(int value) { SetNumber(lockWaitTime_, value, 65535); }
     TLockProtocol LockProtocol() const { return lockProtocol_; }
     void SetLockProtocol(TLockProtocol value) { Set(lockProtocol_, value); }
-    // How many times a long operation reports its progress, at most 100.
+    // How often a long operation reports its progress, at most 100 times.
     int ProgressSteps() const { return progressSteps_; }
     void SetProgressSteps(int value) { SetNumber(progressSteps_, value, 100); }
 
@@ -168,15 +167,15 @@ public:
     TKarteiParam& RemoteParamByName(const QString& name) { return RemoteParams.ParamByName(name); }
     void CallRemoteProcedure(const QString& procedureName);
 
-    // For handlers of a server, on the proxy that they get: the client's name and address, and
+    // For a server's handlers, on the proxy that they get: the client's name and address, and
     // progress reports to the client. `abort` becomes true if the client has cancelled or
     // disconnected.
     QString CurrentServerUser() const;
     QString CurrentServerUserAddress() const;
     void SendProcedureProgress(const QString& status, int percentDone, bool& abort);
 
-    // See engine/remote/client/RemoteSettings.h. OnRemoteTrace is also called on the thread that
-    // pings the server, so set it before the session opens.
+    // See engine/remote/client/RemoteSettings.h. Another thread, which pings the server, also calls
+    // OnRemoteTrace, so set it before the session opens.
     std::function<bool(QString& userName, QString& password)> OnRemoteLogin;
     std::function<bool()> OnRemoteTimeout;
     std::function<void(bool& proceed, bool& stopAsking)> OnRemoteReconnect;

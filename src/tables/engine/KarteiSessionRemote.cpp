@@ -1,4 +1,4 @@
-// The part of a session that communicates with a database server.
+// Communication with a database server.
 
 #include "engine/remote/client/RemoteSession.h"
 #include "engine/remote/client/ServerProcedures.h"

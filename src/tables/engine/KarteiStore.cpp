@@ -60,8 +60,8 @@ void TKarteiStore::Open() {
     drop.dismiss();
 }
 
-// If closing fails, the cursor keeps its unwritten data, and closing can be tried again. The result
-// of a query outlives the store, so everything that refers to the store is removed from it.
+// If closing fails, the cursor keeps its unwritten data, and closing can be retried. The result of
+// a query outlives the store, so all references to the store are removed from it.
 void TKarteiStore::Close() {
     if (!cursor_) return;
     dataSet_.RestoreParkedSelection();
@@ -142,8 +142,8 @@ bool TKarteiStore::Goto(const TStoreRecord& record) {
     return Goto(PlaceOf(record));
 }
 
-// Goes to the former position of the record. Returns 0 if it is still there, 1 if the cursor is on
-// the next record, -1 if it is on the last one before.
+// Goes to the record's former position. Returns 0 if the record is still there, 1 if the cursor is
+// on the next record, -1 if on the last one before.
 int TKarteiStore::GotoKeyOf(const TStoreRecord& record) {
     TKarteiKey key;
     cursor_->GetKeyValues(ImageOf(record), key);
@@ -151,8 +151,8 @@ int TKarteiStore::GotoKeyOf(const TStoreRecord& record) {
     return cursor_->CompareKeys(cursor_->CurrentKey(), key, cursor_->KeySize());
 }
 
-// Goes to a record that is to be changed, even if range or filters hide it. A server finds only
-// records that are shown. Call RepositionCurrentRecord() afterwards.
+// Goes to a record to change it, even if range or filters hide it. A server finds only records that
+// are shown. Call RepositionCurrentRecord() afterwards.
 void TKarteiStore::GotoForChange(const TStoreRecord& record) {
     const TPlace place = PlaceOf(record);
     if (IsAt(place)) return;
@@ -327,7 +327,7 @@ void TKarteiStore::InitRecord(TStoreRecord& record) {
 void TKarteiStore::EditRecord(TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
     GotoForChange(record);
-    // Errors of this guard are ignored. Otherwise the record would stay locked.
+    // Ignores errors, or the record would stay locked.
     const TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     if (cursor_->GetCurrentRecord(image.data(), true) != 0) {
         cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
@@ -349,8 +349,8 @@ void TKarteiStore::ModifyRecord(TStoreRecord& record) {
     });
 }
 
-// Opens the BLOBs only in a copy, so that the record stays unchanged if an error occurs. `write`
-// returns the record's number.
+// Opens the BLOBs only in a copy, so that an error leaves the record unchanged. `write` returns the
+// record's number.
 void TKarteiStore::Write(TStoreRecord& record,
                          const std::function<int(std::uint8_t* image)>& write) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
@@ -369,7 +369,7 @@ void TKarteiStore::Write(TStoreRecord& record,
     } catch (const EDatabaseError&) { // the record is stored nevertheless
     }
     TKarteiStoreRecord::Of(record).Load(image.data(), slot);
-    // The new record is hidden. This ID sorts it behind all others with its key.
+    // The new record is hidden. With this ID it sorts behind all others that have its key.
     if (slot == 0) SetRecordID(record, INT32_MAX);
 }
 
@@ -382,7 +382,7 @@ void TKarteiStore::DeleteRecord(const TStoreRecord& record) {
     NoteChange();
 }
 
-// An exclusive table is also refreshed, since other data that OnFilterRecord uses may have changed.
+// Refreshes an exclusive table too, since other data that OnFilterRecord uses may have changed.
 void TKarteiStore::Refresh() {
     dataSet_.CheckNotApplying();
     TKarteiCursor& own = *TableCursor();

@@ -1,8 +1,8 @@
-// Gives a dataset access to the records of an engine cursor. Only TKarteiDataSet and its derived
-// classes use it, and they open and close the cursor.
+// Gives a dataset access to the records of an engine cursor, which TKarteiDataSet and its derived
+// classes open and close.
 //
 // All readers share one cursor. Each record knows its number and its ID in the table. To continue
-// from a record, the cursor first goes there, unless it is there already.
+// from a record, the cursor first goes there.
 #pragma once
 
 #include "tables/engine/KarteiColumn.h"
@@ -67,8 +67,8 @@ public:
     void Refresh() override;
     void FlushBuffers() override;
 
-    // Cached updates (KarteiCachedUpdates.cpp). Both functions replace `record` by the same record
-    // of the other cursor. All records that were read before become invalid.
+    // Cached updates (KarteiCachedUpdates.cpp). Both replace `record` by the same record of the
+    // other cursor. All records that were read before become invalid.
     void BeginCaching(TStoreRecord& record);
     void EndCaching(TStoreRecord& record);
     bool IsCopyModified() const { return isCopyModified_; }
@@ -109,8 +109,8 @@ private:
     void Write(TStoreRecord& record, const std::function<int(std::uint8_t* image)>& write);
     void ActivateFilter(const TStoreFilter& filter, int textFilter);
 
-    // A cursor with its range and filters. During cached updates, the dataset's own cursor is kept
-    // in such an object.
+    // A cursor with its range and filters. During cached updates, a TView keeps the dataset's own
+    // cursor.
     struct TView {
         kartei::TKarteiCursor* Cursor = nullptr;
         std::vector<TKarteiColumn> Columns = {};

@@ -26,8 +26,7 @@ public:
     mutable std::vector<std::uint8_t> Image;
     std::map<int, QVariant> Blobs; // BLOBs that aren't in the table yet, by field
 
-    // During cached updates, this is the position in the copy, and the image has the record's
-    // number in the table.
+    // During cached updates, the position in the copy. The image has the number in the table.
     TKarteiStore::TPlace Place;
 
     bool IsKey = false; // a search key: only fields of the active index can be set

@@ -1,6 +1,5 @@
-// How the store finds a record again if its cursor is on a server. A request can't contain the
-// record's number, but it can contain its key. If the key has changed or isn't known, the server
-// searches for the record's ID.
+// How the store finds a record again on a server. A request can't contain the record's number, but
+// it can contain its key. If the key has changed or isn't known, the server searches for the ID.
 #include "tables/engine/KarteiStoreRecord.h"
 
 using namespace kartei;
@@ -12,8 +11,8 @@ void TKarteiStore::NoteKey(const TStoreRecord& record) {
     cursor_->GetKeyValues(TKarteiStoreRecord::Of(record).Image.data(), key.data());
 }
 
-// If the key was noted in another order, it leads to another record or to none. Then the ID
-// decides.
+// If the key was noted in another order, it leads to another record or to none. Then the ID is
+// searched for.
 bool TKarteiStore::GotoOnServer(TPlace place) {
     const auto known = knownKeys_.find(place.ID);
     if (known != knownKeys_.end() && std::ssize(known->second) == cursor_->BookmarkSize() &&

@@ -1,4 +1,4 @@
-// How the store of an engine table finds records, and how it sets order, range and filter.
+// How the store finds records, and sets order, range and filter.
 #include "engine/filter/CursorConditions.h"
 #include "tables/dataset/AnsiText.h"
 #include "tables/engine/KarteiStoreRecord.h"
@@ -145,7 +145,7 @@ bool TKarteiStore::HasRange(const QVariantList& from, const QVariantList& to) co
 
 // --- Filter ---
 
-// Parses the new condition before removing the former filter, which stays if there is an error.
+// Parses the new condition first, so that the former filter stays if there is an error.
 void TKarteiStore::SetFilter(const TStoreFilter& filter) {
     int textFilter = 0;
     if (!filter.Text.isEmpty()) {
@@ -178,7 +178,7 @@ void TKarteiStore::ActivateFilter(const TStoreFilter& filter, int textFilter) {
     if (!tested_) tested_ = NewRecord();
     const auto accept = [this, accept = filter.Accept](TKarteiCursor& cursor,
                                                        const std::uint8_t* record, int slot) {
-        // The event is reading a BLOB, and the cursor has noticed a change.
+        // The event reads a BLOB. This can refresh the cursor, which then calls the filter again.
         if (isFiltering_) return true;
         const bool isParked = &cursor == parked_.Cursor;
         const auto done = qScopeGuard([&] {

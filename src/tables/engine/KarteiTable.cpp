@@ -70,8 +70,8 @@ TKarteiCursor& TKarteiTable::OpenEngineCursor() {
     cursor.Exclusive = exclusive_;
     cursor.ReadOnly = WantsReadOnly();
     cursor.OpenCursor();
-    // If another dataset of the program has the table open, the engine would show the records as it
-    // last read them. Refreshing costs one round trip on a share.
+    // If another dataset has the table open, the engine would show the records as last read there.
+    // A refresh on a share costs one round trip.
     cursor.Refresh();
     DefinitionsChanged();
     drop.dismiss();
@@ -93,7 +93,7 @@ void TKarteiTable::WithRecords(const TCursorWork& work) {
     Active() ? TKarteiDataSet::WithRecords(work) : WithCursor(ndShared, work);
 }
 
-// If the table was closed, nothing may stay open afterwards. After successful work the cursor is
+// If the table was closed, nothing stays open afterwards. After successful work the cursor is
 // closed explicitly, since only CloseCursor reports what it couldn't write.
 void TKarteiTable::WithCursor(TNeed need, const TCursorWork& work) {
     if (tableName_.isEmpty()) throw EDatabaseError("Missing table name");
@@ -171,7 +171,7 @@ void TKarteiTable::GotoCurrent(TKarteiTable& table) {
     const TBookmark bookmark =
         table.IsEmpty() ? TBookmark()
                         : KarteiStore().BookmarkOfForeignRecord(*table.ActiveRecord().Stored);
-    // This works even if the other table has moved meanwhile.
+    // Works even if the other table has moved meanwhile.
     const bool found = MoveWithEvents([&](TStoreRecord& record) {
         return !bookmark.isEmpty() && Store().GotoBookmark(record, bookmark);
     });

@@ -4,9 +4,9 @@
 //     teiln.SetIndexName("KatNr");
 //     teiln.Open();
 //
-// The table opens its session and database automatically. Other users may have the same table open.
-// If they have changed or locked a record, Edit, Post and Delete throw an EKarteiEngineError (8708
-// if it was changed). Refresh shows their changes.
+// The table opens its session and database automatically. If other users have changed or locked a
+// record, Edit, Post and Delete throw an EKarteiEngineError (8708 if it was changed). Refresh shows
+// their changes.
 #pragma once
 
 #include "tables/engine/KarteiIndexDefs.h"
@@ -32,7 +32,7 @@ struct TKarteiTableOptions {
     int LastAutoIncValue = -1; // new records continue from this number; -1: they begin with 1
 
     // The full-text index: its fields, separated by ";", and the stop words and characters that
-    // define words. What is missing gets its default in a new table, and stays as it is in an
+    // define words. Missing values get their default in a new table, and stay as they are in an
     // altered one.
     QString TextIndexFields = {};
     std::optional<QStringList> TextIndexStopWords = {};
@@ -66,18 +66,18 @@ public:
 
     // --- Whole tables ---
 
-    // Creates the table from the definitions or, if there are none, from the fields of the dataset.
-    // Throws if the table exists already.
+    // Creates the table from the definitions or, if there are none, from the dataset's fields.
+    // Throws if the table exists.
     void CreateTable(const TKarteiTableOptions& options = {});
     void DeleteTable();
     void RenameTable(const QString& newTableName);
-    // These functions work whether the table is open or closed, as do importing, exporting and
-    // streams. To empty the table or change its indexes, nobody else may have it open.
+    // These functions work on open and closed tables, as do importing, exporting and streams. To
+    // empty the table or change its indexes, nobody else may have it open.
     void EmptyTable() override;
     void CopyTable(const QString& newDatabaseName, const QString& newTableName,
                    bool copyData = true);
-    // Copies the table to a new one in "Memory". This copies whole files, which is much faster than
-    // copying records. It isn't possible through a server.
+    // Copies the table's files to "Memory", which is much faster than copying records. Not possible
+    // through a server.
     void CopyToMemory(const QString& newTableName);
     void AddIndex(const TKarteiIndexDef& index);
     void DeleteIndex(const QString& name);
@@ -108,7 +108,7 @@ public:
     int BlobBlockSize();
     int LastAutoIncValue();
     // The highest RecordID that any record ever had; 0 through a server. Only emptying the table
-    // resets it. If the table replaces another one, it must continue that table's IDs.
+    // resets it. A table that replaces another one must continue its IDs.
     int LastRecordID();
     void IncreaseLastRecordIDTo(int value); // nobody else may have the table open
     QString TextIndexFields();
@@ -126,7 +126,8 @@ public:
 
     bool FindKey(const QVariantList& keyValues); // values of the first index fields
 
-    // The same in steps: fields set the values of the key until Post, Cancel or the search.
+    // FindKey in steps: after SetKey, setting a field sets its value in the key, until Post, Cancel
+    // or the search.
     void SetKey();  // begins with an empty key
     void EditKey(); // begins with the last key
     int KeyFieldCount() const;
@@ -156,7 +157,7 @@ public:
     void Post() override;
     void Cancel() override;
 
-    // Fetches all records at once. Call it after Open or Refresh, before a loop through the table.
+    // Fetches all records at once. Call it before a loop, after Open or Refresh.
     void PrefetchAll();
 
     // --- Locks ---
@@ -164,11 +165,11 @@ public:
     // Until UnlockTable, nobody else can write to the table.
     void LockTable() override;
     void UnlockTable() override;
-    // Returns whether this program has locked it. Other PCs' locks only show when requesting one.
+    // Returns whether this program has locked the table. Locks of other PCs show only when a lock
+    // is requested.
     bool TableIsLocked() const;
     bool RecordIsLocked(); // the active record
-    // Semaphores are numbers that the table's users agree on. Locking fails if another user has the
-    // number.
+    // Semaphores are numbers that the table's users agree on. Locking fails if another user has it.
     bool LockSemaphore(int number);
     bool UnlockSemaphore(int number);
 
@@ -180,8 +181,8 @@ private:
     void WithRecords(const TCursorWork& work) override;
     void SwapParkedKeys(bool isParked) override;
 
-    // Calls `work` with the cursor of the open table. If the table is closed, calls it with a
-    // temporary cursor, which ndClosed leaves unopened.
+    // Calls `work` with the cursor of the open table, or else with a temporary cursor, which
+    // ndClosed leaves unopened.
     enum TNeed : quint8 { ndClosed, ndShared, ndExclusive };
     void WithCursor(TNeed need, const TCursorWork& work);
     template <class TRead>

@@ -1,5 +1,4 @@
-// Operations on whole tables: creating, copying, emptying and deleting them, changing their
-// indexes, and reading their properties.
+// Operations on whole tables, their indexes and their properties.
 #include "engine/cursor/TextIndex.h"
 #include "engine/maintenance/TableWork.h"
 #include "tables/engine/EngineValues.h"
@@ -167,7 +166,7 @@ void TKarteiTable::UpgradeTable() {
 // --- Indexes ---
 
 // The engine changes the order of the records and removes the range, so the dataset's index is set
-// again afterwards.
+// again.
 void TKarteiTable::ChangeIndexes(const TCursorWork& change) {
     CheckNotCaching();
     if (Active()) CheckBrowseMode();

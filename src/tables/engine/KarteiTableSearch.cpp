@@ -53,7 +53,7 @@ void TKarteiTable::EndKey(bool keep) {
     BindRecord(nullptr, dsBrowse);
 }
 
-// The copy's keys have another format, so the table's keys are kept aside.
+// During cached updates, keys have another format, so the table's keys are kept aside.
 void TKarteiTable::SwapParkedKeys(bool isParked) {
     (isParked ? parkedKeys_ : keys_) = std::exchange(isParked ? keys_ : parkedKeys_, {});
 }

@@ -8,8 +8,8 @@
 
 class QIODevice;
 
-// If no fields are named, the columns are all fields in their order. An import skips the columns of
-// unknown fields. If the format has headers, the import takes the names from the file.
+// By default, the columns are all fields in their order. An import skips the columns of unknown
+// fields. If the format has headers, the import reads the names from the file.
 void ImportRecords(kartei::TKarteiCursor& cursor, const QString& fileToImport,
                    const kartei::TKarteiTextFormat& format, const QStringList& fieldsToImport);
 void ExportRecords(kartei::TKarteiCursor& cursor, const QString& exportToFile,

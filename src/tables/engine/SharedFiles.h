@@ -1,5 +1,5 @@
 // Functions for files in data folders, which other PCs may have open. While a file is open, it
-// can't be deleted or renamed, on any operating system.
+// can't be deleted or renamed, on any system.
 #pragma once
 
 #include <QString>
@@ -11,8 +11,8 @@ void FlushFile(const QString& fileName); // writes it to the disk itself; throws
 // Flushes files of the same folder in parallel, and then the folder.
 void FlushFiles(const QStringList& fileNames);
 
-// A lock between PCs, in the form of a file that only one user at a time can create. The lock ends
-// with the object or with its program.
+// A lock between PCs: a file that only one user at a time can create. The lock ends with the object
+// or with its program.
 class TFileLock {
 public:
     // Throws EKarteiEngineError if the lock isn't free within longestWait milliseconds.

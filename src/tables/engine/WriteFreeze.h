@@ -5,12 +5,11 @@
 
 class TKarteiDatabase;
 
-// While the object exists, all records that this program has posted are in the files, no write is
-// incomplete, and nobody can begin one. Other PCs have to wait, so don't ask the user anything
-// meanwhile.
+// While the object exists, the files contain all posted records of this program and no incomplete
+// write, and nobody can write. Other PCs have to wait, so don't ask the user anything meanwhile.
 class TWriteFreeze {
-public:                                           // throws if another user has locked a table
-    explicit TWriteFreeze(const QString& folder); // raises while somebody keeps a table locked
+public:
+    explicit TWriteFreeze(const QString& folder); // throws if another user has locked a table
     ~TWriteFreeze();
     TWriteFreeze(const TWriteFreeze&) = delete;
 
