@@ -97,7 +97,7 @@ private:
         if (!holds) words_.Raise();
 
         TFieldType type = fields_[static_cast<std::size_t>(field)].DataType;
-        // Numbers are compared without rounding, so that an integer field never equals 1.5.
+        // Doesn't round numbers, so that an integer field never equals 1.5.
         if (IsNumberField(type)) type = ftFloat;
         QVariant value = ReadValue(type);
         TTextOrder order{localeID_};
@@ -152,8 +152,7 @@ private:
         }
     }
 
-    // 'Mei*' matches every text that begins with "Mei". Returns the length to compare, 0 for the
-    // whole text.
+    // 'Mei*' matches texts that begin with "Mei". Returns the length to compare; 0: the whole text.
     int ParsePartialLength(QVariant& value) const {
         QString text = value.toString();
         if (options_.testFlag(foNoPartialCompare) || !text.endsWith('*')) return 0;

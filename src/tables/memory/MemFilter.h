@@ -1,5 +1,5 @@
 // The filters of tables in memory: comparisons of fields with values, joined by AND, OR, NOT and
-// brackets. The table engine's filters can do more.
+// brackets. Engine tables can do more.
 #pragma once
 
 #include "tables/dataset/RecordStore.h"

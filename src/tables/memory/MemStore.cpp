@@ -114,7 +114,7 @@ void TMemStore::UpdateRange() {
     end_ = std::max(begin_, end_);
 }
 
-// Returns the first position that isn't before the key and the row.
+// Returns the first position not before key and row.
 std::size_t TMemStore::FindKey(const TKey& key, TRowNo row) {
     const auto found = std::lower_bound(order_.begin(), order_.end(), row,
                                         [&](TRowNo a, TRowNo b) { return IsBefore(a, key, b); });
@@ -125,7 +125,7 @@ bool TMemStore::IsAt(std::size_t place, TRowNo row) const {
     return place < order_.size() && order_[place] == row;
 }
 
-// Returns the position of the record. If it isn't shown any more, returns where it would be.
+// Returns the position of the record or, if it isn't shown any more, where it would be.
 std::size_t TMemStore::PlaceOf(const TMemRecord& record) {
     EnsureOrder();
     if (IsAt(record.Place, record.Row)) return record.Place;
@@ -293,7 +293,7 @@ std::vector<int> TMemStore::FieldNumbers(const QString& names) const {
     return numbers;
 }
 
-// Fields without an index sort in ascending order, with upper and lower case differing.
+// Fields without an index are sorted in ascending, case-sensitive order.
 std::vector<TMemStore::TKeyField> TMemStore::FindIndex(const QString& nameOrFields,
                                                        bool isFields) const {
     const auto isRequested = [&](const TMemIndex& index) {
