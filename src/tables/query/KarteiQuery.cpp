@@ -27,7 +27,7 @@ void TKarteiQuery::CheckCanClose() const {
     CheckNotRunning();
 }
 
-// The handler may replace the event while it runs, so a copy is called.
+// Calls a copy, since the handler may replace the event.
 void TKarteiQuery::Fire(const TQueryEvent& event) {
     if (const TQueryEvent running = event) running(*this);
 }
@@ -46,8 +46,8 @@ void TKarteiQuery::SetSQL(const QString& value) {
     Fire(OnSQLChanged);
 }
 
-// Parameters without a name are added when the engine has reported their types. But one in front of
-// a named parameter is needed now, so that the named one gets its position.
+// Parameters without a name are added when the engine has reported their types. Those in front of a
+// named one are needed now, so that the named one gets its position.
 void TKarteiQuery::MakeParams(const TKarteiParams& formerParams) {
     params_.Clear();
     for (int i = 0; const TSqlStatement::TParam& param : current_.Params) {
@@ -95,7 +95,7 @@ void TKarteiQuery::SetDataSource(TDataSet* master) {
     if (master) MasterChanged(dcRecords);
 }
 
-// Runs the query again, unless the master was changed by a handler while a record was being stored.
+// Runs the query again, unless a handler has changed the master while a record was being stored.
 void TKarteiQuery::MasterChanged(TDataChange change) {
     if (!Active() || change == dcField || (change == dcRecord && State() != dsBrowse)) return;
     if (!DataSource()->Active() || DataSource()->State() == dsSetKey) return;
@@ -245,7 +245,7 @@ TKarteiCursor* TKarteiQuery::ExecuteStatement() {
 
 // --- The whole text ---
 
-// A run of all statements. Afterwards, text and parameters are those of the first statement again.
+// Runs all statements. Then restores the text and parameters of the first one.
 class TKarteiQuery::TRun {
 public:
     explicit TRun(TKarteiQuery& query) : query_(query) {
@@ -292,7 +292,7 @@ public:
     TKarteiCursor* Result = nullptr; // of the last statement
 
 private:
-    // A transaction that already exists belongs to the caller. Starting another one fails.
+    // An existing transaction belongs to the caller. Starting another one fails.
     TAbortAction TryStatement() {
         TAbortAction action = aaContinue;
         Result = nullptr;
@@ -312,8 +312,8 @@ private:
         return action;
     }
 
-    // A value set for the first statement applies to all others, even if a statement between
-    // doesn't use it.
+    // A value set for the first statement applies to all others, even if one between doesn't use
+    // it.
     void NextStatement() {
         query_.FreeStatement();
         query_.current_ = ScanStatement(query_.sql_, query_.current_.Next);

@@ -1,4 +1,4 @@
-// Runs SQL in a database of the engine, and shows the result of a SELECT like a table.
+// Runs SQL in an engine database, and shows the result of a SELECT like a table.
 //
 //     TKarteiQuery query(folder, "SELECT * FROM Teiln WHERE KatNr = :Kat");
 //     query.ParamByName("Kat").SetValue(3);
@@ -17,8 +17,7 @@ namespace kartei {
 class TKarteiStatementManager;
 }
 
-// What follows after a failed statement: the next statement, the same one again, or the end of the
-// run without a message.
+// The action after a failed statement: continue with the next one, retry, or end without a message.
 enum TAbortAction : quint8 { aaContinue, aaRetry, aaAbort };
 
 class TKarteiQuery : public TKarteiMaintenanceEvents<TKarteiQuery> {
@@ -58,8 +57,8 @@ public:
     // --- Running: the query must be closed. Open needs a SELECT as the last statement ---
 
     void ExecSQL(); // opens the result if there is one
-    // Parses the statement and opens its tables only once, for a statement that runs often. Other
-    // statements are prepared for each run.
+    // Parses the statement and opens its tables only once, for a statement that runs often.
+    // Otherwise, this is done for each run.
     void Prepare();
     void UnPrepare();
     bool Prepared() const { return statement_ != nullptr; }
@@ -88,7 +87,7 @@ public:
     TQueryEvent OnSQLChanged;
     TQueryEvent OnGetParams;                 // before each statement with parameters
     TQueryEvent BeforeExecute, AfterExecute; // for each statement
-    // For SELECT, INSERT, UPDATE and DELETE. Other statements use the events of their kind.
+    // For SELECT, INSERT, UPDATE and DELETE. Other statements have their own events.
     std::function<void(TKarteiQuery& query, int percentDone, bool& abort)> OnQueryProgress;
     TProgressEvent OnSaveProgress;
     // By default, the action is aaContinue. Without a handler, the error is thrown to the caller.
@@ -132,8 +131,7 @@ private:
     QStringList plan_;
 };
 
-// Opens the database, runs the SQL text and returns the number of affected rows. Sets the
-// parameters by name or, if no name matches, by position. If `query` is given, it stays open with
-// the result of a SELECT.
+// Runs the SQL text and returns the number of affected rows. For `params`, see SetParams. If
+// `query` is given, it stays open with the result of a SELECT.
 int Execute(TKarteiDatabase& database, const QString& sql, const TKarteiParams* params = nullptr,
             TKarteiQuery* query = nullptr);

@@ -22,8 +22,8 @@ TFieldType TypeByName(const QString& name) {
     return ftUnknown;
 }
 
-// An unclosed quote, bracket or comment extends to the end of the text. The engine then reports the
-// error.
+// An unclosed quote, bracket or comment extends to the end of the text, so that the engine reports
+// it.
 class TScanner {
 public:
     TScanner(const QString& sql, TSqlPosition start) : sql_(sql), at_(start) {}
@@ -81,7 +81,7 @@ private:
         return comment;
     }
 
-    // Reads the blanks and comments between two statements. Replaces superfluous ";" by blanks.
+    // Reads blanks and comments between statements. Replaces superfluous ";" by blanks.
     QString ScanGap() {
         QString gap;
         while (!AtEnd() && (sql_[at_.Index].isSpace() || SeesComment() || Sees(u";"))) {
