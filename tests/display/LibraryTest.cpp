@@ -1,4 +1,4 @@
-// The library as the program sees it: through its exported functions alone.
+// Calls the library as the program does: only by its exported functions.
 #include <QtWidgets>
 #include <gmock/gmock.h>
 
@@ -60,7 +60,7 @@ protected:
     const QByteArray fileName = QFile::encodeName(folder.filePath("Läufer"));
 };
 
-TEST_F(Library, LivesAsLongAsSomebodyHoldsIt) {
+TEST_F(Library, LivesUntilItsLastUserClosesIt) {
     Call("InitDevice");
     Call("CloseDevice");
     ASSERT_TRUE(Board() && Board()->isVisible());
@@ -97,7 +97,7 @@ TEST_F(Library, KeepsTheLastTenPrewarningsOfALeg) {
     EXPECT_EQ(List("lb_Leg2").count(), 0);
 }
 
-TEST_F(Library, ShowsTheLastTeamsButTheLeader) {
+TEST_F(Library, ShowsTheLastTeamsWithoutTheLeader) {
     Call("ShowCurrentList", ListOf(20), Finish);
     EXPECT_THAT(Column("Platz"), ElementsAre("15", "16", "17", "18", "19", "20"));
     Call("ShowCurrentList", ListOf(3), Finish);
@@ -126,7 +126,7 @@ TEST_F(Library, TurnsThePagesOfAList) {
     EXPECT_FALSE(List("ListGrid").isVisible());
 }
 
-TEST_F(Library, CountsARunningTimeByItself) {
+TEST_F(Library, CountsARunningTime) {
     Call("StartRunnerTime", "59:59", "Fehler", quint8(1));
     for (const QDeadlineTimer end(60000); Text("KatZeit").empty() && !end.hasExpired();) {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);

@@ -9,7 +9,7 @@ using testing::HasSubstr;
 namespace {
 
 const TPeerAction lockTable("lockTable", [](const TPeerArguments& arguments) {
-    // The process ends with them.
+    // Keeps the lock until the process ends.
     static auto* const engine = new TKarteiEngine;
     InitDBEngine();
     static auto* const table = new TKarteiTable(arguments[0].c_str(), arguments[1].c_str());
@@ -26,7 +26,7 @@ protected:
         OpenCopy();
     }
     QStringList Clubs() const { return Records("Club", {"ClubNr", "Ort"}); }
-    // Without the line that tells the time.
+    // The protocol without its duration.
     QStringList Told() const {
         QStringList lines = Protokoll();
         lines.removeIf([](const QString& line) { return line.startsWith("Zeit: "); });
@@ -40,7 +40,7 @@ protected:
 
 } // namespace
 
-TEST_F(ClubCopy, AddsAndCompletesClubs) {
+TEST_F(ClubCopy, AddsNewAndCompletesKnownClubs) {
     const auto adresse = [&](const char* name) {
         return Archiv.Add("ArAdress", {{"Name", name}, {"Tel", "041"}});
     };
@@ -75,7 +75,7 @@ TEST_F(ClubCopy, AddsAndCompletesClubs) {
     EXPECT_EQ(Records("Club") + Records("Adress"), before);
 }
 
-// The archive may have the old one.
+// The archive may have an old address.
 TEST_F(ClubCopy, NamesTheClubsWhoseAddressChanges) {
     const auto adresse = [](const char* street) -> Competition::TValues {
         return {{"Name", "Meier"}, {"Strasse", street}};
@@ -91,7 +91,7 @@ TEST_F(ClubCopy, NamesTheClubsWhoseAddressChanges) {
     EXPECT_THAT(Told().filter(changed), testing::IsEmpty());
 }
 
-TEST_F(ClubCopy, LeavesTheProgramsOwnClubsAlone) {
+TEST_F(ClubCopy, LeavesSpecialClubsUnchanged) {
     WK.Add("Club", {{"ClubNr", VakantClubNr}, {"Ort", "Frei"}});
     Archiv.AddClub("Vereinslos", "", {{"ClubNr", 0}});
     Archiv.AddClub("Zug", "SV", {{"ClubNr", BckClubNr}});

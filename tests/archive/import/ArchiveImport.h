@@ -1,4 +1,4 @@
-// The three imports into an archive, while no competition is open.
+// Runs the imports while no competition is open.
 #pragma once
 
 #include "archive/import/OLRptArchivImportClubs.h"

@@ -9,7 +9,7 @@ protected:
     QString Lines(const QByteArray& lines) const { return CSV("AM0010;\n" + lines); }
 };
 
-TEST_F(ArchiveClubs, NumbersFromTheLimitOnArePassedOver) {
+TEST_F(ArchiveClubs, NumbersFromTheLimitOnAreSkipped) {
     const QString file = Lines(";0;;Vakant\n;99999;;Bern\n;100000;;Biel;;;;;;;;Adresse\n;x;;\n");
     ImportClubs(file, iaAddUpdate, {}, {{"DomaxImpClubNo", 1}});
     EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;AdressIdNr1"), "0 , 99999 ");
@@ -19,7 +19,7 @@ TEST_F(ArchiveClubs, NumbersFromTheLimitOnArePassedOver) {
     EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;AdressIdNr1"), "0 , 99999 , 100000 1");
 }
 
-TEST_F(ArchiveClubs, RunnersFollowTheirClubAndKeepIt) {
+TEST_F(ArchiveClubs, RunnersKeepTheirClubWhenItGetsAnotherNumber) {
     const int club = archiv.AddClub("Altdorf", "OLG",
                                     {{"AdressIdNr1", archiv.Add("ArAdress", {{"Name", "Club"}})}});
     archiv.AddRunner("Zeller", {},
@@ -47,7 +47,7 @@ TEST_F(ArchiveClubs, ReadsTheExamplesOfTheStandard) {
 
 class ArchiveClasses : public ArchiveImportTest {};
 
-TEST_F(ArchiveClasses, RecreatingReplacesThoseThatNobodyHas) {
+TEST_F(ArchiveClasses, RecreatingReplacesUnusedClasses) {
     archiv.Add("ArKatTyp", {{"Name", "Alt"}});
     archiv.AddRunner("Zeller", {}, {{"KatNr", archiv.AddKat("H21")}});
     archiv.AddKat("Frei");
@@ -70,7 +70,7 @@ TEST_F(ArchiveClasses, RecreatingReplacesThoseThatNobodyHas) {
         return list;
     };
     EXPECT_THAT(values(2), ElementsAre(7.5, 9.0, false, true));
-    // No fee, and for both sexes.
+    // Class 3: no fee, both sexes.
     EXPECT_THAT(values(3), ElementsAre(QVariant(), QVariant(), QVariant(), false));
     EXPECT_EQ(archiv.Stored("ArKatTyp", "IdNr;Name"), "1 Alt, 2 Jugend");
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Kategorien|2|0|0", "Kategorientypen|1||",

@@ -11,7 +11,7 @@ protected:
         TXMLImportIOFCompetitor reader(folder.path());
         return Scan(reader, document);
     }
-    // All in one list, so that nothing of a competitor may reach the next.
+    // Reads all cases from one list: no value may leak into the next.
     void Check(const QByteArray& attributes,
                const std::vector<std::pair<QByteArray, QString>>& cases) {
         QByteArray document = "<CompetitorList" + attributes + '>';

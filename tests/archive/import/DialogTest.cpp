@@ -9,7 +9,7 @@ using testing::IsSupersetOf;
 
 class ArchiveImportDialog : public ArchiveImportTest {
 protected:
-    // Works in the dialog, presses OK, and gives what it has stored.
+    // Runs `work` in the dialog, presses OK and returns the settings.
     template <class Form>
     TImportHandler Confirm(int code, const std::function<void(Form& dialog)>& work) {
         const TFormPtr dialog(CreateForm<Form>(&Main, IniName(code)));
@@ -27,7 +27,7 @@ protected:
     }
 };
 
-TEST_F(ArchiveImportDialog, OfRunnersRemembersItsChoicesAndHandsThemToTheRun) {
+TEST_F(ArchiveImportDialog, OfRunnersRemembersItsChoicesAndTheImportUsesThem) {
     using TDialog = TOLArchivImportTeilnehmerForm;
     archiv.AddClub("Altdorf");
     archiv.AddKat("H21");
@@ -56,7 +56,7 @@ TEST_F(ArchiveImportDialog, OfRunnersRemembersItsChoicesAndHandsThemToTheRun) {
     });
 }
 
-TEST_F(ArchiveImportDialog, OfClubsNeedsANumberForItsLimit) {
+TEST_F(ArchiveImportDialog, OfClubsRequiresTheNumberOfTheLimit) {
     using TDialog = TOLArchivImportClubsForm;
     Settings(8120001, CSV("AM0010;\n;49999;;Bern\n;50000;;Biel\n")).WriteToIni();
     Run<TOLRptArchivImportClubsForm>(Confirm<TDialog>(8120001, [&](TDialog& dialog) {

@@ -4,7 +4,7 @@
 #include "archive/lists/OLRptArchivTeilnehmer.h"
 #include "support/reports/ExportList.h"
 
-// An archive with every field filled, and with texts that could shift the columns of a line.
+// Fills all fields, also with texts that could break the columns of a line.
 class ArchiveRoundTrip : public ArchiveImportTest {
 protected:
     ArchiveRoundTrip() {
@@ -87,7 +87,7 @@ private:
     }
 };
 
-TEST_F(ArchiveRoundTrip, CSVBringsAllTablesBack) {
+TEST_F(ArchiveRoundTrip, CSVRestoresAllTables) {
     constexpr const char* Tables[]{"ArKat", "ArKatTyp", "ArClub", "ArTeiln", "ArAdress"};
     for (const int delimiters : {0, 1, 2}) {
         SCOPED_TRACE(delimiters);
@@ -100,7 +100,7 @@ TEST_F(ArchiveRoundTrip, CSVBringsAllTablesBack) {
     }
 }
 
-TEST_F(ArchiveRoundTrip, XMLBringsBackWhatItHolds) {
+TEST_F(ArchiveRoundTrip, XMLRestoresItsFields) {
     ImportRunners(Export<TOLRptArchivTeilnehmerForm>(TExportTyp::XML3), iaNeu);
     ExpectSame("ArTeiln",
                "DBIdNr;IOFIdNr;Name;Vorname;Jgg;Maennlich;ClubNr;KatNr;ChipNr;Rang;RangPunkte");

@@ -22,7 +22,6 @@ protected:
         for (const TLine& line : lines) content += Text(line) + '\n';
         return CSV(content.toUtf8());
     }
-    // A club and a runner with an address each, and a class.
     void Fill() const {
         archiv.AddClub("Altdorf", "OLG",
                        {{"AdressIdNr2", archiv.Add("ArAdress", {{"Name", "Club"}})}});
@@ -44,8 +43,8 @@ public:
 
 } // namespace
 
-TEST_F(ArchiveRunners, AreFoundByWhatIdentifiesThem) {
-    const QString longName = "Orientierungslaufmaster von Uri"; // is cut behind a blank
+TEST_F(ArchiveRunners, AreFoundByTheChosenIdentification) {
+    const QString longName = "Orientierungslaufmaster von Uri"; // cut at a blank when stored
     archiv.AddRunner("O'Neil \"Jr\"", {}, {{"DBIdNr", "ab'1"}, {"ChipNr", 5}, {"ChipNrDaze", 6}});
     archiv.AddRunner("Müller", "Kim", {{"DBIdNr", "X2"}, {"ChipNr", 7}, {"ChipNrDaze", 8}});
     archiv.AddRunner("Müller", "Kim", {{"DBIdNr", "X2"}, {"ChipNr", 7}, {"ChipNrDaze", 8}});
@@ -77,7 +76,7 @@ TEST_F(ArchiveRunners, AreFoundByWhatIdentifiesThem) {
         {"Name", {{F::Name, "Ott"}, {F::Jgg, "80"}}, "6"},
         {"Name", {{F::Name, "Ott"}, {F::Jgg, "2010"}}, "7"},
         {"Name", {{F::Name, "Ott"}, {F::Jgg, "2012"}}, "Name nicht gefunden"},
-        {"Name", {{F::Name, longName}, {F::Jgg, "2012"}}, "5"}, // whose year nobody has entered
+        {"Name", {{F::Name, longName}, {F::Jgg, "2012"}}, "5"}, // no stored year of birth
         {"Name", {}, "Name fehlt"},
         {"Name", {{F::Name, "Müller"}}, "Name nicht gefunden"},
         {"Name", {{F::Name, "Muller"}, {F::Vorname, "Kim"}}, "Name nicht gefunden"},
@@ -97,7 +96,7 @@ TEST_F(ArchiveRunners, AreFoundByWhatIdentifiesThem) {
     }
 }
 
-TEST_F(ArchiveRunners, EachActionTreatsKnownAndRepeatedCardsInItsWay) {
+TEST_F(ArchiveRunners, EachActionTreatsKnownAndRepeatedCardsDifferently) {
     const auto runner = [](const char* chip, const char* name) {
         return TLine{{F::ChipNr, chip}, {F::Name, name}};
     };
@@ -128,7 +127,7 @@ TEST_F(ArchiveRunners, EachActionTreatsKnownAndRepeatedCardsInItsWay) {
     }
 }
 
-TEST_F(ArchiveRunners, NamesakesOfOneListStayTwo) {
+TEST_F(ArchiveRunners, NamesakesInOneListAreTwoRunners) {
     const auto runner = [](const char* chip, const char* club) {
         return TLine{{F::ChipNr, chip}, {F::Name, "Ott"}, {F::Jgg, "1980"}, {F::ClubNr + 2, club}};
     };
@@ -139,7 +138,7 @@ TEST_F(ArchiveRunners, NamesakesOfOneListStayTwo) {
     EXPECT_EQ(archiv.Stored("ArTeiln", "IdNr;ChipNr"), "1 7, 2 8, 3 9");
 }
 
-TEST_F(ArchiveRunners, AnIdIsFoundAgainInAnotherCase) {
+TEST_F(ArchiveRunners, IdsIgnoreUpperAndLowerCase) {
     ImportRunners(Lines({{{F::DBIdNr, "ab1"}, {F::Jgg, "x"}, {F::Sex, "x"}},
                          {{F::DBIdNr, "AB2"}},
                          {{F::DBIdNr, "ab2"}, {F::Jgg, "87"}, {F::Sex, "f"}}}));
@@ -148,8 +147,8 @@ TEST_F(ArchiveRunners, AnIdIsFoundAgainInAnotherCase) {
     EXPECT_EQ(archiv.Value("ArTeiln", 2, "Maennlich"), false);
 }
 
-// A federation's list has the columns, and nothing in them.
-TEST_F(ArchiveRunners, WhomEmptyColumnsTakeSomethingFromIsSaidBefore) {
+// Lists of federations leave these columns empty.
+TEST_F(ArchiveRunners, ImportWarnsIfEmptyColumnsWouldClearValues) {
     Fill();
     archiv.AddRunner("Moser", "Eva", {{"DBIdNr", "2"}, {"Jgg", 1990}, {"ChipNr", 5}});
     archiv.AddRunner("Ott", "Tim", {{"KatNr", 1}});
@@ -165,14 +164,14 @@ TEST_F(ArchiveRunners, WhomEmptyColumnsTakeSomethingFromIsSaidBefore) {
     }
 }
 
-TEST_F(ArchiveRunners, AClubThatIsOnlyANumberIsNamedInTheProtocol) {
+TEST_F(ArchiveRunners, AClubWithOnlyANumberIsNamedInTheProtocol) {
     ImportRunners(Lines({{{F::Name, "A"}, {F::ClubNr, "777"}, {F::KatNr, "778"}}}), iaAddAlle);
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Vereine: Bezeichnung geaendert|1||", "     777 IMP777",
                               "Kategorien: Kurzbezeichnung geaendert|1||", "     778 IMP778"}));
 }
 
-TEST_F(ArchiveRunners, MissingClubsAndClassesAreMade) {
+TEST_F(ArchiveRunners, MissingClubsAndClassesAreCreated) {
     Fill();
     const auto line = [](const char* nr, const char* ort, const char* katKurz) {
         return TLine{{F::Name, nr},
@@ -188,17 +187,17 @@ TEST_F(ArchiveRunners, MissingClubsAndClassesAreMade) {
     EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Abk;Ort"),
               "0  Vakant, 1 OLG Altdorf, 2  Bern, 90001  Anders, 90002  Ohne");
     EXPECT_EQ(archiv.Stored("ArKat", "KatKurz"), "H21, Anders, D21, IMP4, Ohne");
-    EXPECT_TRUE(archiv.Value("ArKat", 3, "Maennlich").isNull()); // the name doesn't say
+    EXPECT_TRUE(archiv.Value("ArKat", 3, "Maennlich").isNull()); // unknown sex
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name;ClubNr;KatNr"),
               "Zeller  , 1 90001 2, 2 2 3, 3 1 1, 4 0 4, x 90002 5");
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Vereine|4|1|0", "Kategorien|4|1|0",
                                            "Fehler und weitere Informationen"}));
-    // Of "Anders" and "Vakant"; "Ohne" had none.
+    // "Anders" and "Vakant". "Ohne" had no valid number.
     EXPECT_THAT(Reasons(), ElementsAre("Club-Nr. geaendert", "Club-Nr. geaendert"));
     EXPECT_EQ(window->WKTitel, "Archiv");
 }
 
-TEST_F(ArchiveRunners, AddressesAreLeftChangedMadeOrRefused) {
+TEST_F(ArchiveRunners, AddressesAreKeptChangedCreatedOrRefused) {
     Fill();
     const auto line = [](const char* id, const char* adresse, const char* jgg = "") {
         return TLine{{F::DBIdNr, id}, {F::Adresse, adresse}, {F::Jgg, jgg}};
@@ -218,7 +217,7 @@ TEST_F(ArchiveRunners, AddressesAreDeletedWithTheirOwners) {
     const struct {
         int Action;
         TOptions Options;
-        const char* Left; // clubs, classes, addresses
+        const char* Left; // remaining clubs, classes, addresses
     } cases[]{
         {iaNeu, KeepBoth, "Altdorf|H21|Club"},
         {iaNeu, {{"ClubNew", 1}, {"ClassNew", 1}}, "||"},
@@ -246,8 +245,8 @@ TEST_F(ArchiveRunners, ARepeatedRunDeletesNothing) {
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Moser, Neu");
 }
 
-// A foreign list knows neither our ids nor what we have noted.
-TEST_F(ArchiveRunners, AForeignListChangesOnlyWhatItSays) {
+// Other databases have other ids, and fewer fields.
+TEST_F(ArchiveRunners, AListInXMLChangesOnlyTheFieldsItContains) {
     const int bern = archiv.AddClub("Bern", "", {{"ClubNr", 5}});
     archiv.AddRunner("Zeller", "Kim",
                      {{"DBIdNr", "1"},

@@ -1,4 +1,4 @@
-// A list of the archive, on a small archive that has one of everything.
+// A small archive with records of all types, and its lists.
 #pragma once
 
 #include "entries/reports/EntryReports.h"
@@ -19,7 +19,7 @@ protected:
                                              {"Strasse", "Seeweg 3; links"}});
     const int Jan = Archiv.Add("ArAdress", {{"Name", "Huber"}, {"PLZ", "12345"}, {"Ort", "Zug"}});
 
-    // Altdorf has no second address, Cham no runners.
+    // Altdorf has no second address, Cham has no runners.
     const int Altdorf =
         Archiv.AddClub("Altdorf", "OLG",
                        {{"Nat", "SUI"}, {"Num1", 0}, {"AdressIdNr1", Anna}, {"AdressIdNr3", Jan}});
@@ -54,7 +54,7 @@ protected:
     const int Bucher =
         Archiv.AddRunner("Bucher", "Leo", {{"ClubNr", Altdorf}, {"KatNr", H18}, {"ChipNr", 100}});
 
-    // The file that a person's export writes.
+    // Exports the list and returns the file's text.
     QString ExportFile(TExportTyp typ) {
         ExportList(*window, nullptr, typ,
                    out_.filePath(typ == TExportTyp::CSV ? "list.csv" : "list.xml"));
@@ -65,7 +65,7 @@ protected:
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         return QString::fromLatin1(file.readAll());
     }
-    // Its lines, which all have as many columns as the header.
+    // Returns the lines. All must have as many columns as the header.
     QStringList ExportCSV() {
         const QStringList lines = ExportFile(TExportTyp::CSV).split("\r\n", Qt::SkipEmptyParts);
         for (const QString& line : lines) {

@@ -6,7 +6,7 @@ using testing::StartsWith;
 
 // --- Clubs and their addresses ---
 
-TEST_F(ArchiveLists, ClubsComeWithTheWantedAddresses) {
+TEST_F(ArchiveLists, ClubsShowTheSelectedAddresses) {
     WK.Add("Club", {{"Ort", "Wettkampfdorf"}});
     auto* form = Open<TOLRptArchivClubsForm>();
     Click(form->fld_ShowAdresse2);
@@ -25,7 +25,7 @@ TEST_F(ArchiveLists, ClubsComeWithTheWantedAddresses) {
     EXPECT_EQ(ReadColumns(csv[1])[ReadColumns(csv[0]).indexOf("Adr. Nachname3")], "Huber");
 }
 
-TEST_F(ArchiveLists, AddressesComeWithTheirClub) {
+TEST_F(ArchiveLists, AddressesShowTheirClub) {
     Open<TOLRptArchivClubAdressenForm>();
     EXPECT_THAT(Column("PLZ"), ElementsAre("      8050", "     12345"));
     EXPECT_THAT(Lines({6, 2, 46, 59, 145, 19}),
@@ -41,7 +41,7 @@ TEST_F(ArchiveLists, AddressesComeWithTheirClub) {
 
 // --- Classes ---
 
-TEST_F(ArchiveLists, ClassesComeWithAgesAndFees) {
+TEST_F(ArchiveLists, ClassesShowAgesAndFees) {
     Open<TOLRptArchivKategorienForm>();
     EXPECT_THAT(
         Lines({9, 15, 3, 183, 52, 53, 182, 54}),
@@ -64,7 +64,7 @@ TEST_F(ArchiveLists, CountsRunnersByClub) {
     EXPECT_THAT(Lines({6, 2, 60}),
                 ElementsAre("|- ohne Verein -|1", "0|Vakant|2", "1|OLG Altdorf|3", "2|Bern|1",
                             "3|Cham|0", "|Gesamt|7", "|Anzahl Vereine|4/4"));
-    EXPECT_EQ(ExportCSV().size(), 5); // neither the totals nor those without a club
+    EXPECT_EQ(ExportCSV().size(), 5); // has neither totals nor runners without a club
 
     Archiv.Set("ArTeiln", Moser, {{"ClubNr", Bern}});
     Click(form->btn_Alles);
@@ -82,7 +82,7 @@ TEST_F(ArchiveLists, CountsRunnersByClass) {
 
 // --- Whose they are ---
 
-TEST_F(ArchiveLists, NeedNoCompetition) {
+TEST_F(ArchiveLists, NeedNoOpenCompetition) {
     SetAktWK(nullptr);
     Open<TOLRptArchivClubsForm>();
     EXPECT_EQ(window->WKTitel, "Kader");
@@ -93,7 +93,7 @@ TEST_F(ArchiveLists, NeedNoCompetition) {
     EXPECT_EQ(ExportCSV().size(), 3);
 }
 
-TEST_F(ArchiveLists, TellThatTheArchiveIsGone) {
+TEST_F(ArchiveLists, ReportAMissingArchive) {
     ASSERT_TRUE(QDir(Archiv.Verz).removeRecursively());
     AnswerNextBox("OK");
     EXPECT_THROW(Open<TOLRptArchivKategorienForm>(), EAbort);

@@ -7,7 +7,7 @@
 
 class ArchiveRunners : public ArchiveLists {
 protected:
-    // All lines but the blank ones at both ends; of headers that column.
+    // Returns the lines between the first and the last one, and this column of headers.
     QStringList Outline(int headerFeld) const {
         const TZNReportWriter& report = window->ReportWriter;
         QStringList lines;
@@ -96,7 +96,7 @@ TEST_F(ArchiveRunners, FollowTheSelection) {
     EXPECT_THAT(Lines({131}), ElementsAre("Zeller"));
 }
 
-TEST_F(ArchiveRunners, LongListsAskFirst) {
+TEST_F(ArchiveRunners, AskBeforeCreatingALongList) {
     Archiv.AddMany("ArTeiln", 10000, [&](int) { return Archive::TValues{{"ClubNr", Cham}}; });
     AnswerNextBox("Ja");
     Open<TOLRptArchivTeilnClubsForm>();
@@ -105,7 +105,7 @@ TEST_F(ArchiveRunners, LongListsAskFirst) {
 
 // --- Outputs ---
 
-TEST_F(ArchiveRunners, FillLabels) {
+TEST_F(ArchiveRunners, CanBePrintedOnLabels) {
     Archiv.Set("ArTeiln", Zeller, {{"IOFIdNr", "I7"}});
     Open<TOLRptArchivTeilnClubsForm>();
     EXPECT_THAT(Label(Zeller), IsSupersetOf({"12=Kader", "1=Kim Zeller", "15=OK", "62=X", "25=200",
@@ -134,7 +134,7 @@ TEST_F(ArchiveRunners, AreExportedAsAFlatListOfCompetitors) {
     EXPECT_EQ(newer.count("<ControlCard>"), 3);
     EXPECT_FALSE(newer.contains("<Event>"));
 
-    window->ReportWriter.ExportTyp = TExportTyp::XML; // the dialog offers only the newer standard
+    window->ReportWriter.ExportTyp = TExportTyp::XML; // the dialog offers only the newer version
     window->WriteExportFile();
     const QString older = Exported();
     EXPECT_TRUE(older.contains("<!DOCTYPE CompetitorList"));

@@ -1,4 +1,3 @@
-// Selecting, creating, deleting, backing up, restoring and repairing archives.
 #include "archive/manage/OLArchivAuswaehlen.h"
 #include "archive/manage/OLArchivLoeschen.h"
 #include "archive/manage/OLArchivNeu.h"
@@ -34,8 +33,8 @@ protected:
     }
     ~Archives() override { QDir(GetLogVerzName(wk.Verz())).removeRecursively(); }
 
-    // Opens the dialog, does that in it, and then cancels it if it is still open. The answers are
-    // for the boxes that come up meanwhile.
+    // Opens the dialog, runs `use` in it, and cancels it if it is still open. Message boxes get
+    // `answers`.
     template <class Form>
     void In(const std::function<void(Form*)>& use, const QStringList& answers = {}) {
         const TFormPtr<Form> form(CreateForm<Form>(&Main));
@@ -51,7 +50,7 @@ protected:
         return names;
     }
 
-    // Returns what is marked.
+    // Returns the text of the error mark.
     QString Create(const QString& name, const QStringList& answers = {}) {
         QString marked;
         In<TOLArchivNeuForm>(
@@ -117,7 +116,7 @@ TEST_F(Archives, AreCreatedSelectedAndDeleted) {
     EXPECT_FALSE(QFileInfo::exists(old.Verz));
 }
 
-TEST_F(Archives, OnlyAnArchiveIsOverwrittenByANewOne) {
+TEST_F(Archives, ANewArchiveOverwritesOnlyAnArchive) {
     const Archive archiv(wk);
     archiv.AddRunner("Zeller");
     Create("Archiv", {"Nein"});
@@ -133,9 +132,9 @@ TEST_F(Archives, OnlyAnArchiveIsOverwrittenByANewOne) {
     EXPECT_EQ(wk.Count("Kat"), 1);
 }
 
-TEST_F(Archives, NetworkRootThatIsGoneGivesWayToTheLocalOne) {
+TEST_F(Archives, LocalFolderReplacesAMissingNetworkFolder) {
     const Archive archiv(wk);
-    AppCfg().aktArchivDatenVerz = '/' + Root + "Netz/"; // as "//server/share/"
+    AppCfg().aktArchivDatenVerz = '/' + Root + "Netz/"; // like "//server/share/"
     In<TOLArchivAuswaehlenForm>(
         [&](auto* form) {
             EXPECT_THAT(ShownBoxes(), Contains(Has("Netzwerk-Ordner wurde nicht gefunden")));
@@ -144,7 +143,7 @@ TEST_F(Archives, NetworkRootThatIsGoneGivesWayToTheLocalOne) {
         {"OK"});
 }
 
-TEST_F(Archives, BackupComesBackOverTheOriginalAndAsNew) {
+TEST_F(Archives, BackupIsRestoredOverTheOriginalAndAsNew) {
     const Archive archiv(wk);
     archiv.AddRunner("Zeller");
     In<TOLArchivSichernForm>(
@@ -168,7 +167,7 @@ TEST_F(Archives, BackupComesBackOverTheOriginalAndAsNew) {
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
 }
 
-TEST_F(Archives, WrongBackupsChangeNothing) {
+TEST_F(Archives, InvalidBackupsChangeNothing) {
     const Archive broken(wk, "Kaputt"), archiv(wk);
     archiv.AddRunner("Zeller");
     WriteBackup(wk.Verz(), File);
@@ -182,8 +181,8 @@ TEST_F(Archives, WrongBackupsChangeNothing) {
     EXPECT_EQ(archiv.Stored("ArTeiln", "Name"), "Zeller");
 }
 
-// The competition's root is one that the settings don't know any more.
-TEST_F(Archives, LogsOfACompetitionOfThatNameStay) {
+// The settings no longer contain the competition's folder.
+TEST_F(Archives, LogsOfACompetitionWithTheSameNameAreKept) {
     const Archive archiv(Root + "Archive/Pokal");
     AppCfg().aktDatenVerz = AppCfg().LastDatenVerzLokal = AppCfg().LastArchivDatenVerzLokal = {};
     const QString logs = wk.Daten().GetAktLogVerz();
@@ -203,7 +202,7 @@ TEST_F(Archives, LogsOfACompetitionOfThatNameStay) {
     EXPECT_EQ(ReadWholeFile(logs + "ChipLog.dat"), "race");
 }
 
-TEST_F(Archives, CompetitionInThePlaceOfTheArchiveIsLeftAlone) {
+TEST_F(Archives, RestoringDoesNotOverwriteACompetition) {
     WriteBackup(Archive(wk).Verz, File);
     AppCfg().LastArchivVerz = wk.Verz();
     Restore(false, {"OK"});
@@ -212,7 +211,7 @@ TEST_F(Archives, CompetitionInThePlaceOfTheArchiveIsLeftAlone) {
     EXPECT_TRUE(IsWKOfApp(wk.Verz(), "QV", true));
 }
 
-TEST_F(Archives, DamagedOneIsChosenAndRepaired) {
+TEST_F(Archives, DamagedArchiveCanBeSelectedAndRepaired) {
     const Archive archiv(wk);
     archiv.AddRunner("Zeller");
     AppCfg().LastArchivVerz.clear();
@@ -234,14 +233,14 @@ TEST_F(Archives, DamagedOneIsChosenAndRepaired) {
     EXPECT_EQ(archiv.Stored("WKCfg", "WKApp;WKDBVersion;WKBez"), "AM V120AC Archiv");
 }
 
-TEST_F(Archives, RepairOpensWhicheverTableHasAWrongLetterInTheNameOfAField) {
+TEST_F(Archives, RepairAcceptsADamagedFieldNameInAnyTable) {
     const Archive archiv(wk);
     archiv.AddRunner("Zeller");
     for (const char* table : {"ArAdress", "ArClub", "ArKat", "ArKatTyp", "ArTeiln"}) {
         CloseAllTables();
         const QString file = FindPath(archiv.Verz + '/' + table + ".dat");
         QByteArray data = ReadWholeFile(file);
-        data[kartei::FileHeaderSize + 4] = 'x'; // of the first one
+        data[kartei::FileHeaderSize + 4] = 'x'; // the first field's name
         ReplaceFile(file, data);
         EXPECT_TRUE(TFormPtr(CreateForm<TOLRptArchivReparierenForm>(&Main))) << table;
     }
@@ -252,7 +251,7 @@ TEST_F(Archives, RepairOpensWhicheverTableHasAWrongLetterInTheNameOfAField) {
     EXPECT_EQ(ShownBoxes(), QStringList());
 }
 
-TEST_F(Archives, RepairMendsIndexesAndAddsMissingFields) {
+TEST_F(Archives, RepairRebuildsIndexesAndAddsMissingFields) {
     const Archive archiv(wk);
     archiv.AddClub("Altdorf");
     CreateLayoutTable(archiv.Verz, "ArTeiln",
@@ -271,7 +270,7 @@ TEST_F(Archives, RepairMendsIndexesAndAddsMissingFields) {
     const TFormPtr form(CreateForm<TOLRptArchivReparierenForm>(&Main));
     form->show();
     Settle();
-    TKarteiTable classes = wk.Table("Kat"); // of a window that was opened meanwhile
+    TKarteiTable classes = wk.Table("Kat"); // open in another window
     classes.Open();
     classes.Edit();
     Click(form->btn_Start);

@@ -1,4 +1,4 @@
-// The archive's window over an archive of its own, while no competition is open.
+// The window of an archive, without an open competition.
 #pragma once
 
 #include "archive/window/OLArchivBearbeiten.h"
@@ -34,7 +34,7 @@ protected:
         Press(window, "Ctrl+A", keys...);
     }
     void ClickHead(const QString& field) {
-        View().FocusColumn(&View().Column(field)); // scrolls there
+        View().FocusColumn(&View().Column(field)); // scrolls to the column
         const QRect cell = View().CellRect(View().FocusedRecord(), View().Column(field));
         ClickAt(View().Site(), {cell.left() + 10, 8});
     }
@@ -44,7 +44,7 @@ protected:
     }
 
     struct TRefused {
-        int Nr; // of the record
+        int Nr; // record number
         const char* Column;
         const char* Text;
         const char* Mark;

@@ -1,4 +1,3 @@
-// The archive's clubs and classes in their own views.
 #include "ArchiveWindow.h"
 
 namespace {
@@ -14,7 +13,7 @@ protected:
     }
 };
 
-TEST_F(Clubs, FaultyOnesArentSaved) {
+TEST_F(Clubs, InvalidClubsAreNotSaved) {
     ExpectRefused("ArClub", "ClubNr;Ort",
                   {{1, "Ort", "Del", "Eingabe fehlt"},
                    {1, "ClubNr", "2", "Club-Nr. schon vorhanden"},
@@ -22,12 +21,12 @@ TEST_F(Clubs, FaultyOnesArentSaved) {
                    {2, "Ort", "OLG Altdorf", "Verein schon vorhanden"},
                    {0, "ClubNr", "9", "Nummer des Vakant-Vereins"}});
     FocusOn("ClubNr", 2);
-    Type("ClubNr", "9", "Enter"); // nobody uses it
+    Type("ClubNr", "9", "Enter"); // an unused club
     Press(window, "Ins", "Tab", "Altdorf", "Tab", "TV", "Enter", "Esc");
     EXPECT_EQ(archiv.Stored("ArClub", "ClubNr;Ort"), "0 Vakant, 1 Altdorf, 9 Bern, 10 Altdorf");
 }
 
-TEST_F(Clubs, AddressesAreStoredAndDeletedWithThem) {
+TEST_F(Clubs, AddressesAreStoredAndDeletedWithTheClub) {
     const auto links = [&] { return archiv.Stored("ArClub", "Ort;AdressIdNr1;AdressIdNr2"); };
     EXPECT_EQ(Shown("Ort"), "Altdorf");
     Press(window, "Ins", "Tab", "Bern", "F8", "Eva");
@@ -49,7 +48,7 @@ TEST_F(Clubs, AddressesAreStoredAndDeletedWithThem) {
     EXPECT_EQ(archiv.Stored("ArClub", "Ort"), "Vakant, Altdorf, Bern");
 }
 
-TEST_F(Clubs, KeysStandInTheStatusLineAlsoAfterASave) {
+TEST_F(Clubs, StatusLineStillShowsTheKeysAfterSaving) {
     Type("Ort", "Cham", "Enter");
     EXPECT_THAT(archiv.Stored("ArClub", "Ort"), Has("Cham"));
     EXPECT_EQ(window->stf_Hint->Caption(), "<F8>: Tabelle<->Details");
@@ -66,7 +65,7 @@ protected:
     QString Types() const { return archiv.Stored("ArKatTyp", "Name"); }
 };
 
-TEST_F(Classes, FaultyOnesArentSaved) {
+TEST_F(Classes, InvalidClassesAreNotSaved) {
     ExpectRefused("ArKat", "KatNr;KatKurz;Startgeld",
                   {{1, "KatLang", "Del", "Eingabe fehlt"},
                    {1, "Startgeld", "Del", "Eingabe fehlt"},
@@ -84,12 +83,12 @@ TEST_F(Classes, FaultyOnesArentSaved) {
     EXPECT_EQ(archiv.Value("ArKat", 2, "Startgeld").toDouble(), 0);
 
     FocusOn("KatNr", 1);
-    Type("KatNr", "9", "Enter"); // nobody uses it
+    Type("KatNr", "9", "Enter"); // an unused class
     Delete();
     EXPECT_EQ(archiv.Stored("ArKat", "KatKurz"), "D21");
 }
 
-TEST_F(Classes, NewOneCopiesTheFocusedAndRunnersShowNewNames) {
+TEST_F(Classes, NewClassCopiesTheFocusedOneAndRunnersShowNewNames) {
     Press(window, "Ins", "Enter");
     EXPECT_THAT(Marks(), ElementsAre("Kurzbezeichnung schon vorhanden"));
     Press(window, "D35", "Enter", "Esc");
@@ -102,8 +101,8 @@ TEST_F(Classes, NewOneCopiesTheFocusedAndRunnersShowNewNames) {
     EXPECT_EQ(Shown("KatNr"), "DE");
 }
 
-TEST_F(Classes, TypesAreMadeAndRenamed) {
-    Press(window, "F8", "Jugend", "Enter"); // D21 has none
+TEST_F(Classes, TypesAreCreatedAndRenamed) {
+    Press(window, "F8", "Jugend", "Enter"); // D21 has no type yet
     EXPECT_EQ(Shown("KatTyp1"), "Jugend");
     Press(window, "Up", "F8", "Del", "Enter");
     EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
@@ -118,7 +117,7 @@ TEST_F(Classes, TypesAreMadeAndRenamed) {
     EXPECT_EQ(Types(), "Offen, Jugend, Senioren");
     EXPECT_EQ(archiv.Stored("ArKat", "KatTyp1"), "3, 2");
 
-    // What is chosen in the row afterwards counts.
+    // A type chosen in the row later wins.
     Click(FindPart(window, "btn_NeuerKatTyp"));
     Press(window, "Kinder");
     Type("KatTyp1", "Jugend", "Enter");
@@ -129,7 +128,7 @@ TEST_F(Classes, TypesAreMadeAndRenamed) {
     EXPECT_EQ(Types(), "Offen, U18, Senioren");
 }
 
-TEST_F(ArchiveWindow, TypingInThePanelOfAnEmptyListBeginsARecord) {
+TEST_F(ArchiveWindow, TypingInThePanelOfAnEmptyListCreatesARecord) {
     Open();
     Press(window, "F8", "Weg 2");
     Type("Name", "Abt", "Enter", "Esc");

@@ -1,4 +1,3 @@
-// The archive's runners with their clubs and addresses, and the window as a whole.
 #include "ArchiveWindow.h"
 #include "base/Abort.h"
 #include "data/competition/DatenVerz.h"
@@ -36,7 +35,7 @@ protected:
     QString Clubs() const { return archiv.Stored("ArClub", "ClubNr;Ort"); }
 };
 
-TEST_F(Runners, NewOneTakesClassClubAndSexOfTheOneBefore) {
+TEST_F(Runners, NewRunnerCopiesClassClubAndSexOfThePreviousOne) {
     Open();
     Press(window, "Ins", "Tab", "4711", "Tab", "Moser", "Tab", "Eva", "Tab", "1990", "Enter",
           "Esc");
@@ -48,7 +47,7 @@ TEST_F(Runners, NewOneTakesClassClubAndSexOfTheOneBefore) {
     EXPECT_EQ(Shown("Name") + ' ' + Shown("ClubNr"), "Moser Altdorf, OLG");
 }
 
-TEST_F(Runners, FaultyOnesArentSaved) {
+TEST_F(Runners, InvalidRunnersAreNotSaved) {
     archiv.Set("ArTeiln", 2, {{"ClubNr", 9}});
     Open();
     ExpectRefused("ArTeiln", "IdNr;Name;Jgg",
@@ -65,7 +64,7 @@ TEST_F(Runners, FaultyOnesArentSaved) {
     EXPECT_EQ(Focused(), "ClubNr");
 }
 
-TEST_F(Runners, AddressIsMadeChangedAndEmptiedByKeyboard) {
+TEST_F(Runners, AddressIsCreatedChangedAndClearedWithKeys) {
     Open();
     Press(window, "F8");
     EXPECT_FALSE(window->Geaendert());
@@ -77,14 +76,14 @@ TEST_F(Runners, AddressIsMadeChangedAndEmptiedByKeyboard) {
     EXPECT_EQ(archiv.Stored("ArTeiln", "AdressIdNr"), "1, ");
 }
 
-TEST_F(Runners, AddressThatIsGoneIsMadeAnew) {
+TEST_F(Runners, MissingAddressIsCreatedAgain) {
     archiv.Set("ArTeiln", 1, {{"AdressIdNr", 7}});
     Open();
     Press(window, "F8", "Weg 2", "Enter");
     EXPECT_THAT(Shown("AdressIdNr"), Has("Weg 2"));
 }
 
-TEST_F(Runners, EmptiedAddressStaysWhenTheRunnerIsRefused) {
+TEST_F(Runners, ClearedAddressIsKeptIfTheRunnerIsInvalid) {
     archiv.Set("ArTeiln", 1, {{"ClubNr", 9}});
     Open();
     Press(window, "F8", "Del", "Enter");
@@ -95,7 +94,7 @@ TEST_F(Runners, EmptiedAddressStaysWhenTheRunnerIsRefused) {
     EXPECT_EQ(Edit("fld_AdresseStrasse")->text(), "Gasse 1");
 }
 
-TEST_F(Runners, NothingIsStoredWhileAnotherPCHasTheAddress) {
+TEST_F(Runners, NothingIsStoredWhileAnotherPCEditsTheAddress) {
     TSecondProcess peer;
     ASSERT_EQ(peer.Call("editFirst", {archiv.Verz.toStdString(), "ArAdress"}), "locked");
     Open();
@@ -108,7 +107,7 @@ TEST_F(Runners, NothingIsStoredWhileAnotherPCHasTheAddress) {
     EXPECT_EQ(Addresses(), "1  Gasse 1");
 }
 
-TEST_F(Runners, ClubIsChangedAndMadeInItsPanel) {
+TEST_F(Runners, ClubIsChangedAndCreatedInItsPanel) {
     Open();
     Click(window->miClubEdit);
     TypeIn("fld_ClubAbk", "Del", "Tab", "Bern", "Enter");
@@ -119,7 +118,7 @@ TEST_F(Runners, ClubIsChangedAndMadeInItsPanel) {
     Type("ClubNr", "Be", "Tab");
     EXPECT_EQ(Edit("fld_ClubOrt")->text(), "Bern");
     Press(window, "Esc", "Down");
-    TypeIn("fld_ClubOrt", "Cham", "Enter"); // he has no club
+    TypeIn("fld_ClubOrt", "Cham", "Enter"); // has no club yet
     EXPECT_THAT(Marks(), ElementsAre("Verein unbekannt"));
     EXPECT_EQ(Focused(), "ClubNr");
     Press(window, "Esc");
@@ -132,7 +131,7 @@ TEST_F(Runners, ClubIsChangedAndMadeInItsPanel) {
     Click(window->miPost);
     EXPECT_EQ(Clubs(), "1 Uri, 2 Bern, 3 Verein 3");
     EXPECT_EQ(Shown("ClubNr"), "Verein 3");
-    const auto* editor = dynamic_cast<const TZNCustomEdit*>(window->focusWidget()); // of the cell
+    const auto* editor = dynamic_cast<const TZNCustomEdit*>(window->focusWidget());
     ASSERT_TRUE(editor && window->WorkGrid->isAncestorOf(editor));
     EXPECT_EQ(editor->text(), "Verein 3");
     GoTo(Form::vwClub);
@@ -140,7 +139,7 @@ TEST_F(Runners, ClubIsChangedAndMadeInItsPanel) {
     EXPECT_TRUE(window->spClub->isHidden());
 }
 
-TEST_F(Runners, DeletedOneTakesHisAddressUnlessAnotherPCHasHim) {
+TEST_F(Runners, RunnerIsDeletedWithHisAddressUnlessAnotherPCHasChangedHim) {
     archiv.AddRunner("Moser");
     Open();
     {
@@ -149,7 +148,7 @@ TEST_F(Runners, DeletedOneTakesHisAddressUnlessAnotherPCHasHim) {
         Delete({"Ja", "Enter"});
     }
     archiv.Set("ArTeiln", 1, {{"ChipNr", 5}});
-    Delete({"Ja", "Enter"}); // nobody deletes what he hasn't seen
+    Delete({"Ja", "Enter"}); // another PC has changed him
     EXPECT_EQ(archiv.Count("ArTeiln"), 3);
     EXPECT_EQ(Addresses(), "1  Gasse 1");
 
@@ -177,7 +176,7 @@ TEST_F(Runners, NameAndDateOfTheArchiveAreStoredWhenItCloses) {
     EXPECT_FALSE(HasOpenTables(archiv.Verz));
 }
 
-TEST_F(Runners, MissingArchiveIsForgottenButNotADamagedOne) {
+TEST_F(Runners, MissingArchiveIsForgottenButADamagedOneIsNot) {
     CloseAllTables();
     ReplaceFile(FindPath(archiv.Verz + "/ArKat.idx"), QByteArray(5000, 'x'));
     for (const QString& verz : {archiv.Verz, archiv.Verz + "2"}) {

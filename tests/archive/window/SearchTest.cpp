@@ -1,4 +1,3 @@
-// Order, search and doublets of the archive's runners, also in the quick mode.
 #include "ArchiveWindow.h"
 #include "platform/system/System.h"
 
@@ -19,7 +18,7 @@ protected:
         Open();
         if (GetParam()) window->fld_ArchivQuickLoad->click();
     }
-    // The numbers of the runners at whom F12 stops, from the first row.
+    // Presses F12 from the first row on, and returns the IdNr of each doublet.
     QList<int> Doublets(int count) {
         View().FocusRow(0);
         QList<int> found;
@@ -34,10 +33,10 @@ protected:
     }
 };
 
-TEST_P(Search, DoubletsFollowTheOrder) {
+TEST_P(Search, DoubletsAreSearchedInTheSortedColumn) {
     EXPECT_THAT(Doublets(3), ElementsAre(4, 6, 7));
     ClickHead("ChipNr");
-    EXPECT_THAT(Doublets(1), ElementsAre(3)); // those without a chip are none
+    EXPECT_THAT(Doublets(1), ElementsAre(3)); // a missing card is no doublet
     ClickHead("IdNr");
     EXPECT_THAT(Doublets(0), IsEmpty());
 
@@ -47,19 +46,19 @@ TEST_P(Search, DoubletsFollowTheOrder) {
     EXPECT_EQ(BeepCount(), beeps + 1);
 }
 
-TEST_P(Search, WalkGoesOnAfterDeletingAndChanging) {
+TEST_P(Search, DoubletSearchContinuesAfterDeletingAndChanging) {
     Press(window, "F12");
     Delete();
     EXPECT_EQ(Shown("Vorname"), "Urs");
     Press(window, "F12");
-    Type("Name", "Aal", "F12"); // not while it is changed
+    Type("Name", "Aal", "F12"); // ignored during a change
     Press(window, "Enter");
     ShownBoxes();
     EXPECT_THAT(Doublets(1), ElementsAre(7));
 }
 
-// Who lacks a card is found by sorting.
-TEST_P(Search, CardNumbersReachThoseWhoStoodThere) {
+// Users sort to find runners without a card. Typed numbers must not move the rows.
+TEST_P(Search, TypedCardNumbersReachTheRunnersInTheShownOrder) {
     ClickHead("ChipNr");
     View().FocusRow(0);
     View().FocusColumn(&View().Column("ChipNr"));
@@ -71,7 +70,7 @@ TEST_P(Search, CardNumbersReachThoseWhoStoodThere) {
     EXPECT_EQ(View().Value(View().RecordAt(0), "ChipNr"), 2);
 }
 
-TEST_P(Search, BoxGoesByTheSortedColumn) {
+TEST_P(Search, SearchBoxUsesTheSortedColumn) {
     const auto search = [&](const char* text) {
         TypeIn("miSuchen", text);
         return View().FocusedValue("IdNr").toInt();
@@ -83,7 +82,7 @@ TEST_P(Search, BoxGoesByTheSortedColumn) {
     EXPECT_EQ(search("3"), 5);
 }
 
-TEST_P(Search, OrderStaysWhileARunnerIsChanged) {
+TEST_P(Search, SortingSavesAChangedRunner) {
     Type("Vorname", "Toni");
     ClickHead("ChipNr");
     Press(window, "Enter");
@@ -94,7 +93,7 @@ TEST_P(Search, OrderStaysWhileARunnerIsChanged) {
 INSTANTIATE_TEST_SUITE_P(, Search, testing::Bool(),
                          [](const auto& info) { return info.param ? "Quick" : "Usual"; });
 
-TEST_F(ArchiveWindow, GroupsGiveWayToTheQuickMode) {
+TEST_F(ArchiveWindow, QuickModeRemovesTheGroups) {
     for (const char* club : {"Zug", "Bern"}) archiv.AddClub(club);
     for (const int club : {1, 2, 2}) archiv.AddRunner("Abt", {}, {{"ClubNr", club}});
     Open();
@@ -112,7 +111,7 @@ TEST_F(ArchiveWindow, GroupsGiveWayToTheQuickMode) {
     EXPECT_FALSE(window->miGroupBy->isEnabled());
 }
 
-TEST_F(ArchiveWindow, ModeIsRememberedAndAdvised) {
+TEST_F(ArchiveWindow, QuickModeIsRememberedAndAdvisedAgainst) {
     archiv.AddRunner("Abt");
     Open();
     window->fld_ArchivQuickLoad->click();

@@ -16,7 +16,7 @@ TChipSatz Empty(int zeroDay = Sunday, const char* nullzeit = "10:00", TChipOptio
                      options);
 }
 
-// Codes a minute apart; "31c" is credited, "31n" has no time, "99!" comes a second after the last.
+// Punches are a minute apart, with "!" a second. "31c" is credited, "31n" has no time.
 TChipSatz Checked(const QString& course, const QString& punches, int version = ChipTyp::SIAC) {
     TChipSatz chip = Empty();
     chip.ChipVersion = version;
@@ -37,7 +37,7 @@ TChipSatz Checked(const QString& course, const QString& punches, int version = C
     return chip;
 }
 
-// "1(31) 40 2(32)-": the last is missing.
+// "1(31) 40 2(32)-": "-" marks a missing punch.
 QString Text(const TTeilnStempelList& list) {
     TChipSatz chip = Empty();
     chip.Stempel = list;
@@ -61,7 +61,7 @@ TEST(CardTimes, CountFromTheZeroTime) {
         {Sunday, 0, Sunday, "21:55", -5},
         {Sunday, 0, Monday, "00:30", 150},
         {Saturday, 0, Sunday, "00:30", 150},
-        {Saturday, 0, 3, "22:30", 30}, // a station with the wrong day
+        {Saturday, 0, 3, "22:30", 30}, // station with a wrong weekday
         {Saturday, 0, -1, "22:30", 30},
         {Saturday, 0, -1, "00:30", 150},
         {Saturday, 24, Sunday, "23:00", 25 * 60},
@@ -85,7 +85,7 @@ TEST(CardTimes, CountFromTheZeroTime) {
     EXPECT_EQ(std::pair(day, time), std::pair(-1, Zeit::Keine));
 }
 
-TEST(CardTimes, TheFinishIsTheCardsOnlyWhereTheOptionsSaySo) {
+TEST(CardTimes, TheCardsFinishCountsOnlyIfTheOptionsSaySo) {
     const auto finish = [](TChipOptions options, const char* card) {
         TChipSatz chip = Empty(Sunday, "10:00", options);
         chip.ReadFromSIKarte(SimCard(card));
@@ -115,7 +115,7 @@ TEST(CardTimes, ACheckPunchIsMovedToTheStart) {
     }
 }
 
-TEST(CardTimes, ADazeCardFinishesAtTheLastFinishCode) {
+TEST(CardTimes, TheLastFinishCodeOfADazeCardIsItsFinish) {
     TChipSatz chip = Empty(Sunday, "10:00", {.DazeZielCodeNr = {100, 101, -1}});
     chip.ReadFromECard(SimCard("77 day=-1 100=10:10 31=10:20 101=10:30 248=10:31 250=10:32"));
     EXPECT_EQ(chip.ZielStempel.CodeNr, 248);
@@ -140,7 +140,7 @@ TEST(CardCheck, NamesMissingAndAdditionalPunches) {
         {"31 32 33", "31 132 33", "1(31) 2(132) 3(33)", ""},
         {"31 132", "31 32", "1(31) 32 2(132)-", "32"},
         {"31 32 33", "31 32c 33n", "1(31) 2(32) 3(33)", ""},
-        {"31 32 33", "31 33 32c", "1(31) 2(32) 3(33)", ""}, // of another map
+        {"31 32 33", "31 33 32c", "1(31) 2(32) 3(33)", ""}, // 32 is credited
         {"41 42 33 36", "41 33c 42 36", "1(41) 2(42) 3(33) 4(36)", ""},
         {"45 33", "33 45 33c", "33 1(45) 2(33)", "33"},
         {"40 31 40 32", "40c 31 32", "1(40) 2(31) 3(40)- 4(32)", ""},
@@ -158,8 +158,8 @@ TEST(CardCheck, NamesMissingAndAdditionalPunches) {
     }
 }
 
-// They have the weekday alone, and most cards don't say when they were cleared.
-TEST(CardCheck, ASlowClockAtTheEndMakesNoControlOld) {
+// Punches have only a weekday, so the check guesses which are from an earlier run.
+TEST(CardCheck, ASlowStationClockMakesNoPunchLookOld) {
     const auto old = [](const char* text) {
         TBaseControlCard card = SimCard(text);
         card.LeseZeit = QDateTime(QDate(2024, 5, 12), QTime(10, 50));
@@ -172,7 +172,7 @@ TEST(CardCheck, ASlowClockAtTheEndMakesNoControlOld) {
     };
     EXPECT_EQ(old("8123456 day=0 31=10:05 32=10:15 33=10:35 34=9:45 finish=10:47"), "");
     EXPECT_EQ(old("8123456 day=0 40=16:05 32=16:15 31=10:05 33=10:35 34=10:45 finish=10:47"),
-              "40 32"); // of last Sunday
+              "40 32"); // from last Sunday
 }
 
 TEST(CardCheck, CanBeSwitchedOff) {
@@ -181,7 +181,7 @@ TEST(CardCheck, CanBeSwitchedOff) {
     EXPECT_TRUE(chip.CheckCode());
 }
 
-TEST(CardCheck, DazeMarksAreNoControls) {
+TEST(CardCheck, DazeMarksAreNotControls) {
     TChipSatz chip = Checked("31 32 33", "31 99! 31 32 99 250", ChipTyp::Daze);
     chip.CheckDaze99(false);
     EXPECT_EQ(Text(chip.Stempel99), "1(31)");
@@ -239,7 +239,7 @@ protected:
 
 } // namespace
 
-TEST_F(StoredCard, IsTheSameAndReplacesTheFormerOne) {
+TEST_F(StoredCard, IsReadAsStoredAndReplacesTheFormerCard) {
     Taken(Card(70), 8).WriteToDB(ChipDB, false);
     EXPECT_FALSE(IsChipRead(7, ChipDB));
     int stored = 0;
@@ -262,7 +262,7 @@ TEST_F(StoredCard, IsTheSameAndReplacesTheFormerOne) {
 }
 
 TEST_F(StoredCard, FollowsAChangedZeroTimeAndDay) {
-    Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-3); // wrong while the card is read
+    Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-3); // a wrong date during readout
     Taken(Card(1)).WriteToDB(ChipDB, false);
     Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(3);
     Wk.Daten().NullZeit = SimTime("9:00");
@@ -271,7 +271,7 @@ TEST_F(StoredCard, FollowsAChangedZeroTimeAndDay) {
     EXPECT_TRUE(Loaded(ChipDB).IsEqual(Taken(Card(1))));
 }
 
-TEST_F(StoredCard, KeepsCreditedPunchesAndTimesByHandButNoPlaceholders) {
+TEST_F(StoredCard, KeepsCreditedPunchesAndTypedTimesButNoPlaceholders) {
     Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
     TChipSatz chip = Taken(Card(1));
     chip.Stempel.Add(2, 50, Zeit::Keine);
@@ -288,7 +288,7 @@ TEST_F(StoredCard, KeepsCreditedPunchesAndTimesByHandButNoPlaceholders) {
     }
 }
 
-TEST_F(StoredCard, IsANewEntryOfALogEachTime) {
+TEST_F(StoredCard, IsAppendedToALog) {
     CreateChipLogDB(Wk.Verz(), "Log");
     TKarteiTable log = Wk.Table("Log");
     log.Open();
@@ -299,14 +299,14 @@ TEST_F(StoredCard, IsANewEntryOfALogEachTime) {
     EXPECT_EQ(log.FieldByName("IdNr").AsInteger(), 7);
 }
 
-TEST_F(StoredCard, StaysWholeWhenTheNewOneFailsHalfWay) {
+TEST_F(StoredCard, IsKeptIfStoringTheNewOneFails) {
     Taken(Card(3)).WriteToDB(ChipDB, false);
     ChipDB.BeforeInsert = [](TDataSet&) { throw EError("disk full"); };
     EXPECT_THROW(Taken(Card(65)).WriteToDB(ChipDB, false), EError);
     EXPECT_TRUE(Loaded(ChipDB).IsEqual(Taken(Card(3))));
 }
 
-TEST_F(StoredCard, IsCheckedAgainstItsVariantAndTheReplacementControls) {
+TEST_F(StoredCard, IsCheckedByItsVariantAndReplacementControls) {
     TKarteiTable teile = Wk.Table("BahnTeil"), reserve = Wk.Table("PosReserv");
     teile.Open();
     for (const auto& [tbNr, var, codes] :
@@ -320,12 +320,12 @@ TEST_F(StoredCard, IsCheckedAgainstItsVariantAndTheReplacementControls) {
         chip.BerechneQVSollPosten(bahnNr, kombi, simpleTbNr, teile);
         return chip.Sollposten;
     };
-    EXPECT_THAT(course(5, "", 2), ElementsAre()); // the number of a variant: there is forking
+    EXPECT_THAT(course(5, "", 2), ElementsAre()); // this course is forked
     EXPECT_THAT(course(5, "AB", -1), ElementsAre());
-    EXPECT_THAT(course(5, "B", -1), ElementsAre()); // of a course that had one part
+    EXPECT_THAT(course(5, "B", -1), ElementsAre()); // this course has two parts
     EXPECT_THAT(course(6, "AA", -1), ElementsAre());
     EXPECT_THAT(course(5, "BA", -1), ElementsAre(41, 50, 51));
-    // With a single combination the course is everybody's; in simple mode these are two.
+    // Course 7 has two parts, but in the simple mode of course 8 they are two variants.
     for (const bool isSimple : {false, true}) {
         const int bahnNr = Wk.Add("Bahnen", {{"Bez", isSimple ? "Einfach" : "Eine"},
                                              {"BahnNr", 7 + isSimple},

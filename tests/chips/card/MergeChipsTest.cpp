@@ -8,7 +8,7 @@ namespace {
 
 constexpr int Meier = 1, Huber = 2, Altdorf = 1;
 
-// Huber has run leg 2 with the cards 100 and 200.
+// Huber ran leg 2 with the cards 100 and 200.
 class MergeChips : public testing::Test {
 protected:
     MergeChips() {
@@ -36,7 +36,7 @@ protected:
     bool Merge(TChipSatz& second, bool doSave = false) {
         return DoMergeChips(Wk.Daten(), doSave, ChipTeam, Main, second);
     }
-    // "100: 31 34"
+    // The card with its codes: "100: 31 34".
     QString CardOf(int runner) {
         ChipDB.Refresh();
         TChipSatz chip(Wk.Daten(), runner);
@@ -55,7 +55,7 @@ protected:
 
 } // namespace
 
-TEST_F(MergeChips, FillsTheGapsParksTheCardAndRemovesItsReserveTeam) {
+TEST_F(MergeChips, AddsMissingPunchesParksTheCardAndDeletesItsReserveTeam) {
     const int reserve = NewReserve();
     TChipSatz second = Stored(reserve, "200 32=10:02 33=10:03 34=10:09");
     EXPECT_TRUE(Merge(second));
@@ -71,12 +71,12 @@ TEST_F(MergeChips, FillsTheGapsParksTheCardAndRemovesItsReserveTeam) {
         EXPECT_EQ(Wk.Count("Teiln"), 2);
         EXPECT_EQ(Wk.Count("Chip"), 2);
         EXPECT_EQ(Wk.Find("TeilnSt", "IdNr", reserve), -1);
-        EXPECT_FALSE(Merge(second, true)); // once more changes nothing
+        EXPECT_FALSE(Merge(second, true)); // merging again changes nothing
     }
     EXPECT_EQ(Wk.Find("Club", "ClubNr", BckClubNr), BckClubNr);
 }
 
-TEST_F(MergeChips, ARunnerWhoHeldTheCardStaysWithoutItsNumber) {
+TEST_F(MergeChips, TheFormerHolderOfTheCardLosesItsNumber) {
     TChipSatz second = Stored(Meier, "200 32=10:02");
     EXPECT_TRUE(Merge(second));
     EXPECT_TRUE(Wk.Value("TeilnSt", Meier, "ChipNr").isNull());
@@ -84,7 +84,7 @@ TEST_F(MergeChips, ARunnerWhoHeldTheCardStaysWithoutItsNumber) {
     EXPECT_EQ(CardOf(Huber), "100: 31 32 34");
 }
 
-TEST_F(MergeChips, NothingNewIsStoredOnlyWhenAsked) {
+TEST_F(MergeChips, ACardWithoutNewPunchesIsStoredOnlyOnRequest) {
     const int reserve = NewReserve();
     TChipSatz second = Stored(reserve, "200 31=10:00");
     Main.Sollposten = {31, 34, 41, 42, 43, 44, 45};
@@ -96,7 +96,7 @@ TEST_F(MergeChips, NothingNewIsStoredOnlyWhenAsked) {
     EXPECT_EQ(Wk.Value("TeilnSt", Huber, "MergeText").toString(), "");
 }
 
-TEST_F(MergeChips, ASecondCardJustReadForTheRunnerDoesNotCostHimHisFirst) {
+TEST_F(MergeChips, TheRunnersFirstCardIsKeptWhenASecondIsRead) {
     TChipSatz second(Wk.Daten(), Huber);
     second.ReadFromSIKarte(SimCard("200 day=0 33=10:03"));
     EXPECT_TRUE(Merge(second));

@@ -33,13 +33,13 @@ TEST_F(DazeDriver, ReadsACard) {
     EXPECT_EQ(driver.ControlcardListe[0].Stempel.at(0), (TStempelRec{31, -1, SimTime("10:05")}));
 }
 
-TEST_F(DazeDriver, AUnitThatSpeaksOtherwiseIsNotReady) {
+TEST_F(DazeDriver, AnUnitThatDoesNotAnswerIsNotReady) {
     Unit.IsSilent = true;
     EXPECT_THROW(Start(DazeTyp::MTR), EAbort);
     EXPECT_TRUE(Eventually([&] { return Owner.Errors == 1; }));
 }
 
-TEST_F(DazeDriver, TakesPunchesOnlyFromAUnitForPunches) {
+TEST_F(DazeDriver, AcceptsPunchesOnlyFromAPunchUnit) {
     TDazeTreiber& driver = Start(DazeTyp::Dazetag);
     EXPECT_TRUE(driver.DazetagCheckDeviceTyp());
     driver.ReceivingPunches = true;
@@ -53,7 +53,7 @@ TEST_F(DazeDriver, TakesPunchesOnlyFromAUnitForPunches) {
               QTime(10, 5, 1));
 }
 
-TEST_F(DazeDriver, ATimingDeviceGivesTheChosenEdgeOfItsContact) {
+TEST_F(DazeDriver, ATimingDeviceReportsTheChosenEdgeOfItsContact) {
     TDazeTreiber& driver = Start(DazeTyp::Dazetag, true);
     Unit.Time(100, -1, -1, false);
     Unit.Time(200, 17, 2, true);

@@ -21,7 +21,7 @@ std::optional<TBaseControlCard> Decoded(const QString& text, const QDateTime& le
 
 } // namespace
 
-TEST(SIFrames, OneThatIsCutInTwoWaitsForItsRest) {
+TEST(SIFrames, AnIncompleteFrameWaitsForItsRest) {
     for (int cut = 1; cut < CardIn.size(); ++cut) {
         QByteArray input = CardIn.left(cut);
         EXPECT_FALSE(DecodeNextSIFrame(input)) << cut;
@@ -30,7 +30,7 @@ TEST(SIFrames, OneThatIsCutInTwoWaitsForItsRest) {
     }
 }
 
-TEST(SIFrames, TheNextOneIsFoundBehindWhatIsBroken) {
+TEST(SIFrames, TheNextFrameIsFoundBehindADamagedOne) {
     constexpr int In = SICmd::NewCardIn, Broken = SICmd::Broken;
     EXPECT_THAT(Commands("$GPS\x15\x02\x01\xFF\x02" + CardIn), ElementsAre(In));
     EXPECT_THAT(Commands("\xFF\x15" + CardIn), ElementsAre(SICmd::Refuse, In));
@@ -42,7 +42,7 @@ TEST(SIFrames, TheNextOneIsFoundBehindWhatIsBroken) {
     EXPECT_THAT(Commands(tooLong, true), ElementsAre(Broken, In));
 }
 
-TEST(SIFrames, NoChangedBitPasses) {
+TEST(SIFrames, EveryChangedBitIsDetected) {
     for (int bit = 0; bit < 8 * CardIn.size(); ++bit) {
         QByteArray damaged = CardIn;
         damaged[bit / 8] ^= 1 << bit % 8;
@@ -50,13 +50,14 @@ TEST(SIFrames, NoChangedBitPasses) {
     }
 }
 
-TEST(SICards, TimesOfACard5LieBeforeItsReading) {
+TEST(SICards, TimesOfACard5AreBeforeItsReadout) {
     const struct {
         const char *Read, *Punch;
         int Tag;
     } cases[] = {
-        {"12:30", "11:50", 0}, {"12:30", "12:10", 0}, {"00:20", "23:50", 6},
-        {"00:20", "00:10", 0}, {"15:00", "15:02", 0}, {"23:59", "00:01", 1}, // the PC is behind
+        {"12:30", "11:50", 0}, {"12:30", "12:10", 0},
+        {"00:20", "23:50", 6}, {"00:20", "00:10", 0}, // the PC is slow
+        {"15:00", "15:02", 0}, {"23:59", "00:01", 1},
     };
     for (const auto& c : cases) {
         const QDateTime sunday(QDate(2024, 5, 12), QTime::fromString(c.Read));
@@ -66,13 +67,13 @@ TEST(SICards, TimesOfACard5LieBeforeItsReading) {
     }
 }
 
-TEST(SICards, AStationsErrorIsNoTime) {
+TEST(SICards, AnErrorOfTheStationIsNotATime) {
     EXPECT_EQ(DecodeSITime(2, 0xF3AA).CodeZeit, Zeit::GeraeteFehler + 3);
     EXPECT_EQ(DecodeSITime(2, 0xEEEE).CodeZeit, Zeit::Keine);
     EXPECT_EQ(DecodeSITime(0x0F, 60), (TStempelRec{0, -1, SimTime("12:01")}));
 }
 
-TEST(SICards, AMemoryIsSplitAtTheMarksAndHalfCardsAreNotValid) {
+TEST(SICards, AMemoryIsSplitIntoCardsAndIncompleteOnesAreInvalid) {
     const auto block = [](const char* card, int number) {
         return SimMemory(SimCard(card)).mid(number * SIBlockSize, SIBlockSize);
     };
@@ -87,7 +88,7 @@ TEST(SICards, AMemoryIsSplitAtTheMarksAndHalfCardsAreNotValid) {
     EXPECT_THAT(numbers, ElementsAre(-1, -1, 4711, 8000001, 1000002, -1));
 }
 
-TEST(DazeFrames, DamagedLinesYieldNoCard) {
+TEST(DazeFrames, DamagedLinesContainNoCard) {
     const QByteArray line =
         EncodeDazeMessage({.Kind = TDazeMessage::Card, .CardData = SimCard("77 31=10:00")});
     QByteArray input = "noise" + line.left(9) + QByteArray(line).replace("77", "78") + line.left(9);

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(PunchRecord, HasItsBytesPlainAndEnciphered) {
+TEST(PunchRecord, HasTheExpectedBytesPlainAndEncrypted) {
     const TOnlineStempelRec rec{"PC-ZIEL", OpTyp::Finish, 999, 123456, 6, 3612345};
     QByteArray bytes = rec.ToBytes();
     EXPECT_EQ(bytes.toHex(),
@@ -17,13 +17,13 @@ TEST(PunchRecord, HasItsBytesPlainAndEnciphered) {
     EXPECT_EQ(TOnlineStempelRec::FromBytes(bytes), rec);
 }
 
-TEST(PunchRecord, WithItsRunnerHasStartNumberAndLegInThePlaceOfTheDay) {
+TEST(PunchRecord, ExtendedRecordHasStartNumberAndLegInsteadOfTheDay) {
     const TOnlineStempelRecExt rec{"Büro", OpTyp::Control, 40000, -1, 258, 3, Zeit::Keine};
     EXPECT_EQ(rec.ToBytes().mid(21).toHex(), "00409cffffffff02010300012a7515");
     EXPECT_EQ(TOnlineStempelRecExt::FromBytes(rec.ToBytes()), rec);
 }
 
-TEST(PunchRecord, KeepsTheNameWithinItsPlace) {
+TEST(PunchRecord, CutsTheNameToItsField) {
     const TOnlineStempelRec rec{QString(30, 'x'), OpTyp::Start};
     QByteArray bytes = rec.ToBytes();
     bytes[0] = '\xFF';
@@ -32,7 +32,7 @@ TEST(PunchRecord, KeepsTheNameWithinItsPlace) {
     EXPECT_EQ(TOnlineStempelRec::FromBytes("\x05PC").ChipNr, 0);
 }
 
-TEST(PunchList, RemovesOnlyWhatWasTaken) {
+TEST(PunchList, RemovesOnlyTheDeliveredPunches) {
     TSIOnlineStempelList list;
     for (int chipNr = 1; chipNr <= 3; ++chipNr) list.Add(OpTyp::Control, 31, chipNr, 0, 0);
     list.ClearTempList(2);

@@ -99,7 +99,7 @@ TEST_F(SIDriver, ACardThatIsPulledOutOrUnknownIsAnErrorAndIsNotConfirmed) {
     EXPECT_EQ(Station.Confirmed, 0);
 }
 
-TEST_F(SIDriver, AsksAgainForADamagedBlockButNotForEver) {
+TEST_F(SIDriver, RequestsADamagedBlockAgainButNotForever) {
     Driver.StartLeseStation();
     Station.Insert(CardWith(8000001, 40));
     Station.DamagedFrames = 1;
@@ -132,7 +132,7 @@ TEST_F(SIDriver, FindsASlowStation) {
     EXPECT_EQ(Led.LedStatus(), ChipLSReady);
 }
 
-TEST_F(SIDriver, AWrongDeviceIsNotReadyAndAnOlderStationAReadError) {
+TEST_F(SIDriver, AWrongDeviceIsNotReadyAndAnOlderStationGivesAReadError) {
     const TSimDaze other;
     Driver.InitComPort(other.Port.Name());
     EXPECT_THROW(Driver.StartLeseStation(), EAbort);
@@ -150,7 +150,7 @@ TEST_F(SIDriver, AWrongDeviceIsNotReadyAndAnOlderStationAReadError) {
     EXPECT_EQ(Driver.LastErrorCode, ChipFehler::NoError);
 }
 
-TEST_F(SIDriver, ABusyPortIsToldAndAFreeOneFound) {
+TEST_F(SIDriver, ABusyPortIsReportedAndAFreeOneFound) {
     TSimStation second("ttySI1");
     TComPort somebodyElse;
     ASSERT_TRUE(somebodyElse.Open("ttySI0"));
@@ -172,7 +172,7 @@ TEST_F(SIDriver, ABusyPortIsToldAndAFreeOneFound) {
     EXPECT_EQ(nextTime.aktDeviceBR, 4800);
 }
 
-TEST_F(SIDriver, TheWindowThatHasTheStationIsNamed) {
+TEST_F(SIDriver, TheWindowThatUsesTheStationIsNamed) {
     QWidget readout;
     readout.setWindowTitle("Chips einlesen");
     TSITreiber others({&readout});
@@ -186,8 +186,8 @@ TEST_F(SIDriver, TheWindowThatHasTheStationIsNamed) {
     EXPECT_TRUE(Driver.IsPortOpen());
 }
 
-// The first ports of a PC are often built in, or those of Bluetooth devices.
-TEST_F(SIDriver, KnownStationsGoBeforeOtherPortsAndTheRememberedOneBeforeAll) {
+// The first ports of a PC are often built in or belong to Bluetooth.
+TEST_F(SIDriver, PrefersTheLastUsedPortAndThenKnownStations) {
     struct TDriver : TSITreiber {
         using TSITreiber::TSITreiber;
         bool IsStation(const TSerialDevice& device) const override {
@@ -205,12 +205,12 @@ TEST_F(SIDriver, KnownStationsGoBeforeOtherPortsAndTheRememberedOneBeforeAll) {
     TDriver first(options);
     EXPECT_EQ(first.UpdateDeviceList(devices, false), 2);
     first.InitComPort("ttySI0");
-    first.StartLeseStation(); // that it answers isn't enough: the window may want another kind
+    first.StartLeseStation(); // ports are remembered after a readout
     first.WriteToIni();
     EXPECT_EQ(TDriver(options).UpdateDeviceList(devices, false), 2);
 
     Station.Insert(CardWith(8000001, 1));
-    ASSERT_TRUE(HasRead(1)); // that is remembered at once: the program may crash
+    ASSERT_TRUE(HasRead(1)); // remembers the port immediately
     TDriver second(options);
     EXPECT_EQ(second.UpdateDeviceList(devices, false), 0);
     EXPECT_EQ(second.FindFreeDevice(devices, 0), 2);
@@ -218,7 +218,7 @@ TEST_F(SIDriver, KnownStationsGoBeforeOtherPortsAndTheRememberedOneBeforeAll) {
     EXPECT_EQ(second.FindFreeDevice(devices, 0), 0);
 }
 
-TEST_F(SIDriver, TellsOfThePlugAndReadsAgainAfterwards) {
+TEST_F(SIDriver, ReportsPulledAndInsertedPlugsAndReadsAgain) {
     QStringList events;
     Driver.OnDeviceRemoved = [&](const QString& name) { events += "-" + name; };
     Driver.OnDeviceArrival = [&](const QString& name) { events += "+" + name; };
@@ -226,7 +226,7 @@ TEST_F(SIDriver, TellsOfThePlugAndReadsAgainAfterwards) {
     Station.Port.Unplug();
     EXPECT_TRUE(HasError(ChipFehler::NichtBereit));
     EXPECT_FALSE(Driver.IsPortOpen());
-    EXPECT_THROW(Driver.OpenPort(), EAbort); // without a box
+    EXPECT_THROW(Driver.OpenPort(), EAbort); // shows no message box
     ASSERT_TRUE(Eventually([&] { return events.size() == 1; }));
     QStringList devices;
     EXPECT_EQ(Driver.UpdateDeviceList(devices, false), -1);
@@ -250,7 +250,7 @@ TEST_F(SIDriver, ACommandEndsWhenItsDriverIsDeleted) {
 
 // --- Punches ---
 
-TEST_F(SIDriver, DeliversEachPunchOnce) {
+TEST_F(SIDriver, ReportsRepeatedPunchesOnce) {
     StartAsControl();
     Station.Punch(8000001, SimTime("13:05:10.50"), 6);
     Station.Punch(8000001, SimTime("13:05:10.50"), 6);
@@ -263,13 +263,13 @@ TEST_F(SIDriver, DeliversEachPunchOnce) {
     EXPECT_EQ(Driver.PunchListe.GetLastItem()->As<TSIOnlineStempel>()->opTyp, OpTyp::Impuls);
 }
 
-TEST_F(SIDriver, FetchesLostPunchesFromTheStationsMemoryButNoOldOnes) {
+TEST_F(SIDriver, ReadsLostPunchesFromTheStationsMemoryButNoOldOnes) {
     Station.Punch(100, SimTime("9:00"));
     StartAsControl();
     Station.DamagedFrames = 1;
     Station.Punch(101, SimTime("10:01"));
     ASSERT_TRUE(HasError(ChipFehler::ReadError));
-    Driver.ClosePort(); // as windows answer it
+    Driver.ClosePort(); // as windows do after an error
     StartAsControl();
     ASSERT_TRUE(HasRead(1));
 
@@ -281,14 +281,14 @@ TEST_F(SIDriver, FetchesLostPunchesFromTheStationsMemoryButNoOldOnes) {
 
     Driver.ClosePort();
     Station.Autosend = false;
-    Station.Punch(104, SimTime("10:04")); // a trial while the device is stopped
+    Station.Punch(104, SimTime("10:04")); // a test while the driver is stopped
     StartAsControl();
     Station.Punch(105, SimTime("10:05"));
     Driver.ReadPostenDaten(Daten);
     EXPECT_THAT(Chips(Driver.PunchListe), ElementsAre(101, 103, 102, 105));
 }
 
-TEST_F(SIDriver, FetchesWhatWasPunchedWhileThePlugWasOut) {
+TEST_F(SIDriver, ReadsPunchesMadeWhileThePlugWasOut) {
     StartAsControl();
     Station.Port.Unplug();
     ASSERT_TRUE(HasError(ChipFehler::NichtBereit));
@@ -300,7 +300,7 @@ TEST_F(SIDriver, FetchesWhatWasPunchedWhileThePlugWasOut) {
     EXPECT_THAT(Chips(Driver.PunchListe), ElementsAre(101, 102));
 }
 
-TEST_F(SIDriver, APulledPlugThatTheDeviceListShowsFirstIsALossToo) {
+TEST_F(SIDriver, APulledPlugIsReportedEvenIfTheDeviceListNoticesItFirst) {
     StartAsControl();
     Station.Port.Unplug();
     QStringList devices;
@@ -314,7 +314,7 @@ TEST_F(SIDriver, APulledPlugThatTheDeviceListShowsFirstIsALossToo) {
     ASSERT_TRUE(HasRead(1));
 }
 
-TEST_F(SIDriver, LosesNoPunchDuringACommandOrWhileItIsNotIdle) {
+TEST_F(SIDriver, LosesNoPunchDuringACommandOrWhileTheOwnerIsBusy) {
     StartAsControl();
     Station.Punch(101, SimTime("10:01"));
     Driver.ReadPostenDaten(Daten);
@@ -328,7 +328,7 @@ TEST_F(SIDriver, LosesNoPunchDuringACommandOrWhileItIsNotIdle) {
 
 // --- Settings, clock and memory ---
 
-TEST_F(SIDriver, ReadsTheSettingsOfAStationThatIsSlowToWake) {
+TEST_F(SIDriver, ReadsTheSettingsOfAStationThatWakesSlowly) {
     StartAsControl();
     Driver.WriteMSMode(SIAccess::Master);
     Station.Refusals = 3;
@@ -353,7 +353,7 @@ TEST_F(SIDriver, ReadsAndSetsTheClock) {
     EXPECT_LT(std::abs(Station.ClockAhead), 60000);
 }
 
-TEST_F(SIDriver, ReadsAMemoryOfPunchesThatHasWrappedRoundAndErasesIt) {
+TEST_F(SIDriver, ReadsAndErasesAMemoryOfPunchesThatHasWrappedRound) {
     constexpr int Capacity = (SIBackupEnd - SIBackupStart) / 8;
     for (int i = 1; i <= Capacity + 3; ++i) Station.Punch(i, i * 100, 3);
     StartAsControl();

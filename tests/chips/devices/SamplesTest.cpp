@@ -1,4 +1,4 @@
-// Bytes of real devices against what their publishers say they mean.
+// Compares decoded bytes of real devices with the values that their publishers state.
 #include "chips/sportident/SICards.h"
 #include "support/chips/Devices.h"
 
@@ -20,7 +20,7 @@ int ZeitOf(const QJsonValue& time) {
     return time["seconds"].toInt() * 100 + time["sub256"].toInt() * 100 / 256;
 }
 
-// Of those values that the program has a use for.
+// Compares the values that the program uses.
 void ExpectSame(const QJsonObject& found, const QJsonValue& expect) {
     int compared = 0;
     for (const QString& key : found.keys()) {
@@ -119,7 +119,7 @@ void CheckCard(const TSICardBlocks& blocks, const QJsonValue& expect) {
     }
     EXPECT_EQ(card->Stempel, punches);
 
-    QList<QByteArray> memory; // of the reader afterwards
+    QList<QByteArray> memory; // the reader's backup memory
     for (const auto& [number, block] : blocks) memory += block;
     const std::vector<TBaseControlCard> stored = DecodeSIBackupCards(memory, sundayMorning);
     ASSERT_EQ(stored.size(), 1u);

@@ -47,11 +47,11 @@ protected:
 
 } // namespace
 
-TEST_F(ChipSettings, AnotherZeroTimeAndPrecisionMoveFinishesAndHandovers) {
+TEST_F(ChipSettings, AnotherZeroTimeOrPrecisionChangesFinishesAndHandovers) {
     StoreCard(1, "100 day=0 finish=10:30:00.75");
-    StoreCard(2, "200 day=0 31=10:40"); // without a finish punch
+    StoreCard(2, "200 day=0 31=10:40"); // no finish punch
     Edit([](TChipCfgBaseForm& dialog) {
-        AnswerNextBox("Ja"); // the results change
+        AnswerNextBox("Ja"); // allows changed results
         Type(dialog.fld_Nullzeit, "9:50:00");
         Press(&dialog, "Tab", "Down", "Tab", "Down");
     });
@@ -60,10 +60,10 @@ TEST_F(ChipSettings, AnotherZeroTimeAndPrecisionMoveFinishesAndHandovers) {
     EXPECT_EQ(options.WKDauerSI, WKDauerUeber24h);
     EXPECT_EQ(Time("Ziel1"), 40 * Zeit::Minute + 70);
     EXPECT_EQ(Time("Start2"), Time("Ziel1"));
-    EXPECT_EQ(Time("Ziel2"), 70 * Zeit::Minute); // the same time of day
+    EXPECT_EQ(Time("Ziel2"), 70 * Zeit::Minute); // unchanged time of day
 }
 
-TEST_F(ChipSettings, AnotherYearAsksWhetherWhatWasRunShallStay) {
+TEST_F(ChipSettings, AnotherYearAsksWhetherToKeepTheResults) {
     const QDate former = Wk.Daten().NzDatum.date();
     Edit([&](TChipCfgBaseForm& dialog) {
         dialog.fld_nzDatum->SetDate(former.addYears(1));
@@ -75,8 +75,8 @@ TEST_F(ChipSettings, AnotherYearAsksWhetherWhatWasRunShallStay) {
     EXPECT_EQ(Wk.Daten().NzDatum.date(), former.addDays(1));
 }
 
-// Cards of after midnight were a day early, and typed times are no cards.
-TEST_F(ChipSettings, ANightRaceWithTheDateOfItsMorningIsPutRight) {
+// Finishes after midnight were stored a day early, except the typed one.
+TEST_F(ChipSettings, CorrectsANightRaceDatedToTheNextMorning) {
     TQVWKDaten& wk = Wk.Daten();
     wk.NullZeit = 22 * Zeit::Stunde;
     wk.WriteWKCfg(0);
@@ -92,14 +92,14 @@ TEST_F(ChipSettings, ANightRaceWithTheDateOfItsMorningIsPutRight) {
     EXPECT_EQ(Time("Ziel2"), typed);
 }
 
-TEST_F(ChipSettings, ACompetitionThatAgreesIsNotWritten) {
+TEST_F(ChipSettings, ConsistentTimesAreNotRewritten) {
     StoreCard(1, "100 day=0 finish=10:30:00.75");
     Wk.Set("Teiln", Altdorf, {{"Start2", 29 * Zeit::Minute}});
     Edit([](TChipCfgBaseForm& dialog) { EXPECT_FALSE(dialog.fld_Nullzeit->isEnabled()); }, false);
     EXPECT_EQ(Time("Start2"), 29 * Zeit::Minute);
 }
 
-TEST_F(ChipSettings, AFinishByRadioAsksForItsControls) {
+TEST_F(ChipSettings, AFinishByRadioRequiresItsControls) {
     InNextDialog([](TZNForm* form) {
         auto& dialog = dynamic_cast<TChipCfgBaseForm&>(*form);
         Click(dialog.rb_ZielFunk);
@@ -111,7 +111,7 @@ TEST_F(ChipSettings, AFinishByRadioAsksForItsControls) {
     EXPECT_EQ(Wk.Daten().ChipOptions.ZielpostenTyp, 1);
 }
 
-TEST_F(ChipSettings, ADazeFinishCodeGivesStoredCardsTheirFinish) {
+TEST_F(ChipSettings, AnotherDazeFinishCodeUpdatesStoredCards) {
     Wk.Daten().ChipSystem = TChipSystem::Daze;
     Wk.Daten().WriteWKCfg(0);
     Wk.Set("Teiln", Altdorf, {{"Ziel1", Zeit::Keine}});
@@ -128,8 +128,8 @@ TEST_F(ChipSettings, ADazeFinishCodeGivesStoredCardsTheirFinish) {
     EXPECT_EQ(Wk.Value("Chip", 1, "ChipZielP"), 100);
 }
 
-TEST_F(ChipSettings, TypedFinishesStay) {
-    StoreCard(1, "100 day=0 finish=10:35:00"); // and 10:30 was typed in
+TEST_F(ChipSettings, TypedFinishesAreKept) {
+    StoreCard(1, "100 day=0 finish=10:35:00"); // the typed finish is 10:30
     const auto ok = [](TChipCfgBaseForm&) {};
     Edit(ok);
     EXPECT_EQ(Time("Ziel1"), 30 * Zeit::Minute);
@@ -137,8 +137,8 @@ TEST_F(ChipSettings, TypedFinishesStay) {
     EXPECT_EQ(Time("Ziel1"), 30 * Zeit::Minute);
 }
 
-// Only the finish log has them: the first runner has no card, and that of the second no finish.
-TEST_F(ChipSettings, TenthsThatWereTakenComeBackWithTheirPrecision) {
+// Only the finish log has these times, no card.
+TEST_F(ChipSettings, MeasuredTenthsReturnWithTheirPrecision) {
     StoreCard(2, "200 day=0 31=10:40");
     Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
     for (const int lNr : {1, 2}) {
