@@ -9,7 +9,7 @@ class BahnenWindow : public CoursesTest {
 protected:
     void Open() { window = CoursesTest::Open<TQVBahnBahnenForm>(); }
     void GoToPosten() { ClickAt(window->WorkTabs, window->WorkTabs->tabRect(1).center()); }
-    // From the courses, for the focused part.
+    // Opens the dialog of the focused part.
     void InPostenDialog(const std::function<void(TOLBahnPostenForm&)>& action) {
         InNextDialog([=](TZNForm* dialog) { action(*static_cast<TOLBahnPostenForm*>(dialog)); });
         const bool isInParts = window->tvBahnteil->Grid().isAncestorOf(window->focusWidget());
@@ -29,7 +29,7 @@ protected:
 TEST_F(BahnenWindow, ControlsAndCoursesAreDefinedWithKeys) {
     Open();
     Press(window, "Ctrl+Tab", "Ins", "Enter", "Enter", "45", "Tab", "Fels", "Enter");
-    Press(window, "50", "Enter", "Esc"); // the name follows the number
+    Press(window, "50", "Enter", "Esc"); // the name is set from the number
     EXPECT_EQ(Stored("PosBes", "CodeNr;PTyp;PBes"),
               "31 0 Posten 31, 32 0 Posten 32, 45 0 Fels, 50 0 Posten 50");
 
@@ -52,18 +52,18 @@ TEST_F(BahnenWindow, ControlsAndCoursesAreDefinedWithKeys) {
                                                        "2A [0]", "2B [0]", "3A [0]", "3B [0]"));
 }
 
-TEST_F(BahnenWindow, F8GoesToThePartsOfTheCourseJustSaved) {
+TEST_F(BahnenWindow, F8OpensThePartsOfTheCourseJustSaved) {
     Open();
     Press(window, "Ins", "Tab", "Lang", "Tab", "Tab", "2", "Tab", "1", "Enter", "F8");
     Press(window, "Tab", "Tab", "4,5", "Enter");
     EXPECT_THAT(Rows(*window->tvBahnteil), ElementsAre("1A 4,500 [0]", "1B [0]"));
-    Press(window, "F8", "Ins", "Tab", "Kurz", "F8"); // has begun
+    Press(window, "F8", "Ins", "Tab", "Kurz", "F8"); // starts a new course
     EXPECT_TRUE(window->Geaendert());
     Press(window, "Enter", "Esc");
     EXPECT_EQ(Stored("Bahnen", "Bez"), "Lang, Kurz");
 }
 
-TEST_F(BahnenWindow, KeysOfTheViewStandInTheStatusLineAlsoAfterASave) {
+TEST_F(BahnenWindow, StatusLineStillShowsTheKeysAfterSaving) {
     const auto hint = [this] { return window->stf_Hint->Caption(); };
     Open();
     EXPECT_EQ(hint(), "<F8>: Bahnen<->Teilbahnen");
@@ -76,7 +76,7 @@ TEST_F(BahnenWindow, KeysOfTheViewStandInTheStatusLineAlsoAfterASave) {
     EXPECT_EQ(hint(), "<F8>: Bahnen<->Teilbahnen");
 }
 
-TEST_F(BahnenWindow, PartsFollowTheirCourse) {
+TEST_F(BahnenWindow, PartsAreCreatedAndDeletedWithTheirCourse) {
     AddBahn("Lang", 2, 3);
     SetTeil(1, "1A", {31});
     SetTeil(1, "2B", {32});
@@ -84,7 +84,7 @@ TEST_F(BahnenWindow, PartsFollowTheirCourse) {
     Open();
     const struct {
         const char *Column, *Typed, *Teile;
-        const char* Lost = ""; // asked before
+        const char* Lost = ""; // the question
     } steps[]{
         {"AnzTb", "3", "1A 31, 1B, 1C, 2A, 2B 32, 2C 33, 3A, 3B, 3C"},
         {"AnzVar", "2", "1A 31, 1B, 2A, 2B 32, 3A, 3B", "1 Postenliste"},
@@ -113,19 +113,19 @@ TEST_F(BahnenWindow, PartsFollowTheirCourse) {
     EXPECT_EQ(window->tvBahnteil->RowCount(), 4);
 }
 
-TEST_F(BahnenWindow, AVariantThatGoesNamesWhoHasItsMap) {
+TEST_F(BahnenWindow, RemovingAVariantNamesRunnersWithItsMap) {
     AddBahn("Lang", 1, 3);
     SetTeil(1, "1C", {33});
     AddStaffel(AddKat("H21", {1, 1}), {"A", "C"});
     Open();
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Type("AnzVar", "2", "Enter");
     EXPECT_TRUE(ShownBoxes().last().startsWith("Laeufer, deren gedruckte Karte dann nicht mehr "
                                                "gilt: 1\nLang C: 1/2\nDie Bahn hat danach "));
     EXPECT_EQ(Teile(1), "1A, 1B, 1C 33");
 }
 
-TEST_F(BahnenWindow, WrongCoursesAreMarked) {
+TEST_F(BahnenWindow, InvalidCoursesAreMarked) {
     AddBahn("Lang", 1, 1);
     AddBahn("Kurz", 1, 1);
     AddKat("H21", {2, 2, 2}, {{"BahnNr10", 1}});
@@ -146,7 +146,7 @@ TEST_F(BahnenWindow, WrongCoursesAreMarked) {
     EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez;AnzTb;AnzVar"), "1 Lang 1 1, 2 Kurz 1 1");
 }
 
-TEST_F(BahnenWindow, ControlsAreKeptBeforeTheirPartHasALength) {
+TEST_F(BahnenWindow, ControlsCanBeSavedBeforeTheLength) {
     AddPosten({31, 32});
     AddBahn("Lang", 1, 2);
     Open();
@@ -155,12 +155,12 @@ TEST_F(BahnenWindow, ControlsAreKeptBeforeTheirPartHasALength) {
     Press(window, "3,2", "Enter");
     EXPECT_EQ(Rows(*window->tvBahnteil)[0], "1A 3,200 [2] 32 31");
     ClickCell(*window->tvBahnteil, 1, "BahnHm");
-    Press(window, "60", "Enter"); // a row that is typed must have its length
+    Press(window, "60", "Enter"); // rows with input need a length
     EXPECT_THAT(Marks(), ElementsAre("Eingabe fehlt"));
     Press(window, "Esc", "Up");
 
     InPostenDialog([](TOLBahnPostenForm& dialog) { TypePosten(dialog, {31}); });
-    Press(window, "7", "Enter"); // a length that it has
+    Press(window, "7", "Enter"); // changes a length
     EXPECT_EQ(Stored("Bahnen", "BahnNr"), "1");
     EXPECT_FALSE(window->Geaendert());
 }
@@ -182,8 +182,8 @@ TEST_F(BahnenWindow, PartAndCourseAreSavedAndCancelledTogether) {
     EXPECT_EQ(wk.Value("BahnTeil", 1, "BahnKm"), 5.0);
 }
 
-// The table has its records in the order of the numbers.
-TEST_F(BahnenWindow, NumbersTypedOneBelowTheOtherReachTheirCourses) {
+// Saving mustn't move the rows, which the table sorts by number.
+TEST_F(BahnenWindow, NumbersCanBeTypedDownTheColumn) {
     for (const char* bez : {"Lang", "Mittel", "Kurz"}) AddBahn(bez, 1, 1);
     Open();
     ClickCell(View(), 0, "BahnNr");
@@ -191,7 +191,7 @@ TEST_F(BahnenWindow, NumbersTypedOneBelowTheOtherReachTheirCourses) {
     EXPECT_EQ(Stored("Bahnen", "BahnNr;Bez"), "7 Kurz, 8 Mittel, 9 Lang");
 }
 
-TEST_F(BahnenWindow, OnlyControlsAndForksAskForAnotherCheckOfCards) {
+TEST_F(BahnenWindow, OnlyChangedControlsAndForksRequireAnotherCheckOfCards) {
     AddBahn("Lang", 1, 2);
     AddPosten({31});
     wk.Add("Chip", {{"ChipNr", 7}});
@@ -241,7 +241,7 @@ TEST_F(BahnenWindow, OnlyUnusedCoursesAreDeleted) {
     EXPECT_THAT(Rows(*window->tvBahnteil), ElementsAre("1A [0]", "1B [0]"));
 }
 
-TEST_F(BahnenWindow, CourseStaysAsItWasWhenItsPartsCannotFollow) {
+TEST_F(BahnenWindow, CourseIsUnchangedIfItsPartsAreLocked) {
     AddBahn("Lang", 1, 2);
     Open();
     TKarteiTable other = wk.Table("BahnTeil");
@@ -257,7 +257,7 @@ TEST_F(BahnenWindow, CourseStaysAsItWasWhenItsPartsCannotFollow) {
     EXPECT_EQ(Teile(7), "1A, 1B");
 }
 
-TEST_F(BahnenWindow, ControlsInUseStay) {
+TEST_F(BahnenWindow, UsedControlsCannotBeChangedOrDeleted) {
     AddPosten({5, 6, 35, 36});
     wk.Set("Bahnen", AddBahn("Lang", 2, 1), {{"StartCodeNr", 5}});
     SetTeil(1, "2A", {6, 35});
@@ -373,11 +373,11 @@ TEST_F(PostenDialog, KeysAddAndRemoveAndCancelKeepsThePart) {
     EXPECT_EQ(Teile(1), "1A");
 }
 
-// Whichever list has the focus: 35 isn't the control that it stands on.
-TEST_F(PostenDialog, DigitsInTheListsAreTypedNumbers) {
+// Typing 35 in a list adds control 35, not the focused one.
+TEST_F(PostenDialog, DigitsTypedInTheListsAreCodes) {
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
-        Press(&dialog, "35", "Enter", "32", "Enter", "Enter"); // once too often
+        Press(&dialog, "35", "Enter", "32", "Enter", "Enter"); // the last Enter adds nothing
         EXPECT_EQ(Codes(dialog), "31 32 33 34 35 32");
         dialog.tvBahn->setFocus();
         Press(&dialog, "33", "Enter");
@@ -386,12 +386,12 @@ TEST_F(PostenDialog, DigitsInTheListsAreTypedNumbers) {
     EXPECT_EQ(Teile(1), "1A 31 32 33 34 35 32 33");
 }
 
-TEST_F(PostenDialog, OKTakesACodeThatWasTypedWithoutEnter) {
+TEST_F(PostenDialog, OKAddsACodeTypedWithoutEnter) {
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
         Click(dialog.fld_CodeNr);
         Press(&dialog, "99");
-        AnswerNextBox("Enter"); // nobody knows it
+        AnswerNextBox("Enter"); // unknown code
         Click(dialog.btn_OK);
         EXPECT_EQ(dialog.ModalResult(), mrNone);
         Press(&dialog, "Ctrl+A", "32", "Enter", "35");
@@ -401,7 +401,7 @@ TEST_F(PostenDialog, OKTakesACodeThatWasTypedWithoutEnter) {
     EXPECT_EQ(Teile(1), "1A 31 32 33 34 32 35");
 }
 
-TEST_F(PostenDialog, TakesNoMoreThanAPartStores) {
+TEST_F(PostenDialog, AcceptsOnlyAsManyControlsAsAPartCanStore) {
     SetTeil(1, "1A", QList<int>(63, 31));
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
@@ -427,7 +427,7 @@ TEST_F(PostenDialog, StaysOpenWhileAnotherPCEditsTheCourse) {
     EXPECT_EQ(Teile(1), "1A 31 32 33 34 35");
 }
 
-TEST_F(PostenDialog, ShowsWhatAnotherPCHasMadeOfTheCourse) {
+TEST_F(PostenDialog, ShowsTheCourseAsAnotherPCHasChangedIt) {
     Open();
     InPostenDialog([this](TOLBahnPostenForm& dialog) {
         SetTeil(1, "1A", {31, 35});
@@ -442,13 +442,13 @@ TEST_F(PostenDialog, ShowsWhatAnotherPCHasMadeOfTheCourse) {
     EXPECT_EQ(Teile(1), "1A 31 35 33");
 }
 
-TEST_F(PostenDialog, AnotherControlNamesWhosePrintedMapIsWrong) {
+TEST_F(PostenDialog, ChangedControlsNameRunnersWithAWrongPrintedMap) {
     const int kat = AddKat("H21", {1, 1});
-    AddStaffel(kat, {"A", "B"}); // of a former course: this one has no forks
+    AddStaffel(kat, {"A", "B"}); // from a former course with forks
     AddStaffel(kat, {"", "A"});
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
-        AnswerNextBox("Enter"); // is No
+        AnswerNextBox("Enter"); // Enter means No
         TypePosten(dialog, {35});
     });
     EXPECT_EQ(ShownBoxes().last(),

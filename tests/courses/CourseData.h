@@ -1,4 +1,4 @@
-// For a test's fixture: builds courses and teams in its competition, and reads them back.
+// Adds courses and teams to a fixture's competition.
 #pragma once
 
 #include "data/rules/courses/BahnKombi.h"
@@ -11,7 +11,7 @@
 
 using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
-// Finds a text that a box or mark begins with.
+// Matches texts that begin with `begin`.
 MATCHER_P(Says, begin, "") {
     return arg.startsWith(begin);
 }
@@ -27,7 +27,7 @@ protected:
                             {{"CodeNr", code}, {"PTyp", typ}, {"PBes", QString("P%1").arg(code)}});
         }
     }
-    // Without parts it is in simple mode.
+    // Without parts, the course is in simple mode.
     int AddBahn(const QString& bez, int anzTb, int anzVar) {
         const int bahnNr = Wettkampf().Add("Bahnen", {{"Bez", bez},
                                                       {"SimpleModus", anzTb == 0},
@@ -40,7 +40,7 @@ protected:
         MatchBahnTeile(bahnen, teile, std::max(anzTb, 1), anzVar);
         return bahnNr;
     }
-    // The part is "2B". It is 1.5 km long unless the values say otherwise.
+    // By default, the part ("2B") is 1.5 km long.
     void SetTeil(int bahnNr, const QString& teil, const QList<int>& posten,
                  const Competition::TValues& values = {}) {
         TKarteiTable teile = Wettkampf().Table("BahnTeil");
@@ -51,7 +51,7 @@ protected:
         for (const auto& [field, value] : values) teile.FieldByName(field).SetValue(value);
         WriteQVBahnPostenToDB(teile, posten);
     }
-    // A leg for each number; 0 is no course.
+    // Adds a leg for each number; 0 means no course.
     int AddKat(const QString& name, const QList<int>& bahnNrs, Competition::TValues values = {}) {
         values.insert(
             values.begin(),
@@ -61,7 +61,7 @@ protected:
         }
         return Wettkampf().Add("Kat", values);
     }
-    // A runner for each combination: "AB", "#2" or none. Start numbers count up.
+    // Adds a runner for each combination: "AB", "#2" or "". Start numbers count up.
     int AddStaffel(int katNr, const QStringList& kombis, Competition::TValues values = {}) {
         values.insert(values.begin(),
                       {{"KatNr", katNr}, {"StartNr", Wettkampf().Count("Teiln") + 1}});
@@ -80,7 +80,7 @@ protected:
                          {"TbNr", isSimple ? QVariant(kombi.mid(1).toInt()) : QVariant()}});
     }
 
-    // The records of a table: "1 Lang, 2 Kurz".
+    // The table's records: "1 Lang, 2 Kurz".
     QString Stored(const QString& tableName, const QString& fields) {
         TKarteiTable table = Wettkampf().Table(tableName);
         QStringList records;

@@ -1,4 +1,3 @@
-// A competition with courses, and its windows and lists as the main window opens them.
 #pragma once
 
 #include "courses/CourseData.h"
@@ -55,7 +54,7 @@ protected:
         ASSERT_FALSE(cell.isEmpty());
         ClickAt(&view, cell.center());
     }
-    // Into a cell of the focused row, in place of what it holds.
+    // Replaces the text of a cell in the focused row.
     template <class... Keys>
     void Type(const QString& column, const Keys&... keys) {
         ClickCell(View(), View().FocusedRow(), column);
@@ -75,7 +74,7 @@ protected:
 
     // --- Lists ---
 
-    // What the lines show, without the blank ones; empty columns are left out.
+    // The text lines, without empty lines and columns.
     QStringList Lines() const {
         QStringList lines;
         for (const TReportZeile& zeile : list->ReportWriter.ZeilenListe) {

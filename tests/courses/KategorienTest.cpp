@@ -16,7 +16,7 @@ protected:
     QString Legs() { return Stored("Kat", "BahnNr1;BahnNr2;BahnNr3"); }
 };
 
-TEST_F(KatBahnen, FirstLegFillsTheOthersWhereItFits) {
+TEST_F(KatBahnen, CourseOfTheFirstLegIsCopiedToTheOthersIfItFits) {
     AddKat("H21", {0, 0, 99});
     wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
     Open<TQVBahnKategorienForm>();
@@ -36,7 +36,7 @@ TEST_F(KatBahnen, FirstLegFillsTheOthersWhereItFits) {
     EXPECT_EQ(Legs(), "1 1 1, ");
 }
 
-TEST_F(KatBahnen, ACorrectedCourseOfTheFirstLegIsThatOfAllWhoHadTheWrongOne) {
+TEST_F(KatBahnen, CorrectingTheFirstLegCorrectsAllLegsWithTheSameCourse) {
     const int single = AddBahn("Ungegabelt", 1, 1);
     AddKat("H21", {0, 0, 0});
     const auto choose = [this](const char* bahn) {
@@ -51,7 +51,7 @@ TEST_F(KatBahnen, ACorrectedCourseOfTheFirstLegIsThatOfAllWhoHadTheWrongOne) {
     EXPECT_EQ(choose("Ungegabelt"), QString("%1 3 3").arg(single));
 }
 
-TEST_F(KatBahnen, AllLegsHaveACourseOrNone) {
+TEST_F(KatBahnen, AllLegsNeedACourseOrNone) {
     AddKat("H21", {0, 0, 0});
     Open<TQVBahnKategorienForm>();
     Type("BahnNr2", "Bahn 3", "Enter");
@@ -67,7 +67,7 @@ TEST_F(KatBahnen, AllLegsHaveACourseOrNone) {
     EXPECT_EQ(Legs(), "");
 }
 
-TEST_F(KatBahnen, UnsuitableVariantsAreAskedAbout) {
+TEST_F(KatBahnen, TooManyVariantsForTheLegsRequireAnAnswer) {
     AddKat("H21", {3, 1, 3});
     Open<TQVBahnKategorienForm>();
     AnswerNextBox("Nein");
@@ -83,7 +83,7 @@ TEST_F(KatBahnen, UnsuitableVariantsAreAskedAbout) {
     EXPECT_EQ(Legs(), "3 1 1");
 }
 
-TEST_F(KatBahnen, UnforkedCourseIsEverybodys) {
+TEST_F(KatBahnen, UnforkedCourseFitsAllLegs) {
     const int bahn = AddBahn("Ungegabelt", 1, 1);
     AddKat("H21", {bahn, bahn, 0});
     Open<TQVBahnKategorienForm>();
@@ -92,8 +92,8 @@ TEST_F(KatBahnen, UnforkedCourseIsEverybodys) {
     EXPECT_EQ(wk.Value("Kat", 1, "BahnNr3"), bahn);
 }
 
-TEST_F(KatBahnen, AnotherCourseNamesWhosePrintedMapIsWrong) {
-    const int bahn = AddBahn("Bahn 4", 0, 2); // as "Bahn 3", but for one control
+TEST_F(KatBahnen, AnotherCourseNamesRunnersWithAWrongPrintedMap) {
+    const int bahn = AddBahn("Bahn 4", 0, 2); // differs from "Bahn 3" by one control
     for (const int bahnNr : {3, bahn}) SetTeil(bahnNr, "1A", {31});
     SetTeil(3, "2A", {32});
     SetTeil(bahn, "2A", {33});
@@ -102,7 +102,7 @@ TEST_F(KatBahnen, AnotherCourseNamesWhosePrintedMapIsWrong) {
     }
     AddStaffel(AddKat("D21", {3, 3}), {"#1", "#2"});
     Open<TQVBahnKategorienForm>();
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Press(work, "Bahn 4", "Enter");
     EXPECT_THAT(ShownBoxes(), ElementsAre("Laeufer, deren gedruckte Karte dann nicht mehr gilt: 2\n"
                                           "Bahn 4 #2: 1/2, 2/1\nTrotzdem speichern?"));
@@ -117,7 +117,7 @@ TEST_F(KatBahnen, AnotherCourseNamesWhosePrintedMapIsWrong) {
     EXPECT_TRUE(ShownBoxes().last().contains(": 112\nH21, Strecke 1: Bahn 4 -> Bahn 3\n"));
 }
 
-TEST_F(KatBahnen, WhoseCombinationGoesIsNamedAndWhoGetsItBackIsNot) {
+TEST_F(KatBahnen, RunnersWhoLoseTheirCombinationAreNamedUntilItReturns) {
     const int lang = AddBahn("Lang", 0, 3);
     AddBahn("Kurz", 0, 2);
     SetTeil(lang, "3A", {31});
@@ -132,8 +132,8 @@ TEST_F(KatBahnen, WhoseCombinationGoesIsNamedAndWhoGetsItBackIsNot) {
     EXPECT_EQ(wk.Value("Kat", 1, "BahnNr1"), lang);
 }
 
-// Its file had another name for it, and the forks in another order.
-TEST_F(KatBahnen, AReplacedCourseLeavesItsForksToWhoHasThem) {
+// The new file has another name for the course, and its forks in another order.
+TEST_F(KatBahnen, AReplacedCourseKeepsTheForksOfTheRunners) {
     const int lang = AddBahn("Lang", 0, 3), neu = AddBahn("Neu", 0, 3);
     const auto set = [this](int bahnNr, const QList<std::pair<const char*, int>>& forks) {
         for (int i = 0; i < forks.size(); ++i) {
@@ -157,7 +157,7 @@ TEST_F(KatBahnen, AReplacedCourseLeavesItsForksToWhoHasThem) {
 
 using Ersatzposten = CoursesTest;
 
-TEST_F(Ersatzposten, AreCheckedWarnedAboutAndListed) {
+TEST_F(Ersatzposten, AreCheckedAndListedWithWarnings) {
     AddPosten({45, 46, 47, 60});
     Open<TQVBahnPosReservForm>();
     Press(work, "Ins", "44", "Enter");
@@ -166,7 +166,7 @@ TEST_F(Ersatzposten, AreCheckedWarnedAboutAndListed) {
     EXPECT_THAT(Marks(), ElementsAre("Code-Nr. unbekannt"));
     Type("CodeNr", "45", "Enter");
     EXPECT_THAT(Marks(), ElementsAre("Die Codenummern muessen unterschiedlich sein."));
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Type("ReserveCodeNr", "60", "Enter");
     EXPECT_EQ(wk.Count("PosReserv"), 0);
     AnswerNextBox("Ja");
@@ -189,7 +189,7 @@ TEST_F(Ersatzposten, AreCheckedWarnedAboutAndListed) {
                                      "47|147|OK", "Anzahl ausgewaehlte Posten: 4/4"));
 }
 
-TEST_F(Ersatzposten, AskForAnotherCheckOfCards) {
+TEST_F(Ersatzposten, RequireAnotherCheckOfCards) {
     AddPosten({45});
     wk.Add("Chip", {{"ChipNr", 7}});
     Open<TQVBahnPosReservForm>();
@@ -204,7 +204,7 @@ TEST_F(Ersatzposten, AskForAnotherCheckOfCards) {
     Type("ReserveCodeNr", "146", "Enter");
     EXPECT_TRUE(isAsked());
     AnswerNextBox("Ja");
-    Press(work, "Ctrl+Del"); // no box follows
+    Press(work, "Ctrl+Del"); // no message box follows
     EXPECT_EQ(wk.Count("PosReserv"), 0);
 }
 

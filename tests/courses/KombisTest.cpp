@@ -6,7 +6,7 @@
 
 namespace {
 
-// Numbered by parts and variants; 1 and 2 are in simple mode, and 122 has a common end.
+// Course 23 has 2 parts with 3 variants. 1 and 2 are in simple mode, 122 has a common end.
 const TBahnDefs Courses{
     {11, {11, "", false, 1, 1}}, {22, {22, "", false, 2, 2}},        {23, {23, "", false, 2, 3}},
     {32, {32, "", false, 3, 2}}, {33, {33, "", false, 3, 3}},        {2, {2, "", true, 1, 2}},
@@ -17,7 +17,7 @@ TKatBahnen Class(const QList<int>& bahnNrs) {
     return {.BahnNrs = bahnNrs};
 }
 
-TEST(Kombis, TypedTextsAreReadAndChecked) {
+TEST(Kombis, TypedTextsAreNormalizedAndChecked) {
     const struct {
         int Bahn;
         const char *Typed, *Text, *Fehler;
@@ -42,11 +42,11 @@ TEST(Kombis, TypedTextsAreReadAndChecked) {
     }
 }
 
-TEST(Kombis, TheCheckIsStricterThanTheWindow) {
+TEST(Kombis, TheReportChecksMoreThanTheWindow) {
     const struct {
         QList<int> Bahnen;
         const char* Kombis;
-        int WrongLeg; // what the window says
+        int WrongLeg; // as the window finds it
         TKombiStatus Urteil;
     } cases[]{
         {{11}, "A", 0, ksOK},
@@ -64,19 +64,19 @@ TEST(Kombis, TheCheckIsStricterThanTheWindow) {
         {{22, 2, 22, 2}, "AB #1 BA #1", 0, ksSimple},
         {{122, 122}, "AA BA", 0, ksOK},
         {{122, 122}, "AA AB", 1, ksWrong},
-        // What only a changed course or an import leaves behind.
+        // Only changed courses and imports cause these cases.
         {{22, 22}, "AB ", 1, ksMissing},
         {{22, 22}, "AB", 1, ksWrong},
         {{22, 22}, "ABA BAB", 0, ksWrong},
         {{2}, "A", 0, ksMissing},
         {{2}, "#3", 0, ksWrong},
-        {{11}, "#2", 1, ksOK}, // everybody runs its only one
+        {{11}, "#2", 1, ksOK}, // a single variant fits all
         {{99}, "A", 0, ksInconsistent},
     };
     for (const auto& c : cases) {
         const TKatBahnen kat = Class(c.Bahnen);
         const QStringList texts = QString(c.Kombis).split(' ');
-        TLaeuferKombis laeufer{{0, XtraLNr(1, 1), {}, 2}}; // who never counts
+        TLaeuferKombis laeufer{{0, XtraLNr(1, 1), {}, 2}}; // an extra runner, who is ignored
         for (int i = 0; i < texts.size(); ++i) laeufer.append({i, i + 1, TextToKombi(texts[i])});
         EXPECT_EQ(FindWrongForking(texts, kat.Bahnen(Courses)), c.WrongLeg) << c.Kombis;
         EXPECT_EQ(PruefeTeam(laeufer, &kat, Courses), c.Urteil) << c.Kombis;
@@ -84,7 +84,7 @@ TEST(Kombis, TheCheckIsStricterThanTheWindow) {
     EXPECT_EQ(PruefeTeam({{1, 1, {"A"}}}, nullptr, Courses), ksInconsistent);
 }
 
-TEST(Kombis, SuggestionsGoRound) {
+TEST(Kombis, SuggestionsRepeatAfterAllVariants) {
     const std::pair<QList<int>, const char*> cases[]{
         {{33, 33, 33, 33}, "CBA BAC ACB CBA"},
         {{32, 2, 32, 2, 2}, "BAB #1 ABA #2 #1"},

@@ -1,4 +1,3 @@
-// The lists of courses and controls, with the layouts that ship.
 #include "courses/Courses.h"
 #include "courses/lists/QVRptBahnBahnen.h"
 #include "courses/lists/QVRptBahnKategorien.h"
@@ -7,7 +6,7 @@
 
 namespace {
 
-TEST(PostenZeilen, FinishDoesNotStandAloneAndLinesEnd) {
+TEST(PostenZeilen, FinishIsNeverAloneOnALineAndLinesAreFilled) {
     const struct {
         const char* Entries;
         int Columns, Indent;
@@ -49,7 +48,7 @@ protected:
 
         const int h21 = AddKat("H21", {1, 2, 1}, {{"KatLang", "Offen"}, {"Xtra3", true}});
         const int team = AddStaffel(h21, {"AA", "#2", "BB"});
-        AddLaeufer(team, 301, "BB", "N.N."); // nobody is entered there
+        AddLaeufer(team, 301, "BB", "N.N."); // a vacant place
         AddLaeufer(team, 302, "BB");
         AddStaffel(AddKat("D21", {1, 1}, {{"KatLang", "Offen"}}), {"AB", ""});
         AddKat("Jug", {1, 0}, {{"KatLang", "Ältere"}});
@@ -86,7 +85,7 @@ TEST_F(BahnLists, CoursesAreExported) {
     EXPECT_EQ(Record(3), "???");
 }
 
-TEST_F(BahnLists, CountsOfClassesAddUp) {
+TEST_F(BahnLists, CountsOfClassesAddUpToThoseOfTheCourse) {
     auto* window = Open<TQVRptBahnBahnenTzForm>();
     EXPECT_THAT(Lines(), ElementsAre("1|Lang|2|5", "Ältere|0|0", "Offen|1|3", "Offen|1|2",
                                      "2|Kurz; \"leicht\"|1|1", "Offen|1|1", Says("Anzahl")));
@@ -113,7 +112,7 @@ TEST_F(BahnLists, ControlsAreListedWithoutStarts) {
                                      Says("2|Kurz"), "Offen", "50|P50", Says("Anzahl")));
 }
 
-TEST_F(BahnLists, VisitsDoNotDependOnTheSelection) {
+TEST_F(BahnLists, VisitsIncludeUnselectedCourses) {
     Open<TQVRptBahnPostenTzForm>();
     EXPECT_THAT(Lines(), ElementsAre("31|P31|3|2", "32|P32|2|2", "33|P33|5|1", "50|P50|0|0",
                                      Says("Anzahl")));

@@ -1,4 +1,3 @@
-// The window of the distribution, and its lists.
 #include "courses/Courses.h"
 #include "courses/lists/QVRptBahnVerteilung.h"
 #include "courses/lists/QVRptBahnVerteilungPruefen.h"
@@ -17,7 +16,7 @@
 
 namespace {
 
-// H21 runs a forked course on legs 1 and 3, and a simple one between.
+// H21 has a forked course on legs 1 and 3, and a simple one on leg 2.
 class Verteilung : public CoursesTest {
 protected:
     Verteilung() {
@@ -42,11 +41,11 @@ protected:
 
 // --- The window ---
 
-TEST_F(Verteilung, TypedLegsAreStoredForExtraRunnersWithoutTheirOwnToo) {
+TEST_F(Verteilung, TypedCombinationsAlsoApplyToExtraRunnersWithoutOne) {
     const int team = AddTeam({"", "", ""});
     AddLaeufer(team, 201, "");
     AddLaeufer(team, 202, "#5");
-    AddLaeufer(team, 203, "#13"); // the course has 12
+    AddLaeufer(team, 203, "#13"); // the course has only 12 variants
     AddStaffel(ReserveKatNr, {});
     auto* window = Open<TQVBahnVerteilungForm>();
     EXPECT_THAT(Rows(*window->tvTip), ElementsAre("1 Lang BA", "2 Kurz #1", "3 Lang AB"));
@@ -61,9 +60,9 @@ TEST_F(Verteilung, TypedLegsAreStoredForExtraRunnersWithoutTheirOwnToo) {
     EXPECT_EQ(Kombis(), ", , , , A 5, ");
 }
 
-// IOF XML enters them behind the leg's own place. Who is entered there in the last minute has no
-// map until somebody says which one, unless all have the same.
-TEST_F(Verteilung, TypedLegIsThatOfTheFirstWhoRunsIt) {
+// IOF XML leaves the leg's own place vacant. A late entry there gets no map automatically, unless
+// all have the same.
+TEST_F(Verteilung, TypedCombinationAppliesToTheFirstRunnerOfTheLeg) {
     const int team = AddTeam({"AB", "", "BA"});
     wk.Set("TeilnSt", 2, {{"Name", "N.N."}});
     AddLaeufer(team, 201, "#1", "Abt");
@@ -75,13 +74,13 @@ TEST_F(Verteilung, TypedLegIsThatOfTheFirstWhoRunsIt) {
     Type("Var2", "#1", "Enter");
     EXPECT_EQ(Kombis(), "AB, , BA, A 1, A 2");
 
-    // The map of somebody who has gone waits for the next one, whatever is typed for other legs.
+    // The map of a runner who has left is kept for the next one.
     wk.Set("TeilnSt", 2, {{"Var", "A"}, {"TbNr", 7}});
     Type("Var1", "ba", "Tab", "Tab", "ab", "Enter");
     for (const char* typed : {"#4", "#1"}) Type("Var2", typed, "Enter");
     EXPECT_EQ(Kombis(), "BA, A 7, AB, A 1, A 2");
 
-    // And who came when there was no map any more isn't given a mate's.
+    // A later extra runner doesn't get another one's map.
     AddLaeufer(team, 203, "", "Dora");
     for (const char* typed : {"#4", "#1"}) Type("Var2", typed, "Enter");
     EXPECT_EQ(Kombis(), "BA, A 7, AB, A 1, A 2, ");
@@ -97,23 +96,23 @@ TEST_F(Verteilung, ACourseWithoutForksNeedsNoInput) {
     EXPECT_EQ(Kombis(), ", ");
 }
 
-// By then the leg's own place is a copy of whoever counts, and that may be another one afterwards.
-TEST_F(Verteilung, MapsOfTheirOwnAreNotTypedOnceACardIsRead) {
+// After a readout, the leg's own place is a copy of the extra runner who counts.
+TEST_F(Verteilung, ExtraRunnersKeepTheirMapsOnceACardIsRead) {
     const int team = AddTeam({"AB", "#1", "BA"}, {{"Ziel2", 30 * Zeit::Minute}});
     AddLaeufer(team, 201, "#1", "Abt");
     AddLaeufer(team, 202, "#2", "Cho");
     Open<TQVBahnVerteilungForm>();
     Type("Var1", "ba", "Tab", "3", "Tab", "ab", "Enter");
     EXPECT_EQ(Kombis(), "BA, A 1, AB, A 1, A 2");
-    EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 BA #1 AB")); // as it is stored
+    EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 BA #1 AB")); // stored values
 
     for (const int runner : {2, 4}) wk.Set("TeilnSt", runner, {{"Var", ""}, {"TbNr", QVariant()}});
     Open<TQVBahnVerteilungForm>();
-    Type("Var2", "3", "Enter"); // there was none
+    Type("Var2", "3", "Enter"); // leg 2 had no combination
     EXPECT_EQ(Kombis(), "BA, A 3, AB, A 3, A 2");
 }
 
-// Course setters sort them as texts, too: 1, 10, 2.
+// Course setters may also sort map names as texts: 1, 10, 2.
 TEST_F(Verteilung, VariantsAreTypedByTheNamesOnTheMaps) {
     for (const auto& [teil, name] : {std::pair("2A", "10"), {"5A", "2"}, {"7A", "AB"}}) {
         SetTeil(2, teil, {50}, {{"ImportVar", name}});
@@ -125,11 +124,11 @@ TEST_F(Verteilung, VariantsAreTypedByTheNamesOnTheMaps) {
         Type("Var2", typed, "Enter");
         EXPECT_EQ(Kombis(), QString("AB, A %1, BA").arg(tbNr)) << typed;
     }
-    Type("Var2", "5", "Enter"); // no map shows it
+    Type("Var2", "5", "Enter"); // is on no map
     EXPECT_THAT(Marks(), ElementsAre("Erlaubtes Format: #<Zahl>"));
 }
 
-TEST_F(Verteilung, CardsOfATeamAreCheckedAgainWithWhatWasTyped) {
+TEST_F(Verteilung, CardsOfATeamAreCheckedAgainAfterAChange) {
     const int team = AddTeam({"AB", "#2", "BA"});
     std::set<int> checked;
     const QScopedValueRollback recheck(OnRecheckCards);
@@ -142,7 +141,7 @@ TEST_F(Verteilung, CardsOfATeamAreCheckedAgainWithWhatWasTyped) {
     EXPECT_THAT(checked, ElementsAre(team));
 }
 
-TEST_F(Verteilung, MarksOfNeighbouringLegsDoNotHideEachOther) {
+TEST_F(Verteilung, MarksOfNeighbouringLegsDoNotOverlap) {
     AddTeam({"", "", ""});
     Open<TQVBahnVerteilungForm>();
     Press(work, "a", "Tab", "x", "Tab", "ac", "Enter");
@@ -156,7 +155,7 @@ TEST_F(Verteilung, MarksOfNeighbouringLegsDoNotHideEachOther) {
     EXPECT_FALSE(taken.isEmpty());
 }
 
-TEST_F(Verteilung, WrongLegsAreMarked) {
+TEST_F(Verteilung, InvalidCombinationsAreMarked) {
     AddTeam({"AB", "#2", "BA"});
     Open<TQVBahnVerteilungForm>();
     const struct {
@@ -175,7 +174,7 @@ TEST_F(Verteilung, WrongLegsAreMarked) {
         EXPECT_THAT(Rows(View()), ElementsAre("1 1 H21 OLG Altdorf 1 AB #2 K12 BA"));
     }
     Type("Var3", "bc", "Enter");
-    Press(work, "ba", "Enter"); // replaces it
+    Press(work, "ba", "Enter"); // replaces the text
     EXPECT_THAT(Marks(), ElementsAre());
     AnswerNextBox("Nein");
     Type("Var3", "bb", "Enter");
@@ -187,7 +186,7 @@ TEST_F(Verteilung, WrongLegsAreMarked) {
     EXPECT_EQ(Kombis(), "AB, A 2, BB");
 }
 
-TEST_F(Verteilung, WhatIsTypedStaysWithItsTeam) {
+TEST_F(Verteilung, UnsavedInputStaysWithItsTeam) {
     AddTeam({"AB", "#1", "BA"}, {{"KatNr", AddKat("D21", {1, 2, 1})}});
     AddTeam({"AA", "#3", "BB"});
     Open<TQVBahnVerteilungForm>();
@@ -203,8 +202,8 @@ TEST_F(Verteilung, WhatIsTypedStaysWithItsTeam) {
                 ElementsAre("2 2 H21 OLG Altdorf 2 AA #3 BB", "1 1 D21 OLG Altdorf 1 AB #7 BA"));
 }
 
-// A draw has moved the row's team since, and the map that people type is that of the number.
-TEST_F(Verteilung, RowThatGotAnotherNumberIsShownFirst) {
+// After a draw, the bib number and the typed map belong to another team.
+TEST_F(Verteilung, ATeamWithANewBibNumberIsShownBeforeInput) {
     AddTeam({"AB", "#1", "BA"});
     Open<TQVBahnVerteilungForm>();
     wk.Set("Teiln", 1, {{"StartNr", 205}});
@@ -239,7 +238,7 @@ TEST_F(Verteilung, ChangesOfOtherPCsAreNotOverwritten) {
 
 class Vorlagen : public Verteilung {
 protected:
-    // Start numbers run against the order of entry; the first three are the templates.
+    // Start numbers are in reverse order of entry. The first three are the templates.
     Vorlagen() {
         for (int startNr = 7; startNr >= 1; --startNr) {
             AddTeam({startNr == 2 ? "AA" : "", QString("#%1").arg(startNr)},
@@ -267,14 +266,14 @@ protected:
 TEST_F(Vorlagen, AreCopiedInTurn) {
     Open<TQVBahnVerteilungForm>();
     const auto startNr = [this] { return View().FocusedValue(Teiln::StartNr); };
-    EXPECT_EQ(startNr(), 1); // and not the first entry
+    EXPECT_EQ(startNr(), 1); // not the first team entered
     Distribute("7", "Enter");
     EXPECT_EQ(ShownBoxes().last(), "Keine Staffeln mehr zu bearbeiten");
     work->miSuchen->setFocus();
     Press(work, "5");
     EXPECT_EQ(startNr(), 5);
     const QString before = Kombis();
-    Distribute("3", "Enter"); // some have other forks, and No is the answer
+    Distribute("3", "Enter"); // No, as some teams have other forks
     EXPECT_EQ(Kombis(), before);
     Distribute("3", "Ja");
     EXPECT_EQ(Legs(), "#1, AA #2, #3, #1, AA #2 BB, #3, #1, #9");
@@ -283,8 +282,8 @@ TEST_F(Vorlagen, AreCopiedInTurn) {
     EXPECT_EQ(Legs(), "#1, #1, #1, #1, #1 BB, #1, #1, #9");
 }
 
-TEST_F(Vorlagen, AreThoseThatHaveCombinations) {
-    for (int runner = 1; runner <= 8; ++runner) { // start numbers 7 to 4
+TEST_F(Vorlagen, AreTheTeamsWithCombinations) {
+    for (int runner = 1; runner <= 8; ++runner) { // the teams with bib numbers 7 to 4
         wk.Set("TeilnSt", runner, {{"Var", ""}, {"TbNr", QVariant()}});
     }
     Open<TQVBahnVerteilungForm>();
@@ -303,15 +302,15 @@ TEST_F(Vorlagen, AreThoseThatHaveCombinations) {
     EXPECT_THAT(ShownBoxes().last(), Says("Die erste Staffel dieser Kategorie hat noch keine"));
 }
 
-TEST_F(Vorlagen, FinishTimesAreAskedAbout) {
+TEST_F(Vorlagen, RequireAnAnswerIfThereAreFinishTimes) {
     wk.Set("Teiln", 2, {{"Ziel2", 30 * Zeit::Minute}});
     Open<TQVBahnVerteilungForm>();
     wk.Add("Chip", {{"IdNr", 1}});
     const QString before = Kombis();
-    Distribute("1", "Enter"); // is No
+    Distribute("1", "Enter"); // Enter means No
     EXPECT_THAT(ShownBoxes().last(), Says("Einige Staffeln haben bereits Zielzeiten."));
     EXPECT_EQ(Kombis(), before);
-    Distribute("6", "Ja"); // and no box follows
+    Distribute("6", "Ja"); // no message box follows
     EXPECT_EQ(Legs(), "#1, AA #2, #3, #4, #5 BB, #6, #1, #9");
 }
 
@@ -321,20 +320,20 @@ TEST_F(Verteilung, CheckNamesWhoHasAVariantOfASimpleCourseTwice) {
     const int d21 = AddKat("D21", {2, 2});
     AddTeam({"#1", "#2"}, {{"KatNr", d21}});
     AddTeam({"#2", "#2"}, {{"KatNr", d21}});
-    // There are fewer variants than legs.
+    // The course has fewer variants than legs.
     AddTeam({"#1", "#2", "#1"}, {{"KatNr", AddKat("D14", QList<int>(3, AddBahn("Park", 0, 2)))}});
     Open<TQVRptBahnVerteilungPruefenForm>();
     EXPECT_THAT(Lines().filter("***"),
                 ElementsAre("*** Varianten fehlen oder kommen doppelt vor: 2  OLG Altdorf 2"));
 }
 
-TEST_F(Verteilung, CheckShowsEachMapOfALegThatSeveralRun) {
+TEST_F(Verteilung, CheckShowsAllMapsOfALegWithExtraRunners) {
     AddLaeufer(AddTeam({"AB", "#2", "BA"}), 101, "BB");
     Open<TQVRptBahnVerteilungPruefenForm>();
     EXPECT_TRUE(Lines().contains("AB, BB|#2K12|BA"));
 }
 
-TEST_F(Verteilung, CheckNamesWhatIsWrong) {
+TEST_F(Verteilung, CheckNamesAllFaults) {
     const QString dots(20, '.');
     AddLaeufer(AddTeam({"AB", "#2", "BA"}), 101, "");
     AddTeam({"AB", "#1", "AA"}, {{"AKKen", true}});
@@ -355,14 +354,14 @@ TEST_F(Verteilung, CheckNamesWhatIsWrong) {
                             Says("3  OLG Altdorf 3: Keine Kombi")));
 }
 
-TEST_F(Verteilung, CheckSeparatesTheNumberOfAVariantFromThatInTheFile) {
+TEST_F(Verteilung, CheckShowsTheVariantNumberAndItsNameInTheFile) {
     SetTeil(2, "2A", {50}, {{"ImportVar", "3"}});
     AddTeam({"AB", "#2", "BA"});
     Open<TQVRptBahnVerteilungPruefenForm>();
     EXPECT_TRUE(Lines().contains("AB|#2 3|BA"));
 }
 
-TEST_F(Verteilung, EverybodyMayHaveTheSameLetterForACommonEnd) {
+TEST_F(Verteilung, TeamsMayRepeatTheLetterOfACommonEnd) {
     for (const char* teil : {"2A", "2B"}) SetTeil(1, teil, {41, 42});
     const int d21 = AddKat("D21", {1, 1});
     AddTeam({"AA", "BA"}, {{"KatNr", d21}});
@@ -372,7 +371,7 @@ TEST_F(Verteilung, EverybodyMayHaveTheSameLetterForACommonEnd) {
                                      Says("2|OLG Altdorf 2|D21|*** Varianten"), "AA|AB"));
 }
 
-TEST_F(Verteilung, TooFewColumnsForTheLegsAreToldOnce) {
+TEST_F(Verteilung, TooFewColumnsForTheLegsAreReportedOnce) {
     Open<TQVRptBahnVerteilungPruefenForm>();
     for (TRptLabel& column : list->ReportWriter.RptLabelListe[2]) {
         if (column.SerienIndex > 2) column.ShowField = false;
@@ -406,8 +405,8 @@ TEST_F(VerteilungList, ShowsTheControlsOfEachRunner) {
                                    "3|L3|Lang|BB|3,000|" + S + "|32|33|42|" + Z));
 }
 
-// Nobody has to distribute it, and its lists can be imported again.
-TEST_F(VerteilungList, ACourseWithoutForksIsEverybodys) {
+// Such a course needs no distribution. Its lists can be imported again.
+TEST_F(VerteilungList, ShowsUnforkedCoursesForAllRunners) {
     const int wald = AddBahn("Wald", 0, 1), park = AddBahn("Park", 2, 1);
     SetTeil(wald, "1A", {50}, {{"ImportVar", "Wald"}});
     wk.Set("Kat", 2, {{"BahnNr1", wald}, {"BahnNr2", park}});
@@ -464,15 +463,15 @@ TEST_F(VerteilungList, LabelsHaveTheWholeTeam) {
                                        "31.3=#2 K12", "27.3=Kurz", "31.4=BB"}));
 }
 
-// It waits for somebody who comes in the last minute.
-TEST_F(VerteilungList, ASpareMapIsPrintedToo) {
+// A late entry may need the map.
+TEST_F(VerteilungList, SpareMapsArePrinted) {
     AddLaeufer(1, 202, "#3", "N.N.");
     Press(list, "F5");
     EXPECT_THAT(Lines(), testing::Contains(Says("*2|N.N.|Kurz|#3")));
     EXPECT_EQ(Record(1).count("\r\n"), 4);
 }
 
-TEST_F(Verteilung, CountsWhoeverNeedsAMap) {
+TEST_F(Verteilung, CountsAllRunnersAndSpareMaps) {
     AddLaeufer(AddTeam({"BA", "#10", "AB"}), 301, "BA");
     AddLaeufer(AddTeam({"AB", "#2", "AB"}), 301, "AB", "N.N.");
     AddLaeufer(2, 302, "", "N.N.");

@@ -5,7 +5,7 @@
 
 class BahnImport : public CourseImports {
 protected:
-    // The courses 1 and 2, both used.
+    // Courses 1 and 2 are both in use.
     void AddCourses() {
         AddPosten({31, 32, 33});
         AddBahn("Lang", 1, 2);
@@ -23,7 +23,7 @@ protected:
 
 // --- The program's own layout ---
 
-TEST_F(BahnImport, WhatWasExportedComesBack) {
+TEST_F(BahnImport, AnExportCanBeImportedAgain) {
     AddCourses();
     const auto stored = [&] {
         return Records("Bahnen") + Records("Kat") + Records("PosBes", {"CodeNr"}) +
@@ -50,7 +50,7 @@ TEST_F(BahnImport, WhatWasExportedComesBack) {
     EXPECT_THAT(stored(), IsSupersetOf(before));
     EXPECT_EQ(stored().size(), before.size() + 1); // the class that has lost its course
     EXPECT_EQ(Kombis(), "- - -");
-    EXPECT_EQ(WK.Count("PosReserv"), 1); // the control has come again
+    EXPECT_EQ(WK.Count("PosReserv"), 1); // control 33 was imported again
     EXPECT_EQ(Stored("SpKat", "CodeNr"), "31, 32");
     EXPECT_EQ(Stored("PosBes", "CodeNr;PBes"), "31 P31, 32 P32, 33 Importiert");
     EXPECT_THAT(Protokoll(),
@@ -94,7 +94,7 @@ TEST_F(BahnImport, FindsOrAddsACourseAsTheOptionsSay) {
     }
 }
 
-TEST_F(BahnImport, PartsAndClassesFollowANewNumber) {
+TEST_F(BahnImport, PartsAndClassesGetANewCourseNumber) {
     AddCourses();
     ImportBahnen(BahnCSV(";7;Lang;;;0;2;1\n\n7;1;b;;1.5;;32\n//***\n;1;Neu;;;0;2;1\n\n//***\n"),
                  iaAddUpdate, "Bez");
@@ -103,7 +103,7 @@ TEST_F(BahnImport, PartsAndClassesFollowANewNumber) {
     EXPECT_EQ(KatBahnen(), "H21 7 2 7, D21 2 2");
 }
 
-TEST_F(BahnImport, ACourseThatKeepsItsNumberStillGetsItsParts) {
+TEST_F(BahnImport, PartsAreImportedEvenIfTheCourseKeepsItsNumber) {
     AddCourses();
     ImportBahnen(BahnCSV(";7;Lang;;;0;2;1\n\n7;1;A;;;;33\n//***\n"), iaUpdate, "Bez");
     EXPECT_EQ(Teile(1), "1A 33, 1B 32 33");
@@ -135,7 +135,7 @@ TEST_F(BahnImport, RejectsSingleClassesAndParts) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Bahnen|1|0|1", "Teilbahnen|0|1|5"}));
 }
 
-TEST_F(BahnImport, NamesControlsThatAPartHasNoRoomFor) {
+TEST_F(BahnImport, NamesControlsThatDontFitIntoAPart) {
     QByteArray codes;
     for (int codeNr = 31; codeNr <= 96; ++codeNr) codes += ';' + QByteArray::number(codeNr);
     ImportBahnen(BahnCSV(";1;Lang;;;0;1;1\n\n1;1;A;;;" + codes + "\n//***\n"));
@@ -144,7 +144,7 @@ TEST_F(BahnImport, NamesControlsThatAPartHasNoRoomFor) {
     EXPECT_TRUE(Teile(1).endsWith(" 93 94"));
 }
 
-TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
+TEST_F(BahnImport, WarnsAboutLostCoursesAndWrongForking) {
     AddCourses();
     AddStaffel(AddKat("H45", {9, 0, 1}), {"A", "A", "AB"});
     AddStaffel(AddKat("Reserve", {0}, {{"KatNr", ReserveKatNr}}), {""});
@@ -161,7 +161,7 @@ TEST_F(BahnImport, WarnsOfWhatIsLostOrDoesNotFit) {
                     "     2/2"));
 }
 
-TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {
+TEST_F(BahnImport, WarnsAboutPartsWithoutControlsAndRequiresAnotherCheckOfCards) {
     AddCourses();
     const auto warnings = [&] {
         const QStringList all = Protokoll();
@@ -178,15 +178,15 @@ TEST_F(BahnImport, NamesPartsWithoutControlsAndAsksForAnotherCheckOfTheCards) {
     ImportBahnen(BahnCSV(line + ";\n//***\n"));
     EXPECT_THAT(warnings(), IsSupersetOf({parts + "1||", QString("     1 Lang 1B")}));
     EXPECT_EQ(warnings().last(), cards);
-    // One without any controls is not yet made, or only for its classes.
+    // Not reported if the whole course has no controls.
     SetTeil(1, "1A", {});
     ImportVerteilung(CSV("QV0022;\n;1;A;#2;B"), {.IsKurzFormat = true});
     EXPECT_THAT(warnings(), Not(Contains(Says(parts))));
     EXPECT_EQ(warnings().last(), cards);
 }
 
-// The old fork is still there, with the old controls: whoever runs it would be wrong.
-TEST_F(BahnImport, NamesTheCombinationsThatTheFileNoLongerHas) {
+// The course keeps the old fork, so its runners would run wrong.
+TEST_F(BahnImport, NamesCombinationsMissingInTheFile) {
     const auto file = [this](const char* second) {
         QByteArray courses;
         for (const char* name : {"A", second}) {
@@ -207,8 +207,8 @@ TEST_F(BahnImport, NamesTheCombinationsThatTheFileNoLongerHas) {
     EXPECT_TRUE(Protokoll().join('|').contains("Kurz #2 B: "));
 }
 
-// Whoever doesn't assign the new one has the old controls in the race.
-TEST_F(BahnImport, NamesACourseThatStaysBesideItsRenamedSuccessor) {
+// Classes run the old controls until the new course is assigned.
+TEST_F(BahnImport, NamesAnOldCourseKeptBesideItsRenamedSuccessor) {
     const auto import = [this](const QByteArray& family) {
         ImportBahnen(RaceXML("<Course><Name>" + family + " A</Name><CourseFamily>" + family +
                              "</CourseFamily><CourseControl type=\"Control\"><Control>31</Control>"
@@ -219,10 +219,10 @@ TEST_F(BahnImport, NamesACourseThatStaysBesideItsRenamedSuccessor) {
     AddStaffel(AddKat("H21", {9001}), {"#1"});
     EXPECT_FALSE(import("Mix"));
     EXPECT_TRUE(import("Mixed"));
-    EXPECT_FALSE(import("Mixed")); // by then it is known
+    EXPECT_FALSE(import("Mixed")); // known from the last import
 }
 
-TEST_F(BahnImport, AWrongFileChangesNothing) {
+TEST_F(BahnImport, AnInvalidFileChangesNothing) {
     AddCourses();
     WK.Add("SpKat", {{"KatNr", 1}, {"CodeNr", 31}});
     const QStringList before = Everything();
@@ -250,7 +250,7 @@ TEST_F(BahnImport, AWrongFileChangesNothing) {
     }
 }
 
-TEST_F(BahnImport, NothingIsDeletedForAFileThatTheOldCoursesRefuse) {
+TEST_F(BahnImport, NothingIsDeletedIfTheFileConflictsWithOldCourses) {
     AddCourses();
     const QStringList before = Everything();
     DeleteAllFirst();
@@ -270,7 +270,7 @@ TEST_F(BahnImport, NothingIsDeletedForAFileThatTheOldCoursesRefuse) {
     }
     ImportBahnen(CSV(cases[2].Content), iaNeu);
     EXPECT_EQ(Bahnen(), "9001 H21 OCAD Bahn");
-    EXPECT_EQ(Kombis(), "#1 - -"); // only the old ones go
+    EXPECT_EQ(Kombis(), "#1 - -"); // only the old combinations are deleted
 }
 
 // --- IOF XML ---
@@ -327,7 +327,7 @@ static QByteArray Control(const QByteArray& code) {
     return "<CourseControl><Control>" + code + "</Control></CourseControl>";
 }
 
-TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
+TEST_F(BahnImport, CreatesACourseForEachFamilyOfVersion3) {
     AddBahn("Normal", 1, 2);
     AddKat("H21", {0, 0, 0});
     AddKat("D21", {0, 0});
@@ -371,8 +371,8 @@ TEST_F(BahnImport, MakesACourseOfEachFamilyOfVersion3) {
     EXPECT_TRUE(Protokoll().join('|').contains("nicht geprueft werden|1|||     40A"));
 }
 
-// People take "#2" for map 2, and programs sort their courses by letters.
-TEST_F(BahnImport, NumberedVariantsAreStoredInTheOrderOfTheirMaps) {
+// "#2" should be map 2, but programs sort courses as texts.
+TEST_F(BahnImport, NumberedVariantsAreStoredByMapNumber) {
     const auto file = [&](std::initializer_list<const char*> names) {
         QByteArray courses;
         for (const QByteArray name : names) {
@@ -382,12 +382,12 @@ TEST_F(BahnImport, NumberedVariantsAreStoredInTheOrderOfTheirMaps) {
     };
     ImportBahnen(file({"1", "10", "2", "3"}));
     EXPECT_EQ(Stored("BahnTeil", "TbNr;ImportVar;CodeNr1"), "1 1 31, 2 2 32, 3 3 33, 4 10 40");
-    ImportBahnen(file({"1", "10", "11", "2", "3", "4"})); // and runners keep theirs
+    ImportBahnen(file({"1", "10", "11", "2", "3", "4"})); // runners keep their variants
     EXPECT_EQ(Stored("BahnTeil", "TbNr;ImportVar;CodeNr1"),
               "1 1 31, 2 2 32, 3 3 33, 4 10 40, 5 4 34, 6 11 41");
 }
 
-TEST_F(BahnImport, ACourseThatWasTypedWithoutForksIsUpdated) {
+TEST_F(BahnImport, ATypedCourseWithoutForksIsUpdated) {
     SetTeil(AddBahn("Kurz", 1, 1), "1A", {31, 32});
     ImportBahnen(RaceXML(Course("Kurz", {}, Control("31") + Control("33"))));
     EXPECT_EQ(Teile(1), "1A 31 33");
@@ -397,7 +397,7 @@ TEST_F(BahnImport, ACourseThatWasTypedWithoutForksIsUpdated) {
     EXPECT_THAT(Reasons(), IsEmpty());
 }
 
-TEST_F(BahnImport, AddedCoursesOfVersion3LeaveThoseOfTheSameName) {
+TEST_F(BahnImport, AddingCoursesOfVersion3KeepsExistingOnesOfTheSameName) {
     AddCourses();
     AddBahn("Einfach", 0, 1);
     SetTeil(3, "1A", {31}, {{"ImportVar", "A"}});
@@ -419,7 +419,7 @@ TEST_F(BahnImport, AddedCoursesOfVersion3LeaveThoseOfTheSameName) {
     EXPECT_EQ(Stored("PosBes", "CodeNr"), "31, 32, 33");
 }
 
-TEST_F(BahnImport, NamesThatAreCutAlikeDoNotOverwriteEachOther) {
+TEST_F(BahnImport, LongNamesCutToTheSameTextDoNotOverwriteEachOther) {
     const QByteArray family(30, 'F');
     const QString file = RaceXML(Course("ABCABCABCABA", family + '1', Control("31")) +
                                  Course("ABCABCABCABB", family + '1', Control("32")) +
@@ -441,7 +441,7 @@ protected:
         WK.Add("SpKat", {{"KatNr", 1}, {"CodeNr", 45}});
         AddPosten({45, 99});
     }
-    // With the dialog's options as it offers them, after that work in it.
+    // Imports with the dialog's defaults, changed by `choose`.
     void Import(const QString& file, const std::function<void(TQVBahnImportForm&)>& choose = {}) {
         const TFormPtr dialog(CreateForm<TQVBahnImportForm>(&Main, IniName(BahnCode)));
         InNextDialog([&](TZNForm*) {
@@ -458,7 +458,7 @@ protected:
     }
 };
 
-TEST_F(FinishedRace, LosesNothingWhenCoursesAreAdded) {
+TEST_F(FinishedRace, LosesNothingIfCoursesAreAdded) {
     const QStringList before = Everything();
     const QString file = RaceXML("<Course><Name>Kinder</Name>" + Control("33") +
                                  "</Course><Course><Name>Familien</Name>" + Control("50") +
@@ -472,12 +472,12 @@ TEST_F(FinishedRace, LosesNothingWhenCoursesAreAdded) {
         EXPECT_EQ(KatBahnen(), "H21 1 2 1, D21 2 9001");
         QStringList missing = before;
         for (const QString& record : Everything()) missing.removeOne(record);
-        EXPECT_EQ(missing.size(), 1); // the class D21, which has another course now
+        EXPECT_EQ(missing.size(), 1); // class D21 with its new course
     }
 }
 
-// Forks that were drawn as courses of their own: else the last one would be everybody's.
-TEST_F(FinishedRace, ALegKeepsTheFirstCourseThatAFileStatesForIt) {
+// If a file has forks as separate courses, the last one mustn't apply to everybody.
+TEST_F(FinishedRace, ALegKeepsTheFirstCourseThatTheFileAssigns) {
     const auto assign = [](const QByteArray& course) {
         return "<ClassCourseAssignment><ClassName>D21</ClassName><AllowedOnLeg>2</AllowedOnLeg>"
                "<CourseName>" +
@@ -491,7 +491,7 @@ TEST_F(FinishedRace, ALegKeepsTheFirstCourseThatAFileStatesForIt) {
                 testing::Contains("Die Datei hat schon eine andere Bahn fuer die Strecke"));
 }
 
-TEST_F(FinishedRace, KeepsWhatAnXMLFileDoesNotState) {
+TEST_F(FinishedRace, KeepsValuesMissingInAnXMLFile) {
     const QString file = XML("<CourseData><Course><CourseName>Lang</CourseName>"
                              "<CourseId>6</CourseId><CourseSectionList><CourseSection>"
                              "<CourseSectionId>1</CourseSectionId>"
@@ -503,7 +503,7 @@ TEST_F(FinishedRace, KeepsWhatAnXMLFileDoesNotState) {
     EXPECT_EQ(Everything(), before);
 }
 
-TEST_F(FinishedRace, DeletesOnlyWhatHasNoUsers) {
+TEST_F(FinishedRace, DeletesOnlyUnusedCoursesAndControls) {
     AddKat("Leer", {AddBahn("Alt", 1, 1)});
     const auto choose = [](const std::vector<const char*>& buttons) {
         return [=](TQVBahnImportForm& dialog) {
@@ -564,7 +564,7 @@ TEST_F(BahnImport, TextExportGivesCoursesAndCombinations) {
 
 // --- The dialog ---
 
-TEST_F(BahnImport, DialogKeepsAFileForEachFormatButNoDeletion) {
+TEST_F(BahnImport, DialogStoresAFileForEachFormatButNoDeletion) {
     const QString text = XML("text"), csv = CSV("QV0015;\n");
     TImportHandler stored = Settings(BahnCode, csv);
     stored.WriteToIni();

@@ -1,4 +1,4 @@
-// A corrected file comes after maps were printed: whoever runs rightly must still be right.
+// Imports corrected files after maps were printed. Runners must keep the controls of their map.
 #include "courses/import/CourseImports.h"
 
 namespace {
@@ -8,7 +8,7 @@ protected:
     enum TFormat { V2, V3 };
     struct TBahn {
         QByteArray Name;
-        QByteArray Varianten; // "AB 31 32, B_A 33"; without names "31 32, 33"
+        QByteArray Varianten; // "AB 31 32, B_A 33", or without names "31 32, 33"
         QByteArrayList Kats = {"M"};
     };
 
@@ -54,7 +54,7 @@ protected:
         return format == V2 ? XML("<CourseData>" + courses + "</CourseData>")
                             : RaceXML(courses + assignments);
     }
-    // Team 1, team 2 … run these variants of "Mix".
+    // Assigns these variants of "Mix" to team 1, team 2 …
     QString Verteilung(TFormat format, const QByteArrayList& varianten) const {
         QByteArray teams;
         for (int startNr = 1; const QByteArray& variante : varianten) {
@@ -72,17 +72,17 @@ protected:
         }
         return format == V2 ? XML("<CourseData>" + teams + "</CourseData>") : RaceXML(teams);
     }
-    // The controls of each runner.
     QString Posten() {
         QStringList texts;
         const QStringList teile = Teile(WK.Value("Kat", 1, "BahnNr1").toInt()).split(", ");
         for (const QString& kombi : Kombis().split(' ')) {
-            const QStringList of = teile.filter(QRegularExpression('^' + kombi.mid(1) + "A "));
-            texts += of.value(0).section(' ', 1);
+            const QStringList matching =
+                teile.filter(QRegularExpression('^' + kombi.mid(1) + "A "));
+            texts += matching.value(0).section(' ', 1);
         }
         return texts.join(", ");
     }
-    // What the protocol names under that warning.
+    // The protocol's entries below this warning.
     QStringList Genannt(const QString& warning) const {
         const QStringList all = Protokoll();
         QStringList named;
@@ -109,7 +109,7 @@ TEST_F(CorrectedCourses, RunnersKeepTheirNumberAndItsVariant) {
         {first, "Mix", "X 33 34, Y 35 36, Z 31 32"},
         {first, "Mix", "CC 45 36, AB 31 32, BA 33 44", "Mix #2 BA: 1/2, Mix #3 CC: 1/3"},
         {first, "Mix", "AB 33 34, BA 31 32, CC 35 36", "Mix #1 AB: 1/1, Mix #2 BA: 1/2"},
-        {"31, 32, 33", "Mix", "34, 31, 32, 33"}, // only numbered
+        {"31, 32, 33", "Mix", "34, 31, 32, 33"}, // variants without names
         {first, "Neu", "AB 31 32, BA 33 44, CC 35 36", "Neu #2 BA: 1/2",
          "M, Strecke 1: Mix -> Neu, M, Strecke 2: Mix -> Neu, M, Strecke 3: Mix -> Neu"},
     };
@@ -129,7 +129,7 @@ TEST_F(CorrectedCourses, RunnersKeepTheirNumberAndItsVariant) {
     }
 }
 
-TEST_F(CorrectedCourses, AFileByMistakeLeavesEverybodyHisVariant) {
+TEST_F(CorrectedCourses, VariantsSurviveAnImportOfAWrongFile) {
     AddKat("M", {0, 0, 0});
     AddStaffel(1, {"#1", "#2", "#3"});
     for (const TFormat format : {V2, V3}) {
@@ -144,8 +144,8 @@ TEST_F(CorrectedCourses, AFileByMistakeLeavesEverybodyHisVariant) {
     }
 }
 
-// Also without one of them.
-TEST_F(CorrectedCourses, ARenamedCourseGoesOnWithItsForks) {
+// A fork may be missing.
+TEST_F(CorrectedCourses, ARenamedCourseKeepsItsForks) {
     AddKat("M", {0, 0, 0});
     AddStaffel(1, {"#1", "#2", "#3"});
     for (const TFormat format : {V2, V3}) {
@@ -157,14 +157,14 @@ TEST_F(CorrectedCourses, ARenamedCourseGoesOnWithItsForks) {
         ImportBahnen(Datei(format, {{"Neu", "DD 34, CC 43, BA 42, AB 41"}}));
         EXPECT_EQ(Posten(), "41, 42, 43");
         EXPECT_EQ(Karten(), "Neu #2 BA: 1/2");
-        // A new one beside it is no other name for it.
+        // A new course beside the old one doesn't replace it.
         ImportBahnen(Datei(format, {{"Neu", "AB 41, BA 42, CC 43", {}}, {"Kurz", "CC 53, AB 51"}}));
         EXPECT_EQ(Teile(WK.Value("Kat", 1, "BahnNr1").toInt()), "1A 53, 2A 51");
     }
 }
 
-// A number is only the place in the file, and a missing fork moves all others.
-TEST_F(CorrectedCourses, ForksWithoutNamesAreKnownByMostOfTheirControls) {
+// Forks without names are numbered by their place in the file.
+TEST_F(CorrectedCourses, ForksWithoutNamesAreRecognisedByMostOfTheirControls) {
     AddKat("M", {0, 0, 0});
     AddStaffel(1, {"#1", "#2", "#3"});
     for (const TFormat format : {V2, V3}) {
@@ -173,25 +173,25 @@ TEST_F(CorrectedCourses, ForksWithoutNamesAreKnownByMostOfTheirControls) {
         ImportBahnen(Datei(format, {{"Mix", "32 31 49, 33 34 49"}}));
         ImportBahnen(Datei(format, {{"Mix", "31 32 49, 32 31 49, 33 34 49"}}));
         EXPECT_EQ(Posten(), "31 32 49, 32 31 49, 33 34 49");
-        ImportBahnen(Datei(format, {{"Mix", ", , "}})); // a list of lengths
+        ImportBahnen(Datei(format, {{"Mix", ", , "}})); // a file with lengths only
         EXPECT_EQ(Teile(WK.Value("Kat", 1, "BahnNr1").toInt()),
                   "1A 31 32 49, 2A 32 31 49, 3A 33 34 49");
     }
 }
 
-// The numbers on the printed maps are the former ones.
-TEST_F(CorrectedCourses, WhoseForkHasAnotherNumberIsNamed) {
+// The printed maps have the former numbers.
+TEST_F(CorrectedCourses, RunnersWhoseForkGetsAnotherNumberAreNamed) {
     AddKat("M", {0, 0});
     AddStaffel(1, {"#1", "#2"});
     ImportBahnen(Datei(V2, {{"Mix", "44 100, 45 100"}}));
     EXPECT_THAT(Genannt("Laeufer, deren Variante"), IsEmpty());
-    ImportBahnen(Datei(V2, {{"Mix", "45 100, 44 100"}})); // the two controls stand exchanged
+    ImportBahnen(Datei(V2, {{"Mix", "45 100, 44 100"}})); // exchanges the two controls
     EXPECT_EQ(Karten(), "");
     EXPECT_THAT(Genannt("Laeufer, deren Variante"), ElementsAre("Mix #1 1: 1/1", "Mix #2 0: 1/2"));
 }
 
-// Somebody may still come, and run by it.
-TEST_F(CorrectedCourses, ASpareMapIsNamedToo) {
+// A late entry may get the spare map.
+TEST_F(CorrectedCourses, SpareMapsAreNamed) {
     AddStaffel(AddKat("M", {0}), {"#1"});
     AddLaeufer(1, 101, "#2", "Abt");
     AddLaeufer(1, 102, "#3", "N.N.");
@@ -200,8 +200,8 @@ TEST_F(CorrectedCourses, ASpareMapIsNamedToo) {
     EXPECT_EQ(Karten(), "Mix #3 CC: 1/*1");
 }
 
-// The old ones stay until then.
-TEST_F(CorrectedCourses, ReplacedForksWithoutNamesAreDistributedAnew) {
+// Runners keep the old forks until then.
+TEST_F(CorrectedCourses, ReplacedForksWithoutNamesCanBeDistributedAgain) {
     AddKat("M", {0});
     for (const char* kombi : {"#1", "#2"}) AddStaffel(1, {kombi});
     ImportBahnen(Datei(V2, {{"Mix", "31 32, 33 34"}}));
@@ -211,7 +211,7 @@ TEST_F(CorrectedCourses, ReplacedForksWithoutNamesAreDistributedAnew) {
     EXPECT_EQ(Posten(), "41 42, 43 44");
 }
 
-TEST_F(CorrectedCourses, ACourseWithoutForksHasNoneWhenItIsReplaced) {
+TEST_F(CorrectedCourses, ReplacingACourseWithoutForksAddsNone) {
     AddStaffel(AddKat("M", {0}), {"#1"});
     for (const TFormat format : {V2, V3}) {
         for (const char* table : {"Bahnen", "BahnTeil"}) WK.Table(table).EmptyTable();
@@ -222,7 +222,7 @@ TEST_F(CorrectedCourses, ACourseWithoutForksHasNoneWhenItIsReplaced) {
     }
 }
 
-TEST_F(CorrectedCourses, TypedVariantsAreKnownByTheirControls) {
+TEST_F(CorrectedCourses, TypedVariantsAreRecognisedByTheirControls) {
     AddKat("M", {AddBahn("M", 0, 2)});
     for (const char* kombi : {"#1", "#2"}) AddStaffel(1, {kombi});
     SetTeil(1, "1A", {31});
@@ -234,8 +234,8 @@ TEST_F(CorrectedCourses, TypedVariantsAreKnownByTheirControls) {
     }
 }
 
-// Before that the file's order and number hold.
-TEST_F(CorrectedCourses, VariantsKeepTheirNumbersOnceSomebodyHasOne) {
+// Before that, the number is the place in the file.
+TEST_F(CorrectedCourses, VariantsKeepTheirNumbersOnceOneIsAssigned) {
     const int staffel = AddStaffel(AddKat("M", {0}), {""});
     ImportBahnen(Datei(V2, {{"Mix", "AB 31, BA 32, CC 33"}}));
     ImportBahnen(Datei(V2, {{"Mix", "CC 33, AB 31"}}));
@@ -245,8 +245,8 @@ TEST_F(CorrectedCourses, VariantsKeepTheirNumbersOnceSomebodyHasOne) {
     EXPECT_EQ(Teile(9001), "1A 33, 2A 31, 3A 32");
 }
 
-// The table has ten letters for a name.
-TEST_F(CorrectedCourses, ForksWithLongNamesAreFoundAgain) {
+// Names are stored with ten characters.
+TEST_F(CorrectedCourses, ForksWithLongNamesAreRecognised) {
     const QList<QByteArrayList> namen{
         {"Variante 1", "Variante 2", "Variante 10", "Variante 11", "Variante 12"},
         {"Gabelung A lange Bahn", "Gabelung B lange Bahn"},
@@ -256,11 +256,11 @@ TEST_F(CorrectedCourses, ForksWithLongNamesAreFoundAgain) {
     AddKat("M", {0});
     for (int team = 0; team < 5; ++team) AddStaffel(1, {""});
     for (const TFormat format : {V2, V3}) {
-        for (const QByteArrayList& of : namen) {
-            SCOPED_TRACE(of[0].toStdString());
+        for (const QByteArrayList& names : namen) {
+            SCOPED_TRACE(names[0].toStdString());
             QByteArrayList first, second;
             QStringList posten, corrected;
-            for (int code = 31; const QByteArray& name : of) {
+            for (int code = 31; const QByteArray& name : names) {
                 const QByteArray text = QByteArray(name).replace(' ', '_') + ' ';
                 first += text + QByteArray::number(code);
                 second.prepend(text + QByteArray::number(code + 10));
@@ -272,18 +272,18 @@ TEST_F(CorrectedCourses, ForksWithLongNamesAreFoundAgain) {
                 WK.Set("TeilnSt", runner, {{"Var", QVariant()}, {"TbNr", QVariant()}});
             }
             ImportBahnen(Datei(format, {{"Mix", first.join(", ")}}));
-            ImportVerteilung(Verteilung(format, of));
+            ImportVerteilung(Verteilung(format, names));
             EXPECT_THAT(Reasons(), IsEmpty());
             EXPECT_THAT(Posten(), Says(posten.join(", ")));
             ImportBahnen(Datei(format, {{"Mix", second.join(", ")}}));
             EXPECT_THAT(Posten(), Says(corrected.join(", ")));
-            EXPECT_EQ(Karten().count("/1"), of.size());
+            EXPECT_EQ(Karten().count("/1"), names.size());
         }
     }
 }
 
-// Formerly the table had the beginning of a long name.
-TEST_F(CorrectedCourses, FormerCompetitionsFindTheirForksAgain) {
+// Former versions stored only the beginning of a name.
+TEST_F(CorrectedCourses, ForksOfFormerVersionsAreRecognised) {
     AddKat("M", {0});
     for (int team = 0; team < 3; ++team) AddStaffel(1, {""});
     for (const TFormat format : {V2, V3}) {
@@ -299,8 +299,8 @@ TEST_F(CorrectedCourses, FormerCompetitionsFindTheirForksAgain) {
     }
 }
 
-// They were all called "Variante 1" there.
-TEST_F(CorrectedCourses, FormerForksOfOneNameAreKnownByTheirControls) {
+// Former versions cut all these names to "Variante 1".
+TEST_F(CorrectedCourses, FormerForksWithTheSameNameAreRecognisedByTheirControls) {
     AddKat("M", {0});
     for (const char* kombi : {"#1", "#2", "#3"}) AddStaffel(1, {kombi});
     const QByteArrayList namen{"Variante 1", "Variante 10", "Variante 11"};
@@ -330,7 +330,7 @@ TEST_F(CorrectedCourses, FormerForksOfOneNameAreKnownByTheirControls) {
     EXPECT_EQ(Karten(), "");
 }
 
-TEST_F(CorrectedCourses, AForkThatIsntThereIsNoOtherOne) {
+TEST_F(CorrectedCourses, AMissingForkIsNotMistakenForAnother) {
     AddKat("M", {0});
     for (int team = 0; team < 2; ++team) AddStaffel(1, {""});
     ImportBahnen(Datei(V3, {{"Mix", "Variante_1 31, Variante_2 32"}}));
@@ -341,7 +341,7 @@ TEST_F(CorrectedCourses, AForkThatIsntThereIsNoOtherOne) {
     EXPECT_EQ(Teile(9001), "1A 31, 2A 32, 3A 33");
 }
 
-TEST_F(CorrectedCourses, AForkThatAFileLacksIsNamedWithWhoRunsIt) {
+TEST_F(CorrectedCourses, RunnersOfAForkMissingInTheFileAreNamed) {
     AddStaffel(AddKat("M", {0, 0, 0}), {});
     for (const TFormat format : {V2, V3}) {
         WK.Table("TeilnSt").EmptyTable();
@@ -358,8 +358,8 @@ TEST_F(CorrectedCourses, AForkThatAFileLacksIsNamedWithWhoRunsIt) {
     }
 }
 
-// Two lists later a number is that of another one.
-TEST_F(CorrectedCourses, ANumberThatIsGivenAgainNamesWhoHasTheFormerMap) {
+// One file lacks variant 2, and the next has another one with this number.
+TEST_F(CorrectedCourses, RunnersWithAFormerMapOfAReusedNumberAreNamed) {
     AddStaffel(AddKat("M", {1, 1}), {"#1", "#2"});
     for (const char* teile : {"2;1\n\n1;1;A;;1;;31\n1;2;A;;1;;32", "1;1\n\n1;1;A;;1;;31",
                               "2;1\n\n1;1;A;;1;;31\n1;2;A;;1;;33"}) {
@@ -368,8 +368,8 @@ TEST_F(CorrectedCourses, ANumberThatIsGivenAgainNamesWhoHasTheFormerMap) {
     EXPECT_EQ(Karten(), "Mix #2: 1/2");
 }
 
-// A list may come without its classes; their courses are given back by hand.
-TEST_F(CorrectedCourses, MapsAreComparedBeforeTheDistributionGoes) {
+// The file may lack the classes. Users then assign the courses.
+TEST_F(CorrectedCourses, MapsAreComparedBeforeCombinationsAreDeleted) {
     const auto csv = [this](const QByteArray& kats, const QByteArray& code) {
         return BahnCSV(";1;Mix;;;X;2;1\n" + kats + "\n1;1;A;AB;1;;31\n1;2;A;BA;1;;" + code +
                        "\n//***\n");
@@ -401,8 +401,8 @@ TEST_F(CorrectedCourses, MapsAreComparedBeforeTheDistributionGoes) {
     }
 }
 
-// 45 became 49, the commonest correction of all.
-TEST_F(CorrectedCourses, AnExchangedControlNamesWhoHasItOnHisMap) {
+// Replacing a control (45 by 49) is the most frequent correction.
+TEST_F(CorrectedCourses, AReplacedControlNamesRunnersWhoHaveItOnTheirMap) {
     const auto file = [this](const QByteArray& code) {
         return BahnCSV(";1;Lang;;;0;2;2\n\n1;1;A;;1;;31;" + code + "\n1;1;B;;1;;32\n" +
                        "1;2;A;;1;;100\n1;2;B;;1;;100\n//***\n" + ";2;Kurz;;;0;1;1\n\n2;1;A;;1;;" +
@@ -410,8 +410,8 @@ TEST_F(CorrectedCourses, AnExchangedControlNamesWhoHasItOnHisMap) {
     };
     ImportBahnen(file("45"));
     AddStaffel(AddKat("H21", {1, 1}, {{"Xtra2", true}}), {"AB", "BA"});
-    AddLaeufer(AddStaffel(1, {"BB", "AA"}), 201, "AA", "N.N."); // nobody is entered there
-    AddStaffel(AddKat("D21", {2, 1}), {"", "AA"});              // everybody runs "Kurz" alike
+    AddLaeufer(AddStaffel(1, {"BB", "AA"}), 201, "AA", "N.N."); // a spare map
+    AddStaffel(AddKat("D21", {2, 1}), {"", "AA"});              // "Kurz" has no forks
     AddStaffel(2, {"", "BB"}, {{"StartNr", 0}});
     ImportBahnen(file("45"));
     EXPECT_EQ(Karten(), "");
@@ -422,8 +422,8 @@ TEST_F(CorrectedCourses, AnExchangedControlNamesWhoHasItOnHisMap) {
         Contains(Says("Laeufer, die jetzt andere Posten haben als zuvor: Karten vergleichen|4")));
 }
 
-// The file can't say which of the two a leg has.
-TEST_F(CorrectedCourses, LegsThatPeopleHaveSetStay) {
+// The file assigns two courses to the class, without legs.
+TEST_F(CorrectedCourses, CoursesAssignedToLegsByUsersAreKept) {
     for (const TFormat format : {V2, V3}) {
         for (const char* table : {"Bahnen", "BahnTeil", "Kat"}) WK.Table(table).EmptyTable();
         AddKat("M", {0, 0, 0});
@@ -445,8 +445,8 @@ TEST_F(CorrectedCourses, LegsThatPeopleHaveSetStay) {
     }
 }
 
-// Only courses without a leg are a choice.
-TEST_F(CorrectedCourses, ALegLosesTheCourseThatTheFileGivesToAnother) {
+// A leg may only keep a course that the file assigns without a leg.
+TEST_F(CorrectedCourses, ALegLosesACourseThatTheFileAssignsToAnotherLeg) {
     AddKat("M", {0, 0, 0});
     ImportBahnen(Datei(V3, {{"Kurz", "A 32"}}));
     QByteArray file = Content(Datei(V3, {{"Kurz", "A 32"}, {"Lang", "A 31"}}));
@@ -456,7 +456,7 @@ TEST_F(CorrectedCourses, ALegLosesTheCourseThatTheFileGivesToAnother) {
     EXPECT_EQ(Strecken(), "M, Strecke 2: Kurz -> Lang, M, Strecke 3: Kurz -> Lang");
 }
 
-TEST_F(CorrectedCourses, TheFilesCoursesHoldAndTheirLegsAreNamed) {
+TEST_F(CorrectedCourses, TheFileReplacesCoursesOfLegsAndNamesThem) {
     AddKat("M", {0, 0});
     AddKat("W", {0, 0});
     const QString file = Datei(V2, {{"Lang", "A 31, B 32", {"M"}}, {"Kurz", "B 33, A 34", {"W"}}});
@@ -476,7 +476,7 @@ TEST_F(CorrectedCourses, TheFilesCoursesHoldAndTheirLegsAreNamed) {
     EXPECT_EQ(Karten(), "Lang #1 A: 1/1, Lang #2 B: 1/2");
 }
 
-TEST_F(CorrectedCourses, TheDistributionNamesWhoHasAnotherCombination) {
+TEST_F(CorrectedCourses, TheDistributionNamesRunnersWithAnotherCombination) {
     const int kat =
         AddKat("H21", {AddBahn("Lang", 2, 2), AddBahn("Kurz", 0, 4)}, {{"Xtra2", true}});
     for (const char* kombi : {"AB", "BA"}) {
@@ -491,17 +491,17 @@ TEST_F(CorrectedCourses, TheDistributionNamesWhoHasAnotherCombination) {
         return Genannt("Laeufer, die eine andere Kombination").join(", ");
     };
     const QByteArray file = ";1;AB;#1\n;2;BA;#1\n";
-    EXPECT_EQ(import(file + ";3;AB;#1", true), ""); // the third one had none yet
+    EXPECT_EQ(import(file + ";3;AB;#1", true), ""); // team 3 had no combination yet
     EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|2|0"));
     EXPECT_EQ(import(";1;BA;#1\n;2;AB;#1\n", true), "Lang AB: 2/1, Lang BA: 1/1");
     EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|2|0"));
-    // With him another one who had the same map.
+    // The extra runner had the same map.
     EXPECT_EQ(import(";1;AB;#3", true), "Kurz #3: 1/2, 1/*2, Lang AB: 1/1");
     EXPECT_EQ(import(";2;;;;;;X;2;3;;;;;;;#1\n;2;;;;;;X;2;1;;;;;;;#2", false),
               "Kurz #1: 2/*2, Kurz #2: 2/2, 2/*2");
 }
 
-TEST_F(CorrectedCourses, TheTextExportNamesWhoHasOtherControls) {
+TEST_F(CorrectedCourses, TheTextExportNamesRunnersWithOtherControls) {
     const int kat = AddKat("H21", {0, 0});
     for (int team = 0; team < 2; ++team) AddStaffel(kat, {"", ""});
     const auto line = [](const QByteArray& runner, const QByteArray& code) {

@@ -1,4 +1,4 @@
-// Both imports, with the settings that their dialogs leave.
+// Imports courses and combinations.
 #pragma once
 
 #include "courses/CourseData.h"
@@ -14,7 +14,7 @@ protected:
 
     const Competition& Wettkampf() const override { return WK; }
 
-    // Without a header a text file is taken as the export of OCAD.
+    // Text files without a header are exports of OCAD.
     void ImportBahnen(const QString& file, int action = iaAddUpdate, const QString& ident = {}) {
         const bool isCSV = Content(file).startsWith("QV");
         options.BahnImportFormat = file.endsWith(".xml") ? TBahnImportOptions::XML
@@ -42,7 +42,7 @@ protected:
         QFile file(fileName);
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
-    // Of the lines that the protocol rejects or tells of.
+    // The protocol's remarks on single lines.
     QStringList Reasons() const {
         QStringList reasons;
         for (const TReportZeile& zeile : window->ReportWriter.ZeilenListe) {
@@ -52,7 +52,7 @@ protected:
         }
         return reasons;
     }
-    // Of all runners, in the order in which they were added: "AB #2 -".
+    // The combinations of all runners, by IdNr: "AB #2 -".
     QString Kombis() const {
         QStringList texts;
         for (QString kombi : Records("TeilnSt", {"Var", "TbNr"})) {
@@ -72,5 +72,5 @@ protected:
         return records;
     }
 
-    TBahnImportOptions options; // nothing is deleted unless a test says so
+    TBahnImportOptions options; // by default nothing is deleted
 };

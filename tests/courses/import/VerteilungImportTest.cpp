@@ -7,8 +7,8 @@
 
 class VerteilungImport : public CourseImports {
 protected:
-    // Team 1 runs a course of 3 parts in 2 variants, a simple one with two extra runners, and the
-    // first one again.
+    // Team 1 runs a course of 3 parts with 2 variants on legs 1 and 3, and a simple one on leg 2,
+    // with two extra runners.
     void AddTeam(const QStringList& kombis = {"", "", ""}) {
         AddBahn("Lang", 3, 2);
         AddBahn("Kurz", 0, 5);
@@ -25,7 +25,7 @@ protected:
             WK.Set("TeilnSt", idNr, {{"Var", QVariant()}, {"TbNr", QVariant()}});
         }
     }
-    // Before all who are back.
+    // Each finish is earlier than the one before.
     void Finish(int team, const QString& name) {
         TKarteiTable teams = WK.Table("Teiln"), runners = WK.Table("TeilnSt"),
                      cards = WK.Table("Chip"), kats = WK.Table("Kat");
@@ -53,7 +53,7 @@ protected:
     }
 };
 
-TEST_F(VerteilungImport, WhatWasExportedComesBack) {
+TEST_F(VerteilungImport, AnExportCanBeImportedAgain) {
     AddTeam({"ABA", "#3", "BAB"});
     AddStaffel(1, {"BBB", "#1", "AAA"});
     const QStringList before = Records("TeilnSt");
@@ -75,7 +75,7 @@ TEST_F(VerteilungImport, WhatWasExportedComesBack) {
     }
 }
 
-TEST_F(VerteilungImport, NamesTeamsThatHaveAForkTwice) {
+TEST_F(VerteilungImport, NamesTeamsThatRunAForkTwice) {
     AddTeam();
     AddStaffel(1, {"", "", ""});
     ImportVerteilung(CSV("QV0022;\n;1;ABA;#2;BAB\n;2;ABA;#2;ABA"), {.IsKurzFormat = true});
@@ -111,9 +111,9 @@ TEST_F(VerteilungImport, StandardLines) {
 }
 
 // The course setter's next file may have another variant in front.
-TEST_F(VerteilungImport, AListOfFormerCoursesGivesNobodyAnotherFork) {
+TEST_F(VerteilungImport, AFileForFormerCoursesAssignsNoWrongFork) {
     AddTeam();
-    SetTeil(2, "1A", {31, 31}); // twice in a row is punched once
+    SetTeil(2, "1A", {31, 31}); // controls punched twice in a row count once
     const QByteArray other = "Diese Nummer hat andere Posten als die Zeile";
     Check({{"2;1;;;;;;;#1;1,500;;S;31;Z;", "", "- #1 - #1 #1"},
            {"2;1;;;;;;;#2;1,500;;S;31;Z;", other},
@@ -122,8 +122,8 @@ TEST_F(VerteilungImport, AListOfFormerCoursesGivesNobodyAnotherFork) {
           [&](const QByteArray& line) { ImportVerteilung(CSV("QV0020;\n;1;;;;;;X;" + line)); });
 }
 
-// Who isn't named gets what his leg gets, until he has a combination of his own.
-TEST_F(VerteilungImport, ExtraRunnersHaveTheirOwn) {
+// Extra runners have the leg's combination until they get their own.
+TEST_F(VerteilungImport, ExtraRunnersCanHaveTheirOwnCombination) {
     const struct {
         QByteArrayList Lines; // "runner,combination" of leg 2
         const char* Kombis;
@@ -163,7 +163,7 @@ TEST_F(VerteilungImport, ShortLinesWithImportedNames) {
           [&](const QByteArray& line) { ImportVerteilung(CSV("QV0022;\n" + line), {true, true}); });
 }
 
-TEST_F(VerteilungImport, TheTeamOfASecondChipIsNotMeant) {
+TEST_F(VerteilungImport, TeamsThatHoldSecondCardsAreIgnored) {
     AddStaffel(AddKat("Reserve", {0}, {{"KatNr", ReserveKatNr}}), {""});
     AddStaffel(AddKat("H21", {AddBahn("Lang", 1, 1)}), {""});
     WK.Set("Teiln", 2, {{"StartNr", 1}});
@@ -194,14 +194,14 @@ TEST_F(VerteilungImport, BothFormsOfVersion2) {
           });
 }
 
-TEST_F(VerteilungImport, OnlyTheFirstRaceOfVersion3) {
+TEST_F(VerteilungImport, ReadsOnlyTheFirstRaceOfVersion3) {
     AddTeam();
     const auto team = [](const QByteArray& leg, const QByteArray& name, const QByteArray& family) {
         return "<TeamCourseAssignment><BibNumber>1</BibNumber><TeamMemberCourseAssignment><Leg>" +
                leg + "</Leg><CourseName>" + name + "</CourseName><CourseFamily>" + family +
                "</CourseFamily></TeamMemberCourseAssignment></TeamCourseAssignment>";
     };
-    // The short layout that was chosen for CSV doesn't count.
+    // The short layout applies only to CSV.
     ImportVerteilung(RaceXML(team("1", "Lang-aba", "Lang") + team("2", "K12", "K12") +
                              "</RaceCourseData><RaceCourseData>" + team("3", "BAB", "Lang")),
                      {.IsKurzFormat = true});
@@ -209,7 +209,7 @@ TEST_F(VerteilungImport, OnlyTheFirstRaceOfVersion3) {
     EXPECT_TRUE(Protokoll().join('|').contains("Nur der erste wurde importiert."));
 }
 
-TEST_F(VerteilungImport, ACourseOfVersion3IsThatOfTheLeg) {
+TEST_F(VerteilungImport, TheCourseInVersion3MustBeThatOfTheLeg) {
     AddTeam();
     AddBahn("Mittel", 0, 1);
     const auto leg = [](const QByteArray& nr, const QByteArray& content) {
@@ -231,20 +231,20 @@ TEST_F(VerteilungImport, ACourseOfVersion3IsThatOfTheLeg) {
         [&](const QByteArray& teams) { ImportVerteilung(RaceXML(teams)); });
 }
 
-// Its entry lists leave places empty: the leg's own one, or that of the first extra runner.
-TEST_F(VerteilungImport, IOFXMLNumbersThoseWhoRunALeg) {
+// IOF XML leaves places vacant: the leg's own, or that of the first extra runner.
+TEST_F(VerteilungImport, IOFXMLCountsOnlyTheRunnersOfALeg) {
     AddTeam();
     AddLaeufer(1, 203, "", "X203");
     const struct {
-        int Empty; // the record where nobody is entered
+        int Empty; // the vacant runner's record
         QByteArray Orders;
         const char* Kombis;
     } cases[]{
         {0, "1=k12 2=5 3=Nord", "- #1 - #3 #2 #1"},
         {2, "1=k12 2=5 3=Nord", "- - - #1 #3 #2"},
-        {2, "2=k12 3=5 4=Nord", "- - - #1 #3 #2"}, // as the program's own start lists
+        {2, "2=k12 3=5 4=Nord", "- - - #1 #3 #2"}, // like the program's own start lists
         {4, "3=Nord 1=k12 2=5", "- #1 - - #3 #2"},
-        {0, "1=k12 2=5 3=Nord 4=k12 5=5", "- #1 - #3 #2 #1 #3"}, // one more than runners
+        {0, "1=k12 2=5 3=Nord 4=k12 5=5", "- #1 - #3 #2 #1 #3"}, // more combinations than runners
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Orders.toStdString());
@@ -265,9 +265,9 @@ TEST_F(VerteilungImport, IOFXMLNumbersThoseWhoRunALeg) {
     }
 }
 
-// He then has the leg's own record, too. Who was typed in stood there before, and comes behind the
-// others; entries in IOF XML leave it empty.
-TEST_F(VerteilungImport, ARunnerWhoIsBackChangesNobodysFork) {
+// The extra runner who counts is copied to the leg's own record. A runner entered there moves
+// behind the others.
+TEST_F(VerteilungImport, AFinishChangesNobodysFork) {
     AddTeam();
     const auto addTeam = [&](const QMap<int, QString>& names) {
         const int team = AddStaffel(1, {""});
@@ -291,7 +291,7 @@ TEST_F(VerteilungImport, ARunnerWhoIsBackChangesNobodysFork) {
         }
         ImportVerteilung(RaceXML(teams));
     };
-    const auto forks = [&](int team) { // all that somebody has
+    const auto forks = [&](int team) { // the forks in all records of a runner
         std::set<QString> texts;
         for (const QString& runner : Records("TeilnSt", {"StIdNr", "LNr", "Name", "Var", "TbNr"})) {
             const QStringList values = runner.split('|');
@@ -300,7 +300,7 @@ TEST_F(VerteilungImport, ARunnerWhoIsBackChangesNobodysFork) {
         }
         return QStringList(texts.begin(), texts.end()).join(' ');
     };
-    const auto importOwn = [&] { // a list of before
+    const auto importOwn = [&] { // a file exported before
         QByteArray lines;
         for (const int team : {imported, typed}) {
             for (int order = team == typed ? 1 : 2; const char* kombi : {"#1", "#3", "#2"}) {
@@ -328,7 +328,7 @@ TEST_F(VerteilungImport, ARunnerWhoIsBackChangesNobodysFork) {
     EXPECT_EQ(forks(imported), "Abt1 Bär2 Cho2");
 }
 
-TEST_F(VerteilungImport, TheExamplesOfTheIOF) {
+TEST_F(VerteilungImport, ReadsTheExamplesOfTheIOF) {
     const QString examples =
         qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/CourseData_Relay_";
     if (!QFileInfo::exists(examples + "Step2.xml")) GTEST_SKIP() << "QV_OUTSIDE has no examples";
@@ -347,7 +347,7 @@ TEST_F(VerteilungImport, TheExamplesOfTheIOF) {
     EXPECT_THAT(Protokoll(), Contains("Kombinationen|0|10|0"));
 }
 
-TEST_F(VerteilungImport, DialogWantsTheChosenLayout) {
+TEST_F(VerteilungImport, DialogRequiresTheChosenLayout) {
     TImportHandler stored = Settings(VerteilungCode, CSV("QV0022;\n"));
     stored.WriteToIni();
     const TFormPtr dialog(CreateForm<TQVBahnVerteilungImportForm>(&Main, IniName(VerteilungCode)));
