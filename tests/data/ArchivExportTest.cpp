@@ -8,7 +8,7 @@
 
 namespace {
 
-// A runner with everything that an archive can know of him.
+// An archive with a runner whose fields are all filled.
 class ArchivExport : public TableTest {
 protected:
     using TValues = std::vector<std::pair<QString, QVariant>>;
@@ -153,17 +153,17 @@ TEST_F(ArchivExport, ClubsAsCSV) {
     EXPECT_EQ(ReadColumns(ClubCSVLabel(true)).size(), columns);
     const QStringList club = ReadColumns(ClubCSVLine(3, Club, &Adress, true));
     EXPECT_EQ(club.size(), columns);
-    EXPECT_EQ(club[10 + 10], "Müller"); // the second address
+    EXPECT_EQ(club[10 + 10], "Müller"); // of the second address
     EXPECT_EQ(ClubCSVLine(-2, Club, &Adress, true), ";;;;;;");
     EXPECT_EQ(ClubCSVLine(QVariant(), Club, nullptr, false), ";;;;;;");
 }
 
-TEST_F(ArchivExport, ClubsAsXMLHaveAddressesWithTheirTable) {
+TEST_F(ArchivExport, ClubsAsXMLHaveAddressesIfTheTableIsGiven) {
     for (const auto& [adressDB, addresses] :
          {std::pair<TDataSet*, int>(&Adress, 1), {nullptr, 0}}) {
         EXPECT_EQ(ReadXML(ClubXMLElement(3, Club, adressDB)).filter("Address ").size(), addresses);
         EXPECT_EQ(ReadXML(ClubXMLV3Element(3, Club, adressDB)).filter("Address").size(),
-                  addresses * 2); // EmailAddress too
+                  addresses * 2); // EmailAddress contains "Address", too
     }
     EXPECT_EQ(ClubXMLElement(99, Club, &Adress) + ClubXMLV3Element(99, Club, nullptr), "");
 }

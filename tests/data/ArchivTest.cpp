@@ -25,7 +25,7 @@ protected:
         return records.join(", ");
     }
 
-    // An archive as the oldest version that can still be read left it.
+    // Creates an archive of the oldest version that can still be read.
     void CreateOldArchiv(const QString& version, const QVariantList& katTypes) {
         CreateNeuesArchiv(Verz());
         CreateLayoutTable(Verz(), "ArTeiln",
@@ -62,7 +62,7 @@ protected:
 
 } // namespace
 
-TEST_F(Archiv, ANewOneOpensAndKeepsItsSettings) {
+TEST_F(Archiv, ANewArchiveOpensAndKeepsItsSettings) {
     CreateNeuesArchiv(Verz());
     EXPECT_TRUE(IsWKOfApp(Verz(), "AM", true));
     {
@@ -84,7 +84,7 @@ TEST_F(Archiv, ANewOneOpensAndKeepsItsSettings) {
     EXPECT_EQ(archiv.GetKatTypList().last(), "Cat_type_10");
 }
 
-TEST_F(Archiv, NewRecordsHaveTheirDefaults) {
+TEST_F(Archiv, NewRecordsHaveDefaultValues) {
     CreateNeuesArchiv(Verz());
     TKarteiTable teiln(Verz(), "ArTeiln");
     teiln.Open();
@@ -100,9 +100,9 @@ TEST_F(Archiv, NewRecordsHaveTheirDefaults) {
     EXPECT_TRUE(kat.FieldByName("KatTyp1").IsNull());
 }
 
-TEST_F(Archiv, OneThatCantBeOpenedTellsWhy) {
+TEST_F(Archiv, AnUnreadableArchiveIsReportedWithTheReason) {
     TArchivDaten archiv;
-    EXPECT_THROW(archiv.Create(""), EAbort); // none chosen: no message
+    EXPECT_THROW(archiv.Create(""), EAbort); // no archive selected: no message
     AnswerNextBox("OK");
     EXPECT_THROW(archiv.Create(Path() + "Fehlt"), EAbort);
     EXPECT_EQ(ShownBoxes(),
@@ -118,14 +118,14 @@ TEST_F(Archiv, OneThatCantBeOpenedTellsWhy) {
 
 // --- Older archives ---
 
-TEST_F(Archiv, TheOldestVersionIsBroughtToThePresentOne) {
+TEST_F(Archiv, TheOldestVersionIsUpgraded) {
     CreateOldArchiv("V110BE", {0, 2, QVariant()});
     AnswerNextBox("OK");
     TArchivDaten archiv;
     archiv.Create(Verz());
     EXPECT_EQ(archiv.DBVersion, "V120AC");
     EXPECT_EQ(archiv.Bez, "Verband");
-    EXPECT_EQ(KatTypes(), QVariantList({1, 3, 1})); // types count from 1 now
+    EXPECT_EQ(KatTypes(), QVariantList({1, 3, 1})); // types now count from 1
     EXPECT_EQ(archiv.GetKatTypList().size(), 10);
 
     TKarteiTable teiln = archiv.CreateWKTable("ArTeiln");
@@ -135,19 +135,19 @@ TEST_F(Archiv, TheOldestVersionIsBroughtToThePresentOne) {
     EXPECT_EQ(teiln.FieldByName("Name").AsString(), "Müller");
     EXPECT_EQ(teiln.FieldByName("MietChip").Value(), QVariant(false));
 
-    TArchivDaten again; // asks nothing any more
+    TArchivDaten again; // needs no upgrade
     again.Create(Verz());
     EXPECT_EQ(again.DBVersion, "V120AC");
 }
 
-TEST_F(Archiv, ClassTypesThatNobodyUsedAreNone) {
+TEST_F(Archiv, UnusedClassTypesAreDeleted) {
     CreateOldArchiv("V120AA", {0, QVariant(), 0});
     AnswerNextBox("OK");
     TArchivDaten().Create(Verz());
     EXPECT_EQ(KatTypes(), QVariantList({QVariant(), QVariant(), QVariant()}));
 }
 
-TEST_F(Archiv, ARefusedUpgradeChangesNothing) {
+TEST_F(Archiv, ACancelledUpgradeChangesNothing) {
     CreateOldArchiv("V110BE", {0, 2});
     const QString before = Stored("WKCfg") + Stored("ArKat") + Stored("ArTeiln");
     AnswerNextBox("Abbrechen");

@@ -4,7 +4,7 @@
 
 #include <gmock/gmock.h>
 
-TEST(CSVWriter, WritesAsTheUserHasChosen) {
+TEST(CSVWriter, UsesTheDelimitersOfTheSettings) {
     const ExportSettings settings;
     EXPECT_EQ(CSVTexts({"Müller", ""}) + CSVValues({"12", ""}) + CSVEmptyColumns(2),
               "\"Müller\";\"\";12;;;;");
@@ -17,8 +17,8 @@ TEST(CSVWriter, WritesAsTheUserHasChosen) {
     EXPECT_EQ(CSVTexts({"Müller"}) + CSVLabels({"Xtra"}, "1"), "Müller|Xtra1|");
 }
 
-// Whatever names hold and whatever is chosen, imports find every column in its place.
-TEST(CSVWriter, ColumnsComeBackAsTheyWere) {
+// Imports find each column, whatever texts and delimiters are used.
+TEST(CSVWriter, ColumnsAreReadAsTheyWereWritten) {
     const ExportSettings settings;
     const QStringList values{"Größe & Söhne",
                              "\"Turbo\" Altdorf",
@@ -43,7 +43,7 @@ TEST(CSVWriter, ColumnsComeBackAsTheyWere) {
     }
 }
 
-TEST(CSVWriter, NoTextIsAFormula) {
+TEST(CSVWriter, TextsAreNotReadAsFormulas) {
     const ExportSettings settings;
     EXPECT_EQ(CSVTexts({"=A1", "+41 41 870", "+A1", "-", "-1+A1", "@x", "a=b", "-12,50", ""}) +
                   CSVValues({"-0:12", "-----"}),
@@ -51,7 +51,7 @@ TEST(CSVWriter, NoTextIsAFormula) {
               "-0:12;-----;");
 }
 
-TEST(CSVWriter, ALineStaysOneLine) {
+TEST(CSVWriter, LineBreaksInTextsAreRemoved) {
     const ExportSettings settings;
     EXPECT_EQ(CSVTexts({"Sturz\r\nam Posten 3"}), "\"Sturz am Posten 3\";");
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(GridSearch, FindsWhatPeopleTypeByThePresentOrder) {
+TEST(GridSearch, SearchesInTheSortedColumn) {
     const Competition wk = Competition::With("H21 3 legs, D21 2 legs");
     wk.Add("Club", {{"Ort", "Bergtal"}});
     wk.Add("Club", {{"Ort", "Altdorf"}});
@@ -29,7 +29,7 @@ TEST(GridSearch, FindsWhatPeopleTypeByThePresentOrder) {
              {teilnDB, "ClubNr", "alt", 1},
              {teilnDB, "ClubNr", "B", 2},
              {teilnDB, "", "2", 2},
-             {teilnDB, "StartNr", "1", 2}, // not by this order
+             {teilnDB, "StartNr", "1", 2}, // can't search by start number
              {teilnStDB, "Name", "Me", 1},
              {teilnStDB, "ChipNr", "150", 2},
              {teilnStDB, "ChipNr", "1x", 2},
@@ -41,7 +41,7 @@ TEST(GridSearch, FindsWhatPeopleTypeByThePresentOrder) {
     EXPECT_EQ(katDB.IndexName(), "");
 }
 
-TEST(GridSearch, TableTakesTheOrderOfTheGrid) {
+TEST(GridSearch, TableIsSortedLikeTheGrid) {
     const Competition wk = Competition::With();
     for (const char* name : {"Meier", "Huber"}) wk.Add("TeilnSt", {{"Name", name}});
     TKarteiTable teilnStDB = wk.Table("TeilnSt");
@@ -57,7 +57,7 @@ TEST(GridSearch, TableTakesTheOrderOfTheGrid) {
     EXPECT_EQ(view.SortedColumns(),
               (std::vector<TZNGridColumn*>{&view.Column("Name"), &view.Column("Vorname")}));
     view.ClearSorting();
-    view.Column("Jgg").SetSortOrder(soAscending); // has no index
+    view.Column("Jgg").SetSortOrder(soAscending); // without an index
     SortGridByIndex(view, teilnStDB);
     EXPECT_EQ(teilnStDB.IndexName(), "Name");
     view.ClearSorting();

@@ -12,8 +12,8 @@ struct TExpectedTable {
     // Field and type: s smallint, i integer, + autoinc, b Boolean, f float, c currency, d date and
     // time, a number is a text of that length. "(1-3 Num# i)" stands for Num1 to Num3.
     const char* Fields;
-    // Name=fields, the primary index without a name. Behind it u unique, i case-insensitive,
-    // - without compression.
+    // Name=fields; the primary index has no name. Then u for unique, i for case-insensitive, - for
+    // uncompressed.
     const char* Indexes;
 };
 
@@ -36,7 +36,7 @@ const TExpectedTable Tables[]{
      "(1-5 WKSondergeldName# 60 WKSondergeldPreis# c) WKStlDefVakant s WKStlDefVakantUnit s "
      "WKStlStartNr1 i WKStlVakant s WKStlStartNrKat b WKInsCodeList 80 WKLastInsCode s WKStgAdd c "
      "WKStgAddUnit s WKMldLateDatum d WKNotstartAmEnde b",
-     "=RecordID u-"}, // the engine's own, for a table without any
+     "=RecordID u-"}, // created by the engine for tables without an index
     {"Teiln",
      "IdNr i EntryIdNr i StartNr i ClubNr i KatNr i StBez 24 AKKen b StBlock s "
      "(1-10 NCKen# s Start# i Ziel# i) GutZeit i StrafZeit i NCKommentar 60 (1-3 Num# i) "
@@ -96,7 +96,7 @@ const TExpectedTable Tables[]{
      "=IdNr u, CodeNr=ZTyp;CodeNr;Zeit -, Zeit=Zeit -"},
 };
 
-// Writes "(1-3 Num# i)" out.
+// Expands "(1-3 Num# i)".
 QString Expand(QString text) {
     static const QRegularExpression run("\\(1-(\\d+) ([^)]*)\\)");
     for (auto match = run.match(text); match.hasMatch(); match = run.match(text)) {
@@ -149,7 +149,7 @@ TEST(NewCompetition, HasItsTables) {
     EXPECT_EQ(QDir(wk.Verz()).entryList({"*.dat"}).size(), std::size(Tables));
 }
 
-// A new table that the repair doesn't know would be missing after it.
+// The repair would lose tables that it doesn't know.
 TEST(NewCompetition, AllItsTablesCanBeRepaired) {
     const Competition wk = Competition::With();
     for (const TRepairSchema& art : {RepairSchemaOfWK(), RepairSchemaOfArchiv()}) {
@@ -161,7 +161,7 @@ TEST(NewCompetition, AllItsTablesCanBeRepaired) {
     }
 }
 
-// What isn't named here is Null.
+// Settings that aren't listed are null.
 TEST(NewCompetition, HasItsSettings) {
     const Competition wk = Competition::With();
     CreateNeuenWK(wk.Verz());
@@ -197,7 +197,7 @@ TEST(NewCompetition, HasItsSettings) {
     }
 }
 
-TEST(NewCompetition, TellsWhenItsFolderCantBeMade) {
+TEST(NewCompetition, AFolderThatCannotBeCreatedIsReported) {
     const Competition wk = Competition::With();
     AnswerNextBox("Enter");
     EXPECT_THROW(CreateNeuenWK(wk.Verz() + "/WKCfg.dat/Neu"), EAbort);
@@ -218,7 +218,7 @@ TEST(NewCompetition, NewRecordsHaveNoTimes) {
     EXPECT_EQ(wk.Value("Club", wk.Add("Club", {{"Ort", "Altdorf"}}), "SG5"), 0.0);
 }
 
-TEST(NewCompetition, MissingClassTypesAreShownAsSuch) {
+TEST(NewCompetition, MissingClassTypesAreShownAsMissing) {
     const Competition wk = Competition::With();
     TKarteiTable katTypDB = wk.Table("KatTyp");
     katTypDB.Open();

@@ -11,7 +11,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// What is shown when the folder doesn't open.
+// Returns the messages shown if the folder can't be opened.
 QStringList BoxesOfOpening(const QString& verz, int count) {
     for (int i = 0; i < count; ++i) AnswerNextBox("Enter");
     TQVWKDaten daten;
@@ -19,7 +19,7 @@ QStringList BoxesOfOpening(const QString& verz, int count) {
     return ShownBoxes();
 }
 
-TEST(OpenCompetition, TellsWhatIsWrongWithTheFolder) {
+TEST(OpenCompetition, ReportsWhatIsWrongWithTheFolder) {
     const Competition wk = Competition::With();
     EXPECT_THAT(BoxesOfOpening("/none/Pokal", 1),
                 ElementsAre("Wettkampf wurde nicht gefunden: /none/Pokal"));
@@ -35,7 +35,7 @@ TEST(OpenCompetition, TellsWhatIsWrongWithTheFolder) {
 
 // --- Settings ---
 
-TEST(Settings, ComeBackAsTheyWereWritten) {
+TEST(Settings, AreReadAsTheyWereWritten) {
     const Competition wk = Competition::With();
     TQVWKDaten& daten = wk.Daten();
     daten.Bez = "Österreich-Pokal";
@@ -63,12 +63,12 @@ TEST(Settings, ComeBackAsTheyWereWritten) {
     EXPECT_EQ(again.GetAktNullzeit(1), 10 * Zeit::Stunde);
 }
 
-TEST(Settings, TwoPCsChangeThem) {
+TEST(Settings, ChangesOfTwoPCsAreMerged) {
     const Competition wk = Competition::With();
     TQVWKDaten& mine = wk.Daten();
     TQVWKDaten other;
     other.Create(wk.Verz());
-    const TQVWKDaten::TSettings shown = mine.Settings(); // in a dialog that stays open
+    const TQVWKDaten::TSettings shown = mine.Settings(); // the settings in an open dialog
     const int mark = mine.ReadTimeBasisVersion();
 
     other.RptZus1 = "Sprint";
@@ -77,12 +77,12 @@ TEST(Settings, TwoPCsChangeThem) {
     other.NullZeit = 9 * Zeit::Stunde;
     other.ChipOptions.WKCalcZeitFormat = SSMMSSZ;
     other.WriteWKCfg(0);
-    mine.Bez = "Cup"; // before it has seen that
+    mine.Bez = "Cup"; // hasn't read the other PC's changes yet
     mine.WriteWKCfg(0);
     EXPECT_EQ(mine.NullZeit, 9 * Zeit::Stunde);
     EXPECT_NE(mine.LastTimeBasisVersion(), mark);
 
-    mine.NullZeit = 10 * Zeit::Stunde; // as the dialog still shows it
+    mine.NullZeit = 10 * Zeit::Stunde; // the value in the dialog
     mine.StlVakant = 2;
     mine.MergeChangesOfOtherPCs(shown);
     EXPECT_EQ(mine.NullZeit, 9 * Zeit::Stunde);
@@ -95,8 +95,8 @@ TEST(Settings, TwoPCsChangeThem) {
     EXPECT_EQ(other.StlVakant, 2);
 }
 
-// On a share each call is a round trip. Yet whoever needs the folder for himself must not wait for
-// a table that is only kept for speed.
+// Each file call on a share is slow. But a table kept open for speed mustn't block exclusive
+// access.
 TEST(Settings, AreReadWithOneCallWhileOtherTablesAreOpen) {
     const Competition wk = Competition::With();
     TKarteiTable alone = wk.Table("WKCfg");
@@ -121,10 +121,10 @@ TEST(Settings, AreReadWithOneCallWhileOtherTablesAreOpen) {
     alone.Open();
 }
 
-// The fields of the settings table that the window writes.
+// Returns the settings that the window writes.
 QStringList Written(const Competition& wk, int context) {
     CreateWKCfgDB(wk.Verz(), "WKCfg");
-    TQVWKDaten other; // every value differs from that of a new competition
+    TQVWKDaten other; // all values differ from the defaults
     other.App = other.DBVersion = other.Bez = other.RptZus1 = other.RptZus2 = "x";
     other.RptPrintExtraLine = other.NotstartAmEnde = other.ChipOptions.ChipOptionsOK = true;
     other.NzDatum = other.MldLateDatum = QDate(2024, 1, 1).startOfDay();
@@ -151,7 +151,7 @@ QStringList Written(const Competition& wk, int context) {
     return written;
 }
 
-TEST(Settings, EachWindowWritesItsPart) {
+TEST(Settings, EachWindowWritesOnlyItsOwn) {
     const Competition wk = Competition::With();
     const QString chip = "NzDatum Nullzeit DauerSI PunchZielzeit ZielPostenTyp CalcZeitFormat ";
     const QList<std::pair<int, QString>> parts{
@@ -173,7 +173,7 @@ TEST(Settings, EachWindowWritesItsPart) {
 
 // --- Chip system ---
 
-TEST(ChipSystem, UnconfirmedSettingsAreAskedFor) {
+TEST(ChipSystem, UnconfirmedSettingsMustBeChecked) {
     const Competition wk = Competition::With();
     int asked = 0;
     TQVWKDaten::OnEditChipOptions = [&](QWidget*, const TZNGraphicButton*, bool allowNullzeit) {
@@ -209,7 +209,7 @@ TEST(ChipSystem, KnowsDazeFinishCodes) {
 
 // --- Texts ---
 
-TEST(OpenCompetition, EventElementHasItsOwnDateAndZeroTime) {
+TEST(OpenCompetition, EventElementHasDateAndZeroTime) {
     const Competition wk = Competition::With();
     EXPECT_EQ(wk.Daten().LoadExportXMLV3WK().remove('\r'),
               "<Event>\n<Name>Pokal</Name>\n"

@@ -14,8 +14,8 @@ using testing::IsSupersetOf;
 
 namespace {
 
-// A team of two legs with an extra runner on leg 1. Only leg 1 has a course, and the runner of leg
-// 2 is still in the forest.
+// A team with two legs and an extra runner on leg 1. Leg 2 has no course, and its runner hasn't
+// finished.
 class RelayExport : public testing::Test {
 protected:
     RelayExport() {
@@ -65,12 +65,12 @@ protected:
     std::unique_ptr<RelayTables> Tables;
 };
 
-// As much of a piece as is expected.
+// Returns the beginning of a text, as long as the expected one.
 QString Begin(QString piece, const QString& expected) {
     return piece.replace("\r\n", "\n").left(expected.size());
 }
 
-// The lines of a piece, which end as files have it.
+// Splits a text with the line ends of files.
 QStringList Lines(const QString& piece) {
     return piece.split("\r\n");
 }
@@ -91,15 +91,15 @@ TEST_F(RelayExport, CSVHasTheTeamAndItsRunners) {
     EXPECT_EQ(LoadExportCSVTeiln(99, SSMMSS, Tables->DBs), "???");
 }
 
-TEST_F(RelayExport, CSVTimesForSpreadsheetsAndPlaces) {
+TEST_F(RelayExport, CSVHasTimesForSpreadsheetsAndPlaces) {
     AppCfg().ExcelFormat = true;
     const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSS, Tables->DBs, 4));
     EXPECT_EQ(columns[8], "4");
-    EXPECT_EQ(columns[39], "0:30:05"); // the leg time of the first runner
+    EXPECT_EQ(columns[39], "0:30:05"); // leg time of the first runner
     EXPECT_TRUE(AppCfg().ExcelFormat);
 }
 
-// Tenths stand behind a comma, which is the delimiter here.
+// Tenths follow a comma, which is also the delimiter here.
 TEST_F(RelayExport, CSVKeepsItsColumnsWithCommas) {
     AppCfg().CSVDelimiter = 2;
     AppCfg().CSVStringDelimiter = 2;
@@ -108,11 +108,11 @@ TEST_F(RelayExport, CSVKeepsItsColumnsWithCommas) {
     EXPECT_EQ(columns[39], "30:05,5");
 }
 
-TEST_F(RelayExport, ATeamOfAClassThatIsGone) {
+TEST_F(RelayExport, ATeamWithoutItsClassIsExported) {
     Wk.Set("Teiln", Team, {{"KatNr", 77}});
     const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSS, Tables->DBs));
     EXPECT_EQ(columns.mid(18, 4), QStringList({"77", "???", "???", ""}));
-    EXPECT_EQ(columns[5], ""); // and so no start
+    EXPECT_EQ(columns[5], ""); // no start without a class
     EXPECT_EQ(columns.size(), 30 + 3 * 15);
 }
 
@@ -170,7 +170,7 @@ TEST_F(RelayExport, ResultsAsXML) {
 <CourseLength>4250</CourseLength>
 </Result>
 </PersonResult>)";
-    const QString xml = XML(xlResult, MMMSS, 4); // clock times have hours all the same
+    const QString xml = XML(xlResult, MMMSS, 4); // times of day show hours in any format
     EXPECT_EQ(Begin(xml, expected), expected);
 
     const QStringList elements = ReadXML(xml);
@@ -257,13 +257,13 @@ TEST_F(RelayExport, ResultsAsXML3) {
     const QStringList elements = ReadXML(xml);
     EXPECT_EQ(elements.filter("LegOrder"), QStringList({"LegOrder 1", "LegOrder 2", "LegOrder 1"}));
     EXPECT_EQ(elements.filter("Position"), QStringList({"Position type=Leg 2", "Position 3"}));
-    EXPECT_EQ(elements.filter("FinishTime").size(), 2); // nobody has finished leg 2
+    EXPECT_EQ(elements.filter("FinishTime").size(), 2); // leg 2 has no finish
     EXPECT_EQ(elements.filter("Amount"), QStringList({"Amount 35.50", "Amount 10.00"}));
 }
 
 TEST_F(RelayExport, StartsAndEntriesAsXML3) {
     const QStringList starts = ReadXML(XMLV3(xlStart));
-    EXPECT_EQ(starts.filter("StartTime"), // the class's start for all
+    EXPECT_EQ(starts.filter("StartTime"), // the class's start time
               QStringList(3, "StartTime 2024-05-12T10:00:00.000"));
     EXPECT_EQ(starts.filter("Amount"), QStringList({"Amount 35.50", "Amount 10.00"}));
 
@@ -273,20 +273,20 @@ TEST_F(RelayExport, StartsAndEntriesAsXML3) {
     EXPECT_EQ(entries[1], "Id 8");
     EXPECT_THAT(entries, IsSupersetOf({"Class sex=B", "Name H21"}));
     EXPECT_EQ(entries.filter("Amount"), QStringList("Amount 35.50"));
-    // Only those who organise need to know where a club lives.
+    // Only organisers need the clubs' addresses.
     EXPECT_EQ(entries.filter("City"), QStringList("City Bürglen"));
     EXPECT_EQ(ReadXML(XMLV3(xlStart)).filter("City"), QStringList());
     EXPECT_EQ(ReadXML(XMLV3(xlResult)).filter("City"), QStringList());
 }
 
-TEST_F(RelayExport, XML3RunnerWhoIsStillOutIsInactive) {
+TEST_F(RelayExport, XML3RunnerWhoHasNotFinishedIsInactive) {
     EXPECT_EQ(
         Lines(XMLV3(xlResult)).filter("<Status>"),
         QStringList({"<Status>OK</Status>", "<Status>OK</Status>", "<Status>Inactive</Status>"}));
 }
 
-// Whatever people see in the list: start, finish and time run fit together.
-TEST_F(RelayExport, XML3HasTimesToTheSecondAtLeast) {
+// Start, finish and run time must be consistent, whatever format the list has.
+TEST_F(RelayExport, XML3TimesHaveAtLeastSeconds) {
     Wk.Set("Teiln", Team, {{"NCKen2", 1}});
     EXPECT_THAT(Lines(XMLV3(xlResult, MMM)),
                 IsSupersetOf({"<FinishTime>2024-05-12T10:30:05.000</FinishTime>",
@@ -294,13 +294,13 @@ TEST_F(RelayExport, XML3HasTimesToTheSecondAtLeast) {
     EXPECT_THAT(Lines(XMLV3(xlResult, MMMSSZ)), Contains("<Time>1805.5</Time>"));
 }
 
-TEST_F(RelayExport, RacesThatGoOnAfterMidnight) {
+TEST_F(RelayExport, RacesMayLastPastMidnight) {
     Wk.Daten().NullZeit = 23 * Zeit::Stunde + 45 * Zeit::Minute;
     EXPECT_THAT(Lines(XMLV3(xlResult)),
                 Contains("<FinishTime>2024-05-13T00:15:05.000</FinishTime>"));
 }
 
-TEST_F(RelayExport, YearsOfBirthThatNoDateCanHave) {
+TEST_F(RelayExport, InvalidYearsOfBirthAreOmitted) {
     for (const int jgg : {0, 85, 2101}) {
         Wk.Set("TeilnSt", 1, {{"Jgg", jgg}});
         EXPECT_EQ(ReadXML(XMLV3(xlEntry)).filter("BirthDate"), QStringList()) << jgg;
@@ -338,7 +338,7 @@ TEST_F(RelayExport, ClassesAndCoursesAsXML3) {
 
 namespace {
 
-// What the program's imports are told of a document.
+// Collects the texts that an import reads from a document.
 class Texts : public TXMLImport {
 public:
     using TXMLImport::TXMLImport;
@@ -348,7 +348,7 @@ public:
 
 } // namespace
 
-TEST_F(RelayExport, NamesComeBackAsTheyWere) {
+TEST_F(RelayExport, NamesAreReadAsTheyWereWritten) {
     const QString name = "Größe <\"A\" & 'B'>; C";
     const QString given = "\"Bo\", & Söhne";
     Wk.Set("TeilnSt", 1, {{"Name", name}, {"Vorname", given}, {"IOFIdNr", "<&>"}});
@@ -397,13 +397,13 @@ TEST_F(RelayExport, TeamsOnLabels) {
     EXPECT_EQ(label[82], "OLG Altdorf 1");
     EXPECT_EQ(label[4], "10:00");
     EXPECT_EQ(label[154], "");
-    EXPECT_EQ(label[155], "+2"); // as people read it
+    EXPECT_EQ(label[155], "+2"); // counts from 1
     EXPECT_TRUE(AppCfg().ExcelFormat);
     EXPECT_FALSE(LoadLabelTeiln(label, 99, anzeige, Tables->DBs));
 }
 
-// Nobody has to distribute it.
-TEST_F(RelayExport, RunnersHaveACourseWithoutForks) {
+// Such a course needs no distribution.
+TEST_F(RelayExport, RunnersHaveUnforkedCoursesWithoutDistribution) {
     Wk.Set("BahnTeil", 1, {{"Var", "A"}});
     Wk.Set("TeilnSt", 1, {{"Var", ""}});
     EXPECT_THAT(ReadXML(XML(xlStart)), Contains("CourseLength 4250"));
@@ -428,8 +428,8 @@ TEST_F(RelayExport, RunnersOnLabels) {
     EXPECT_FALSE(LoadLabelTeilnSt(label, 99, 0, 0, false, Tables->DBs));
 }
 
-// Every field that people can put on a label is written for a team with its runners.
-TEST_F(RelayExport, LabelsFillWhatTheyOffer) {
+// All fields available on labels are filled for a team with runners.
+TEST_F(RelayExport, AllLabelFieldsAreFilled) {
     Label label;
     DefineTeilnLabelFields(label);
     DefineTeilnStLabelFields(label);

@@ -32,7 +32,6 @@ QString StoredVersion(const Competition& wk) {
     return wkCfg.FieldByName("WKDBVersion").AsString();
 }
 
-// Whether the competition opens.
 bool Opens(const Competition& wk) {
     TQVWKDaten daten;
     try {
@@ -45,7 +44,7 @@ bool Opens(const Competition& wk) {
 
 using TRecords = std::vector<Competition::TValues>;
 
-// Puts a table of an older layout in the place of the present one, without some of its fields.
+// Replaces a table by one of an older version, which lacks some fields.
 void MakeOld(const QString& folder, const QString& name, const QString& without,
              const TRecords& records) {
     const QRegularExpression gone("^(" + without + ")$");
@@ -74,7 +73,7 @@ void MakeOld(const QString& folder, const QString& name, const QString& without,
     }
 }
 
-// Records with these fields: "1 0, 2 1".
+// Returns these fields of all records: "1 0, 2 1".
 QString Records(TKarteiTable&& table, const QString& fields) {
     QStringList records;
     for (table.Open(); !table.Eof(); table.Next()) {
@@ -85,7 +84,7 @@ QString Records(TKarteiTable&& table, const QString& fields) {
     return records.join(", ");
 }
 
-// A competition as version 11 left it.
+// Makes the competition one of version 11.
 void MakeV110BL(const Competition& wk) {
     const QString verz = wk.Verz();
     MakeOld(verz, "WKCfg", "WKStgAdd.*|WKMldLateDatum|WKNotstartAmEnde|WKChipOptionsOK",
@@ -112,7 +111,7 @@ void MakeV110BL(const Competition& wk) {
             {{{"IdNr", 5}, {"StIdNr", 1}, {"LNr", 1}, {"Name", "Meier"}, {"ChipNr", 4711}}});
 }
 
-// The files of the competition with what is in them.
+// Returns the names and contents of the competition's files.
 QMap<QString, QByteArray> Files(const Competition& wk) {
     QMap<QString, QByteArray> files;
     for (const QFileInfo& file : QDir(wk.Verz()).entryInfoList({"*.dat", "*.idx"})) {
@@ -130,10 +129,10 @@ const QString Question = "Die Daten dieses Wettkampfes stammen aus einer aeltere
                          "Sie werden jetzt in das aktuelle Format konvertiert.\n"
                          "Danach braucht jeder PC diese Programm-Version.";
 
-TEST(DataVersion, DecidesWhatOpeningDoes) {
+TEST(DataVersion, DeterminesWhetherTheCompetitionOpens) {
     struct TCase {
         QString Version;
-        QString Box; // the beginning of what is shown
+        QString Box; // beginning of the message
         QString Answer;
         bool Opens;
         QString Afterwards;
@@ -151,7 +150,7 @@ TEST(DataVersion, DecidesWhatOpeningDoes) {
         {"V120AA", Question, "Enter", true, OLDBVersion},
         {"V110BK", "Oeffnen Sie diesen Wettkampf mit der letzten Version von QV V.11.0", "Enter",
          false, "V110BK"},
-        {"V115XY", Question, "Enter", true, OLDBVersion}, // no step knows it
+        {"V115XY", Question, "Enter", true, OLDBVersion}, // has no upgrade step of its own
     };
     const Competition wk = Competition::With();
     for (const TCase& c : cases) {
@@ -163,8 +162,8 @@ TEST(DataVersion, DecidesWhatOpeningDoes) {
     }
 }
 
-// The question says that every PC needs the new version, so people go and start it there.
-TEST(DataVersion, NobodyMayHaveOpenedTheCompetitionDuringTheQuestion) {
+// The question says that all PCs need the new version. Users may start it there meanwhile.
+TEST(DataVersion, AnotherPCMustNotOpenTheCompetitionDuringTheQuestion) {
     const Competition wk = Competition::With();
     SetVersion(wk, "V120AC");
     TSecondProcess peer;
@@ -210,7 +209,7 @@ TEST(Upgrade, KeepsAllRecordsOfTheOldestVersion) {
     EXPECT_EQ(Records(wk.Table("Teiln"), "IdNr;StBez;Ziel1"), "1 Altdorf 30000");
     EXPECT_EQ(Records(wk.Table("TeilnSt"), "IdNr;StIdNr;LNr;Name;ChipNr;MergeText"),
               "5 1 1 Meier 4711 ");
-    EXPECT_EQ(wk.Add("SpPunch", {}), 3); // goes on counting
+    EXPECT_EQ(wk.Add("SpPunch", {}), 3); // counting continues
     EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList());
 }
 
@@ -241,14 +240,14 @@ TEST(Upgrade, ConvertsFinishStations) {
     }
 }
 
-TEST(Upgrade, UnusedClassTypesBecomeNone) {
+TEST(Upgrade, UnusedClassTypesAreRemoved) {
     const Competition wk = Competition::With("H21 3 legs, D21 2 legs");
     RunUpgradeStep(wk.Verz(), "V110BL");
     EXPECT_EQ(Records(wk.Table("Kat"), "KatKurz;KatTyp1"), "H21 , D21 ");
 }
 
-// The disk is full while new tables are built.
-TEST(Upgrade, FullDiskChangesNothingAndIsTold) {
+// The disk gets full while new tables are created.
+TEST(Upgrade, AFullDiskIsReportedAndChangesNothing) {
     const Competition wk = Competition::With();
     MakeV110BL(wk);
     TKarteiTable teilnSt = wk.Table("TeilnSt");
@@ -273,8 +272,9 @@ TEST(Upgrade, FullDiskChangesNothingAndIsTold) {
     EXPECT_EQ(Files(wk), before);
 }
 
-// A new table can't take its place: one of the first, one in between, the settings at the end.
-TEST(Upgrade, AllOldTablesComeBackWhenOneCantBeReplaced) {
+// A new table can't replace the old one, be it the first, one in between or the settings at the
+// end.
+TEST(Upgrade, AllOldTablesAreRestoredIfOneCannotBeReplaced) {
     const Competition wk = Competition::With();
     MakeV110BL(wk);
     const auto before = Files(wk);
@@ -287,8 +287,8 @@ TEST(Upgrade, AllOldTablesComeBackWhenOneCantBeReplaced) {
     EXPECT_EQ(Records(wk.Table("Kat"), "KatKurz;KatTyp1"), "H21 1, D21 2, H10 1");
 }
 
-// As a PC leaves the folder that is switched off in the middle.
-TEST(Upgrade, InterruptedOneIsTakenBackAtTheNextOpening) {
+// Files as they are after a power failure during the upgrade.
+TEST(Upgrade, AnInterruptedUpgradeIsUndoneAtTheNextOpening) {
     const Competition wk = Competition::With("H21 3 legs");
     const auto before = Files(wk);
     QDir folder(wk.Verz());
@@ -297,13 +297,13 @@ TEST(Upgrade, InterruptedOneIsTakenBackAtTheNextOpening) {
         ASSERT_TRUE(folder.rename(name, QString("Temp_alt/") + name));
     }
     ReplaceFile(folder.filePath("Kat.dat"), "half a table");
-    EXPECT_TRUE(IsWKOfApp(wk.Verz(), "QV", true)); // or nobody could choose it
+    EXPECT_TRUE(IsWKOfApp(wk.Verz(), "QV", true)); // must stay selectable
     EXPECT_TRUE(Opens(wk));
     EXPECT_EQ(Files(wk), before);
     EXPECT_FALSE(folder.exists("Temp_alt"));
 }
 
-TEST(Upgrade, OneInterruptedBeforeTheSettingsIsTakenBackToo) {
+TEST(Upgrade, AnUpgradeInterruptedBeforeTheSettingsIsUndone) {
     const Competition wk = Competition::With("H21 3 legs");
     const auto before = Files(wk);
     QDir folder(wk.Verz());
@@ -313,11 +313,11 @@ TEST(Upgrade, OneInterruptedBeforeTheSettingsIsTakenBackToo) {
     EXPECT_EQ(Files(wk), before);
 }
 
-TEST(Upgrade, WhatAKilledProgramWasBuildingGoesAtTheNextOpening) {
+TEST(Upgrade, TablesOfAKilledUpgradeAreDeletedAtTheNextOpening) {
     const Competition wk = Competition::With();
     QDir(wk.Verz()).mkdir("Temp.upgrade");
     {
-        const TUpgradeLock other(wk.Verz()); // another PC is at work
+        const TUpgradeLock other(wk.Verz()); // an upgrade on another PC
         QDir(wk.Verz()).mkdir("Temp.upgrade");
         EXPECT_TRUE(Opens(wk));
         EXPECT_TRUE(QDir(wk.Verz()).exists("Temp.upgrade"));
@@ -326,7 +326,7 @@ TEST(Upgrade, WhatAKilledProgramWasBuildingGoesAtTheNextOpening) {
     EXPECT_FALSE(QDir(wk.Verz()).exists("Temp.upgrade"));
 }
 
-TEST(Upgrade, LeavesTheUsersTempFolder) {
+TEST(Upgrade, KeepsTheUsersTempFolder) {
     const Competition wk = Competition::With();
     const QString former = RepairSchemaOfWK().FormerVersions.back().DBVersion;
     SetVersion(wk, former);
@@ -337,9 +337,9 @@ TEST(Upgrade, LeavesTheUsersTempFolder) {
     EXPECT_EQ(QDir(wk.Verz()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Temp"));
 }
 
-// Programs of V120AD know no TeilnSt::Gesagt, and leave it out when they copy or repair a
-// competition of the present version.
-TEST(Upgrade, TheJurysOKStays) {
+// Version V120AD doesn't know TeilnSt::Gesagt. It loses the field when it copies or repairs a newer
+// competition.
+TEST(Upgrade, KeepsAnOKSetByTheJury) {
     for (const char* version : {"V120AD", OLDBVersion}) {
         const Competition wk = Competition::With("H21 4 legs");
         const int team = wk.Add("Teiln", {{"KatNr", 1}, {"NCKen1", 3}, {"NCKen2", 4}});
@@ -348,7 +348,7 @@ TEST(Upgrade, TheJurysOKStays) {
             runners.push_back({{"IdNr", lNr}, {"StIdNr", team}, {"LNr", lNr}});
         }
         MakeOld(wk.Verz(), "TeilnSt", "Gesagt", runners);
-        // The one of leg 4 has got "OK" in spite of missing controls.
+        // The runner of leg 4 got "OK" despite missing controls.
         const QDateTime read(QDate(2024, 5, 12), QTime(11, 0));
         for (const int runner : {3, 4}) {
             wk.Add("Chip", {{"IdNr", runner},
@@ -363,7 +363,7 @@ TEST(Upgrade, TheJurysOKStays) {
     }
 }
 
-// It reads tables of older versions by what the upgrade changes in them.
+// The repair reads older tables by the changes that the upgrade makes.
 TEST(Upgrade, RepairKnowsTheFormerVersions) {
     const Competition wk = Competition::With();
     const auto versions = RepairSchemaOfWK().FormerVersions;
@@ -373,7 +373,7 @@ TEST(Upgrade, RepairKnowsTheFormerVersions) {
     }
 }
 
-TEST(Upgrade, ArchiveAndCompetitionAreNotTakenForEachOther) {
+TEST(Upgrade, ArchivesAndCompetitionsAreDistinguished) {
     const Competition wk = Competition::With();
     SetVersion(wk, "V120AB");
     const QString archiv = QFileInfo(wk.Verz()).path() + "/Archiv";
@@ -388,7 +388,7 @@ TEST(Upgrade, ArchiveAndCompetitionAreNotTakenForEachOther) {
     EXPECT_NO_THROW(TArchivDaten().Create(archiv));
 }
 
-TEST(Upgrade, OnlyOnePCDoesIt) {
+TEST(Upgrade, OnlyOnePCUpgrades) {
     const Competition wk = Competition::With();
     SetVersion(wk, "V120AC");
     const TUpgradeLock other(wk.Verz());
@@ -397,7 +397,7 @@ TEST(Upgrade, OnlyOnePCDoesIt) {
     EXPECT_EQ(StoredVersion(wk), "V120AC");
 }
 
-TEST(LogTables, OlderOnesGetThePresentLayout) {
+TEST(LogTables, OlderTablesGetTheCurrentLayout) {
     const Competition wk = Competition::With();
     TKarteiTable log;
     wk.Daten().CheckChipLogDB(0, log);

@@ -11,12 +11,12 @@
 
 namespace {
 
-// The data folder that the competition lies in.
+// Returns the data folder that contains the competition.
 QString DatenVerz(const Competition& wk) {
     return QFileInfo(wk.Verz()).path();
 }
 
-// "folder|name|date|zero time|stages" of each competition in the list.
+// Returns "folder|name|date|zero time|stages" of each listed competition.
 QStringList List(const QString& datenVerz, const QString& app) {
     TMemTable list("WKListe", {{"WKOrdner", ftString, 255},
                                {"WKBez", ftString, 60},
@@ -55,7 +55,7 @@ TEST(WKFolders, ListShowsCompetitionsOfTheApplication) {
     EXPECT_EQ(List(daten + "/none", "QV"), QStringList());
 }
 
-TEST(WKFolders, ZeroTimeThatTheDiskHasChangedIsNoticed) {
+TEST(WKFolders, AZeroTimeDamagedOnDiskIsDetected) {
     const Competition wk = Competition::With();
     const QString file = wk.Verz() + "/WKCfg.dat";
     const auto write = [&](int nullzeit) {
@@ -75,7 +75,7 @@ TEST(WKFolders, ZeroTimeThatTheDiskHasChangedIsNoticed) {
     EXPECT_EQ(InspectWKFolder(wk.Verz(), "QV", true), wiUnreadable);
 }
 
-TEST(WKFolders, OnlyStaleLockFilesGo) {
+TEST(WKFolders, OnlyStaleLockFilesAreDeleted) {
     const Competition wk = Competition::With();
     const QDir daten(DatenVerz(wk));
     daten.mkdir("Fotos");
@@ -88,7 +88,7 @@ TEST(WKFolders, OnlyStaleLockFilesGo) {
     EXPECT_FALSE(daten.exists("Fotos/tessari.znlc"));
 }
 
-TEST(WKFolders, AnswersAboutFolders) {
+TEST(WKFolders, ChecksFolders) {
     const Competition wk = Competition::With();
     EXPECT_TRUE(IsWKOfApp(wk.Verz(), "QV", false));
     EXPECT_EQ(LastInspectedWK().Bez, "Pokal");
@@ -98,7 +98,7 @@ TEST(WKFolders, AnswersAboutFolders) {
     EXPECT_EQ(LastInspectedWK().Verz, "");
 }
 
-TEST(WKFolders, EmptyLogFoldersOfOtherCompetitionsGo) {
+TEST(WKFolders, EmptyLogFoldersOfOtherCompetitionsAreDeleted) {
     const Competition wk = Competition::With();
     const QDir logs(AppCfg().GetAppSettingsSubVerz("Logs"));
     for (const char* name : {"Alt", "Pokal", "Voll/Ordner"}) logs.mkpath(name);

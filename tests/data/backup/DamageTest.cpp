@@ -1,5 +1,5 @@
-// Damages copies of the demonstrations at random places, repairs them as the window does, and
-// compares what is there afterwards. QV_DAMAGES=2000 makes a long run, QV_DAMAGE_SEED another one.
+// Damages copies of the demonstrations at random places, repairs and compares them. QV_DAMAGES=2000
+// makes a long run, QV_DAMAGE_SEED another one.
 #include "base/Abort.h"
 #include "data/backup/TableRepair.h"
 #include "data/competition/ArchivDaten.h"
@@ -19,7 +19,7 @@ using TFiles = QMap<QString, QByteArray>;
 
 struct TRecord {
     QString Values;
-    qsizetype From, To; // its place in the data file
+    qsizetype From, To; // position in the data file
 };
 using TTables = QMap<QString, std::vector<TRecord>>;
 
@@ -38,7 +38,7 @@ QStringList ValuesOf(const QString& verz, const QString& tableName, std::vector<
     return records;
 }
 
-// A demonstration, and what one damage does to it.
+// A demonstration that can be damaged repeatedly.
 class TDemo {
 public:
     TDemo(const QString& name, const TRepairSchema& art, const QString& root)
@@ -54,7 +54,7 @@ public:
     const TRepairSchema Art;
     const QString Verz;
 
-    // Tells what it did.
+    // Returns a description of the damage.
     QString Damage(std::mt19937& random) {
         GetDefaultSession().DropConnections();
         QDir(Verz).removeRecursively();
@@ -69,12 +69,12 @@ public:
         to_ = bytes.size();
         constexpr int sector = 512;
         switch (kind) {
-        case 0: // a byte, half of them in the headers
+        case 0: // one byte, in half of the cases in the header
             if (random() % 2) from_ = below(std::min<qsizetype>(bytes.size(), 4000));
             to_ = from_ + 1;
             bytes[from_] = static_cast<char>(bytes[from_] + 1 + below(255));
             break;
-        case 1: // a sector of zeros, or of anything
+        case 1: // a sector of zeros or of random bytes
         case 2:
             from_ = from_ / sector * sector;
             to_ = std::min(from_ + sector, bytes.size());
@@ -118,7 +118,7 @@ public:
     }
 
 private:
-    // The empty places of teams, and teams for runners without one.
+    // Vacant places added to teams, and teams added for runners without one.
     QStringList AddedTo(const QString& name, const TTableRepair::TTableResult& befund) const {
         return QStringList(ValuesOf(Verz, name, nullptr).size() - befund.RecordsAfter, "added");
     }
@@ -133,7 +133,7 @@ private:
         QHash<int, qsizetype> places;
         for (qsizetype at = start; at < data.size(); at += length) {
             if (header.Encrypted) {
-                places[ids[0]] = at; // the settings are one record
+                places[ids[0]] = at; // the settings have a single record
             } else if (data[at] == 0) {
                 places[kartei::LoadValue<std::int32_t>(
                     reinterpret_cast<const std::uint8_t*>(data.data()) + at + 5)] = at;
@@ -175,7 +175,7 @@ private:
 
     TFiles sound_;
     TTables tables_;
-    QString damaged_; // the file
+    QString damaged_; // file name
     qsizetype from_ = 0, to_ = 0;
 };
 
@@ -184,7 +184,7 @@ int Setting(const char* name, int usual) {
     return value > 0 ? value : usual;
 }
 
-TEST(RandomDamage, CostsOnlyTheRecordsThatItHit) {
+TEST(RandomDamage, LosesOnlyTheDamagedRecords) {
     const Competition keepsTheEngine = Competition::With();
     const bool flushes = GetDefaultSession().ForceBufferFlush();
     GetDefaultSession().SetForceBufferFlush(false);

@@ -1,4 +1,4 @@
-// Damaged data of an older program version keep their layout until somebody opens them.
+// Damaged data of an older version keep their layout during the repair. Opening them upgrades it.
 #include "data/backup/TableRepair.h"
 #include "data/competition/DamagedData.h"
 #include "platform/files/Files.h"
@@ -12,7 +12,7 @@ namespace {
 
 class FormerVersion : public testing::Test {
 protected:
-    // The version before the last one knew no second card of a runner.
+    // The version before the last one had no additional card.
     FormerVersion() {
         TKarteiTable present = Wk.Table("TeilnSt"), old = Wk.Table("TeilnSt");
         present.FieldDefs().Update();
@@ -62,7 +62,7 @@ protected:
     QMap<QString, TTableRepair::TTableResult> Befunde;
 };
 
-TEST_F(FormerVersion, IsRepairedByItsOwnLayoutAndThenUpgraded) {
+TEST_F(FormerVersion, IsRepairedInItsOwnLayoutAndThenUpgraded) {
     ReplaceFile(Verz + "/TeilnSt.idx", QByteArray(5000, 'x'));
     QByteArray data = ReadWholeFile(Verz + "/TeilnSt.dat");
     data[data.indexOf("Meier")] = 'B';
@@ -73,15 +73,15 @@ TEST_F(FormerVersion, IsRepairedByItsOwnLayoutAndThenUpgraded) {
     ExpectUpgradeWith(9);
 }
 
-TEST_F(FormerVersion, IsToldByTheFieldsWhenTheSettingsAreLost) {
+TEST_F(FormerVersion, IsDeterminedByTheFieldsIfTheSettingsAreLost) {
     QFile::remove(Verz + "/WKCfg.dat");
     Repair();
-    TQVWKDaten().Create(Verz); // as one of the last version, which needs no question
+    TQVWKDaten().Create(Verz); // opens as the last version, without a question
     ExpectPresentLayoutWith(9);
 }
 
 // The oldest version had fewer settings.
-TEST_F(FormerVersion, GetsOtherSettingsForDamagedOnes) {
+TEST_F(FormerVersion, GetsDefaultsForDamagedSettings) {
     TKarteiTable present = Wk.Table("WKCfg"), old = Wk.Table("WKCfg");
     present.FieldDefs().Update();
     for (const TKarteiFieldDef& field : present.FieldDefs()) {
@@ -103,8 +103,8 @@ TEST_F(FormerVersion, GetsOtherSettingsForDamagedOnes) {
     ExpectPresentLayoutWith(9);
 }
 
-// Only then can people choose it for a repair.
-TEST_F(FormerVersion, CountsAsDamagedWhenTheUpgradeMeetsThat) {
+// Only damaged competitions can be selected for a repair.
+TEST_F(FormerVersion, IsDamagedIfTheUpgradeFindsDamage) {
     QByteArray data = ReadWholeFile(Verz + "/TeilnSt.dat");
     data.replace(data.indexOf("Meier"), 1000, QByteArray(1000, '\0'));
     ReplaceFile(Verz + "/TeilnSt.dat", data);

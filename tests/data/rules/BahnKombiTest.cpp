@@ -16,7 +16,7 @@ protected:
         Bahnen.Open();
         BahnTeil.Open();
         Bahnen.Locate("BahnNr", 2);
-        MatchBahnTeile(Bahnen, BahnTeil, 1, 1); // of another course, and stays
+        MatchBahnTeile(Bahnen, BahnTeil, 1, 1); // must not change with course 1
         Bahnen.Locate("BahnNr", 1);
     }
     // "1A 1B 2A 2B"
@@ -56,7 +56,7 @@ TEST_F(BahnKombi, Count) {
     }
 }
 
-TEST_F(BahnKombi, PartsFollowTheCourse) {
+TEST_F(BahnKombi, PartsAreMatchedToTheCourse) {
     const struct {
         bool IsSimple;
         int AnzTb, AnzVar;
@@ -103,7 +103,7 @@ TEST_F(BahnKombi, Length) {
     }
 }
 
-TEST_F(BahnKombi, EverybodyRunsACourseWithoutForks) {
+TEST_F(BahnKombi, AnUnforkedCourseFitsAllRunners) {
     const struct {
         int AnzTb, AnzVar;
         const char *Name, *Text;
@@ -115,7 +115,7 @@ TEST_F(BahnKombi, EverybodyRunsACourseWithoutForks) {
         EXPECT_EQ(laenge.Kombi, text);
         EXPECT_EQ(laenge.Km, *text ? 1.5 : 0);
         if (!*text) continue;
-        for (const auto& [former, tbNr] : {std::pair("BA", -1), {"A", 3}}) { // of another class
+        for (const auto& [former, tbNr] : {std::pair("BA", -1), {"A", 3}}) { // from another class
             EXPECT_EQ(CalcKombiLaenge(1, BahnTeil, former, tbNr).Kombi, text);
             EXPECT_EQ(BerechneQVSollPosten(1, former, tbNr, BahnTeil), QList{31});
         }

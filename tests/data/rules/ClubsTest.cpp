@@ -13,7 +13,7 @@ int AddClub(const Competition& wk, const QString& ort, const QString& abk) {
     return wk.Add("Club", {{"Ort", ort}, {"Abk", abk}});
 }
 
-TEST(Clubs, AreFoundHoweverTheirNameIsDivided) {
+TEST(Clubs, AreFoundByNameAndAbbreviation) {
     const Competition wk = Competition::With();
     const int altdorf = AddClub(wk, "Altdorf", "OLG");
     const int nord = AddClub(wk, "Altdorf Nord", "Neudorf");
@@ -63,7 +63,7 @@ TEST(Clubs, NamesAreUniqueExceptForTheOneBeingEdited) {
     EXPECT_TRUE(IsClubFieldUnique(ort, "Neudorf", "OLG"));
 }
 
-TEST(Clubs, OrdinaryNumbersStayBelowTheSpecialOnes) {
+TEST(Clubs, NewNumbersStayBelowTheSpecialOnes) {
     const Competition wk = Competition::With();
     TKarteiTable clubDB = wk.Table("Club");
     clubDB.Open();
@@ -75,10 +75,10 @@ TEST(Clubs, OrdinaryNumbersStayBelowTheSpecialOnes) {
     EXPECT_EQ(add(BckClubNr + 1), 1);
     EXPECT_EQ(add(BckClubNr), 1);
     EXPECT_EQ(add(57), 58);
-    EXPECT_EQ(add(BckClubNr - 1), 58); // people without a club often have this one
+    EXPECT_EQ(add(BckClubNr - 1), 58); // often used for runners without a club
 }
 
-TEST(Clubs, ComeFromTheArchiveWithTheirAddresses) {
+TEST(Clubs, AreCopiedFromTheArchiveWithTheirAddresses) {
     const Competition wk = Competition::With();
     CreateClubTable(wk.Verz(), "ArClub", true);
     CreateAdressTable(wk.Verz(), "ArAdress");
@@ -101,14 +101,14 @@ TEST(Clubs, ComeFromTheArchiveWithTheirAddresses) {
     EXPECT_EQ(wk.Value("Club", 1, "Ort"), "Altdorf");
     EXPECT_EQ(wk.Value("Club", 1, "SG1"), 0.0);
     EXPECT_EQ(wk.Value("Club", 1, "AdressIdNr1"), 2);
-    EXPECT_EQ(wk.Value("Club", 1, "AdressIdNr2"), QVariant()); // the archive has no such address
+    EXPECT_EQ(wk.Value("Club", 1, "AdressIdNr2"), QVariant()); // missing in the archive
     EXPECT_EQ(wk.Value("Adress", 2, "Name"), "Meier");
 
-    EXPECT_EQ(insert(), "Verein kann nicht eingefuegt werden:\nAltdorf"); // is there already
+    EXPECT_EQ(insert(), "Verein kann nicht eingefuegt werden:\nAltdorf"); // the club exists already
     wk.Set("ArClub", 30, {{"Ort", "Bern"}});
     archivClubDB.Refresh();
     archivAdressDB.Close();
-    EXPECT_NE(insert(), ""); // not without its address
+    EXPECT_NE(insert(), ""); // the address can't be read
     EXPECT_EQ(wk.Count("Club"), 1);
     EXPECT_EQ(wk.Count("Adress"), 2);
     EXPECT_EQ(clubDB.State(), dsBrowse);
@@ -117,7 +117,7 @@ TEST(Clubs, ComeFromTheArchiveWithTheirAddresses) {
     EXPECT_EQ(clubDB.FieldByName("Ort").AsString(), "Bern");
 }
 
-TEST(SpecialRecords, AreMadeOnceUnderAFreeName) {
+TEST(SpecialRecords, AreCreatedOnceWithAnUnusedName) {
     const Competition wk = Competition::With("RES 2 legs");
     AddClub(wk, "additional chip", "");
     TKarteiTable katDB = wk.Table("Kat"), clubDB = wk.Table("Club");
@@ -156,7 +156,7 @@ TEST(LookupTexts, ShowWhatIsMissing) {
     EXPECT_EQ(GetKatKurz(1, katDB), "???");
     TKarteiTable katTypDB = wk.Table("KatTyp");
     katTypDB.Open();
-    EXPECT_EQ(GetKatTypName(wk.Value("Kat", 1, "KatTyp1"), katTypDB), ""); // of a new class
+    EXPECT_EQ(GetKatTypName(wk.Value("Kat", 1, "KatTyp1"), katTypDB), ""); // no type yet
     EXPECT_EQ(GetKatTypName(3, katTypDB), "???");
 }
 

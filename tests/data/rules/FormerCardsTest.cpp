@@ -2,7 +2,7 @@
 
 #include "support/data/RacePunches.h"
 
-TEST(FormerCards, OnlyThoseOfEnteredRunnersCountOnceTheRaceIsOn) {
+TEST(FormerCards, AreCountedForEnteredRunnersOnceTheRaceHasStarted) {
     const Competition wk = Competition::With();
     AddRace(wk, R"(
         H21 AnzL=1
@@ -18,10 +18,10 @@ TEST(FormerCards, OnlyThoseOfEnteredRunnersCountOnceTheRaceIsOn) {
                         {"ChipCnt", 1},
                         {"ChipLesezeit", runner == 2 ? today : today.addDays(-6)}});
     }
-    EXPECT_EQ(CountCardsFromEarlierDays(wk.Daten()), 0); // the race was long ago
+    EXPECT_EQ(CountCardsFromEarlierDays(wk.Daten()), 0); // the race is long over
     wk.Daten().NzDatum = today.date().startOfDay();
     wk.Daten().NullZeit = 0;
     EXPECT_EQ(CountCardsFromEarlierDays(wk.Daten()), 1);
-    wk.Daten().NzDatum = wk.Daten().NzDatum.addDays(2); // a rehearsal
+    wk.Daten().NzDatum = wk.Daten().NzDatum.addDays(2); // rehearsal
     EXPECT_EQ(CountCardsFromEarlierDays(wk.Daten()), 0);
 }

@@ -10,8 +10,8 @@ using testing::IsEmpty;
 
 namespace {
 
-// H21 runs the course "Lang" with two parts and two variants on both legs, D21 "Kurz", which has a
-// single one. All of it fits together.
+// H21 runs the course "Lang" with two parts and two variants on both legs. D21 runs "Kurz" without
+// forks. The data are consistent.
 class Unstimmigkeiten : public testing::Test {
 protected:
     Unstimmigkeiten() {
@@ -62,7 +62,7 @@ TEST_F(Unstimmigkeiten, EachRuleFindsItsFault) {
         Competition::TValues Values;
         const char* Expected;
     } cases[] = {
-        {"Bahnen", 1, {{"AnzVar", 1}}, ""}, // then everybody runs the same
+        {"Bahnen", 1, {{"AnzVar", 1}}, ""}, // without forks no combination is needed
         {"Bahnen",
          1,
          {{"AnzTb", 3}},
@@ -106,12 +106,12 @@ TEST_F(Unstimmigkeiten, EachRuleFindsItsFault) {
     EXPECT_THAT(Found(), IsEmpty());
 }
 
-TEST_F(Unstimmigkeiten, WhoRunsBesideOthersNeedsAMapToo) {
+TEST_F(Unstimmigkeiten, ExtraRunnersNeedAMap) {
     wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 201}, {"Xtra", true}, {"Name", "Late"}});
     EXPECT_THAT(Found(), ElementsAre("1  Altdorf: Keine Kombination, Strecken: 2"));
 }
 
-TEST_F(Unstimmigkeiten, ATeamThatWasEnteredTwice) {
+TEST_F(Unstimmigkeiten, TeamsEnteredTwiceAreFound) {
     for (const int leg : {1, 2}) {
         const QString name = "Altdorf" + QString::number(leg);
         wk.Set("TeilnSt", RaceRunner(wk, "Bern" + QString::number(3 - leg)),
@@ -120,8 +120,8 @@ TEST_F(Unstimmigkeiten, ATeamThatWasEnteredTwice) {
     EXPECT_THAT(Found(), ElementsAre("2  Bern: Dieselben Laeufer wie Altdorf H21"));
 }
 
-// In a race that goes on over the night classes may start then.
-TEST_F(Unstimmigkeiten, LongRacesStartWhenTheyLike) {
+// In a race over night, classes may start at night.
+TEST_F(Unstimmigkeiten, LongRacesMayStartAtAnyTime) {
     wk.Set("Kat", D21, {{"StartZ1", 23 * Zeit::Stunde}});
     wk.Set("Kat", H21, {{"RestartZ2", 23 * Zeit::Stunde}, {"NotStartZ12", 24 * Zeit::Stunde}});
     EXPECT_EQ(Found().size(), 2);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// "Ziel2=60 Start3=-": these fields of team 1 as they are stored.
+// Returns these fields of team 1 as they are stored: "Ziel2=60 Start3=-".
 QString Stored(const Competition& wk, const QString& like) {
     QStringList values;
     for (const QString& word : like.split(' ')) {
@@ -29,7 +29,7 @@ constexpr int Ziel = 55 * Zeit::Minute;
 
 } // namespace
 
-TEST(LegResult, FinishIsTheHandover) {
+TEST(LegResult, AFinishIsTheHandover) {
     const struct {
         const char* Race;
         int LNr;
@@ -44,7 +44,7 @@ TEST(LegResult, FinishIsTheHandover) {
         {"H AnzL=2 RestartZ2=600\nA 30 - Start2=610", 1, {Ziel}, "Ziel1=55 Start2=610"},
         {"H AnzL=2 RestartZ2=600\nA 30 - Start2=610", 1, {Zeit::Keine}, "Ziel1=- Start2=610"},
         {"H AnzL=10\nA 1 2 3 4 5 6 7 8 9 -", 10, {Ziel}, "Ziel10=55 Start10=9"},
-        // Who has a finish has started, and so can those who waited for him.
+        // A runner with a finish has started, and the next runners can start.
         {"H AnzL=3\nA -/1 -/1 -/1", 1, {Ziel}, "Ziel1=55 NCKen1=0 NCKen2=0 NCKen3=0"},
         {"H AnzL=3\nA -/1 -/2 -/1", 1, {Ziel}, "NCKen1=0 NCKen2=2 NCKen3=1"},
         {"H AnzL=3 NotStartZ13=90\nA -/1 -/1 -/1", 1, {Ziel}, "NCKen1=0 NCKen2=0 NCKen3=1"},
@@ -57,7 +57,7 @@ TEST(LegResult, FinishIsTheHandover) {
     }
 }
 
-TEST(LegResult, ExtraRunnerCountsOnlyWhenHeRunsTheLeg) {
+TEST(LegResult, AnExtraRunnerCountsOnlyIfHeIsInTheLegsOwnPlace) {
     const struct {
         const char* XtraName;
         int LNr;
@@ -81,7 +81,7 @@ TEST(LegResult, ExtraRunnerCountsOnlyWhenHeRunsTheLeg) {
     }
 }
 
-TEST(LegResult, KeepsWhatOthersChangedMeanwhile) {
+TEST(LegResult, KeepsChangesOfOtherPCs) {
     const Competition wk = Competition::With();
     AddRace(wk, "H AnzL=2\nA - -");
     RelayTables t(wk);

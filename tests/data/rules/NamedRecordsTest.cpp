@@ -2,18 +2,18 @@
 #include "data/rules/names/VakantClub.h"
 #include "support/data/Competition.h"
 
-TEST(NamedRecords, VacantPlacesAreTheSameInEveryLanguage) {
+TEST(NamedRecords, VacantPlacesAreRecognisedInAllLanguages) {
     for (const char* name : {"Vakant", "Vacant"}) EXPECT_TRUE(IsVakantName(name)) << name;
     EXPECT_FALSE(IsVakantName("Altdorf"));
 }
 
-TEST(NamedRecords, ClubsGoByNumberAndNameOrByNameAlone) {
+TEST(NamedRecords, ClubsAreComparedByNumberAndNameOrByName) {
     const Competition wk = Competition::With();
     wk.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
     wk.Add("Club", {{"ClubNr", 1}, {"Ort", "Altdorf"}, {"Abk", "OLG"}});
     wk.Add("Club", {{"ClubNr", 2}, {"Ort", "Bern"}});
     wk.Add("Club", {{"ClubNr", 3}, {"Ort", "Bern"}, {"Abk", "OLV"}});
-    wk.Add("Club", {{"ClubNr", 4}, {"Ort", "Orientierungslaufgruppe Oberes"}}); // cut
+    wk.Add("Club", {{"ClubNr", 4}, {"Ort", "Orientierungslaufgruppe Oberes"}}); // gets cut
     wk.Add("Club", {{"ClubNr", 5}, {"Ort", "Orientierungslaufgruppe Unten"}, {"Abk", "OLG"}});
     wk.Add("Club", {{"ClubNr", 6}, {"Ort", "Grünwald"}, {"Abk", "SV"}});
     wk.Add("Club", {{"ClubNr", 7}, {"Ort", "SK Neuenkirchen Süd"}});

@@ -3,8 +3,8 @@
 #include "data/rules/Verluste.h"
 #include "support/data/RacePunches.h"
 
-// At 10:00 the race began; it turns out to have been 9:00.
-TEST(Nullzeit, TakenTimesKeepTheirTimeOfDayAndPlannedOnesTheirDistance) {
+// The zero time changes from 10:00 to 9:00.
+TEST(Nullzeit, MeasuredTimesKeepTheirTimeOfDayAndPlannedTimesTheirValue) {
     const Competition wk = Competition::With();
     AddRace(wk, R"(
         H21 AnzL=4 NotStartZ13=90 RestartZ4=100
@@ -34,7 +34,7 @@ TEST(Nullzeit, TakenTimesKeepTheirTimeOfDayAndPlannedOnesTheirDistance) {
     EXPECT_EQ(time("Kat", 1, "NotStartZ13"), "90");
 }
 
-TEST(Nullzeit, EnteredAgainAfterARepairItMovesNothing) {
+TEST(Nullzeit, EnteringItAgainAfterARepairShiftsNoTimes) {
     const Competition wk = Competition::With();
     AddRace(wk, "H21 AnzL=1\nAltdorf 30");
     TQVWKDaten& daten = wk.Daten();
@@ -46,12 +46,12 @@ TEST(Nullzeit, EnteredAgainAfterARepairItMovesNothing) {
         return RaceText(wk.Value("Teiln", 1, "Ziel1").toInt());
     };
     const QDateTime day = daten.NzDatum;
-    enter({}, daten.NullZeit); // as the repair leaves it
+    enter({}, daten.NullZeit); // a repair deletes the date
     EXPECT_EQ(enter(day, 9 * Zeit::Stunde), "30");
     EXPECT_EQ(enter(day, 8 * Zeit::Stunde), "90");
 }
 
-TEST(Nullzeit, ATeamThatAnotherPCEditsLeavesAllAsItWas) {
+TEST(Nullzeit, NothingChangesIfAnotherPCEditsATeam) {
     const Competition wk = Competition::With();
     AddRace(wk, "H21 AnzL=1\nAltdorf 30\nBern 31");
     const int former = wk.Daten().NullZeit;
@@ -68,7 +68,7 @@ TEST(Nullzeit, ATeamThatAnotherPCEditsLeavesAllAsItWas) {
     EXPECT_EQ(RaceText(wk.Value("Teiln", 1, "Ziel1").toInt()), "30");
 }
 
-TEST(Nullzeit, ResultsThatHangOnAStartAreCounted) {
+TEST(Nullzeit, CountsTeamsWhoseResultsDependOnAStart) {
     const Competition wk = Competition::With();
     AddRace(wk, R"(
         H21 AnzL=2

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The races begin on Sunday, 12.05.2024; "10:00+" lasts longer than a day.
+// The race begins on Sunday, 12.05.2024. "10:00+" lasts more than a day.
 TRaceDay Race(QString nullzeit) {
     const bool isLong = nullzeit.endsWith('+');
     if (isLong) nullzeit.chop(1);
@@ -21,7 +21,7 @@ QDateTime Moment(const QString& text) {
 
 } // namespace
 
-TEST(RaceDay, WhatIsOlderThanTheRaceDoesNotCount) {
+TEST(RaceDay, OlderPunchesDoNotCount) {
     const struct {
         const char *Nullzeit, *Read, *Taken;
         bool Counts;
@@ -30,21 +30,21 @@ TEST(RaceDay, WhatIsOlderThanTheRaceDoesNotCount) {
         {"10:00", "12 10:30", "12 00:00", true},
         {"10:00", "12 10:30", "11 18:00", false}, // yesterday's test
         {"10:00", "12 10:30", "08 10:05", false}, // last Wednesday
-        {"10:00", "12 10:30", "13 10:05", true},  // a clock that is a day ahead
-        // over midnight
+        {"10:00", "12 10:30", "13 10:05", true},  // a clock is a day fast
+        // Over midnight.
         {"20:00", "13 03:00", "12 21:00", true},
         {"20:00", "13 03:00", "11 21:00", false},
-        {"00:30", "12 01:00", "11 23:50", true}, // a clock that is slow
-        {"20:00", "12 01:00", "11 23:00", true}, // the day is that of the morning after
-        // longer than a day
+        {"00:30", "12 01:00", "11 23:50", true}, // slow clock
+        {"20:00", "12 01:00", "11 23:00", true}, // the stored date is that of the next morning
+        // Longer than a day.
         {"10:00+", "14 09:00", "12 10:05", true},
         {"10:00+", "14 09:00", "11 10:05", false},
-        // a rehearsal, and what is left of it
+        // A rehearsal, and its data on the race day.
         {"10:00", "10 15:00", "10 14:30", true},
         {"10:00", "10 15:00", "09 14:30", false},
         {"10:00", "11 00:20", "10 23:50", true},
         {"10:00", "12 10:30", "10 14:30", false},
-        // afterwards: the race's own day, and a new one with the old date
+        // After the race, and a new race with the old date.
         {"10:00", "13 19:00", "12 10:05", true},
         {"10:00", "22 10:30", "12 10:05", true},
         {"10:00", "22 10:30", "22 10:05", true},
@@ -56,14 +56,14 @@ TEST(RaceDay, WhatIsOlderThanTheRaceDoesNotCount) {
         const int weekday = taken.date().dayOfWeek() % 7;
         const TRaceDay race = Race(c.Nullzeit);
         EXPECT_EQ(race.IsOfRace(taken, read), c.Counts) << c.Read << " < " << c.Taken;
-        if (taken > read || taken.daysTo(read) > 5) continue; // the weekday means another one
+        if (taken > read || taken.daysTo(read) > 5) continue; // the weekday means another date
         EXPECT_EQ(race.IsOfRace(weekday, taken.time().msecsSinceStartOfDay() / 10, read), c.Counts)
             << c.Read << " < weekday of " << c.Taken;
     }
 }
 
-// A card 5 of 10:53 must not become one of 22:53 when its reader is read out later.
-TEST(RaceDay, ATwelveHourClockIsOfTheRacesHalfDay) {
+// A card 5 read at 10:53 must not count as 22:53 when the reader's memory is read later.
+TEST(RaceDay, ATwelveHourClockShowsTheRacesHalfOfTheDay) {
     const struct {
         const char *Nullzeit, *Read, *End;
     } cases[] = {
@@ -76,8 +76,8 @@ TEST(RaceDay, ATwelveHourClockIsOfTheRacesHalfDay) {
     }
 }
 
-// At 2:00 of Sunday, 31.03.2024 the clocks of PCs are set to 3:00, and those of stations are not.
-TEST(RaceDay, APCsClockCountsMoments) {
+// On Sunday, 31.03.2024, PCs change their clocks from 2:00 to 3:00. Stations don't.
+TEST(RaceDay, APCsClockMeasuresElapsedTime) {
     const TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
     const int night = 22 * Zeit::Stunde;
     const auto at = [](const TRaceDay& race, int day, int hour) {
@@ -86,20 +86,20 @@ TEST(RaceDay, APCsClockCountsMoments) {
     const TRaceDay shortRace(QDate(2024, 3, 30), night, false);
     EXPECT_EQ(at(shortRace, 30, 23), 1);
     EXPECT_EQ(at(shortRace, 31, 4), 5);
-    EXPECT_EQ(at(shortRace, 30, 21), 23); // a time before the zero time is the next day's
-    EXPECT_EQ(at(shortRace, 10, 4), 6);   // on any other day it is the time of day
+    EXPECT_EQ(at(shortRace, 30, 21), 23); // before the zero time: the next day
+    EXPECT_EQ(at(shortRace, 10, 4), 6);   // on other days only the time of day counts
     EXPECT_EQ(shortRace.MomentAt(5 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(4, 0)));
-    // The second day of a long race is planned by the clock.
+    // On the second day of a long race, the clock's time counts.
     const TRaceDay longRace(QDate(2024, 3, 30), night, true);
     EXPECT_EQ(at(longRace, 31, 23), 25);
     EXPECT_EQ(longRace.MomentAt(25 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(23, 0)));
 
-    // So is a chase in the morning after a race in the afternoon.
+    // The clock's time counts for a chase in the morning after a race in the afternoon, too.
     const TRaceDay chase(QDate(2024, 3, 30), 14 * Zeit::Stunde, false);
     EXPECT_EQ(at(chase, 31, 10), 20);
     EXPECT_EQ(chase.MomentAt(20 * Zeit::Stunde), QDateTime(QDate(2024, 3, 31), QTime(10, 0)));
 
-    // With a zero time on the day of the change, in spring and in autumn, it goes by the clock.
+    // If the zero time is on the day of the clock change, the clock's time counts.
     for (const QDate day : {QDate(2024, 3, 31), QDate(2024, 10, 27)}) {
         for (const int nullzeit : {0, 9}) {
             const TRaceDay race(day, nullzeit * Zeit::Stunde, false);
@@ -111,8 +111,8 @@ TEST(RaceDay, APCsClockCountsMoments) {
     }
 }
 
-// The hour that the clocks leave out, and the one that they have twice, are hours of the race.
-TEST(RaceDay, ThroughTheNightOfTheClockChangeTimesAreThoseOfStations) {
+// The hour skipped in spring and the hour repeated in autumn belong to the race.
+TEST(RaceDay, TimesMatchTheStationsInTheNightOfTheClockChange) {
     const TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
     const int night = 22 * Zeit::Stunde;
     for (const auto& [saturday, ahead] :
@@ -127,11 +127,11 @@ TEST(RaceDay, ThroughTheNightOfTheClockChangeTimesAreThoseOfStations) {
         const QDateTime morning(saturday.addDays(1), QTime(8, 0));
         EXPECT_EQ(race.StationClockOffset(morning), ahead);
         EXPECT_EQ(TRaceDay(saturday, night, true).StationClockOffset(morning),
-                  0); // people set them
+                  0); // stations are set again
     }
 }
 
-TEST(RaceDay, ATypedTimeOfDayHasTheDayOfALongRace) {
+TEST(RaceDay, ATypedTimeOfDayGetsTheDayOfALongRace) {
     const int typed = 4 * Zeit::Stunde + 6 * Zeit::Minute; // 14:06
     const QDateTime now = Moment("13 15:00");
     EXPECT_EQ(Race("10:00").WithDeducedDay(typed, Zeit::Keine, now), typed);
@@ -143,22 +143,22 @@ TEST(RaceDay, ATypedTimeOfDayHasTheDayOfALongRace) {
               typed + 2 * Zeit::Tag);
 }
 
-TEST(RaceDay, ATypedTimeOfDayStaysOnTheDayOfTheOneBefore) {
+TEST(RaceDay, ACorrectedTimeOfDayKeepsItsDay) {
     const struct {
         const char* Nullzeit;
-        double Typed, Former, Expected; // hours behind the zero time
+        double Typed, Former, Expected; // hours after the zero time
     } cases[] = {
         {"10:00+", 0.25, 24, 24.25},
-        {"10:00+", 23.5, 24, 23.5}, // Sunday 10:00 to 10:15 and 9:30
+        {"10:00+", 23.5, 24, 23.5}, // 10:00 on Monday becomes 10:15 or 9:30
         {"10:00+", 0.5, 23.5, 24.5},
-        {"10:00+", 0, 36, 24}, // 9:30 to 10:30, 22:00 to 10:00
+        {"10:00+", 0, 36, 24}, // from 9:30 to 10:30, from 22:00 to 10:00
         {"10:00+", 0.5, 0.25, 0.5},
         {"10:00+", 23.5, 2, 23.5},
         {"20:00+", 4.25, 3.75, 4.25},
         {"20:00+", 3.75, 4.25, 3.75}, // over midnight
         {"20:00+", 4.25, 27.75, 28.25},
         {"10:00", 0.5, 23.5, 0.5},
-        {"10:00", 0.25, 24, 24.25}, // typed before the setting
+        {"10:00", 0.25, 24, 24.25}, // typed before the race was set to a day
     };
     const auto zeit = [](double hours) { return int(hours * Zeit::Stunde); };
     for (const auto& [nullzeit, typed, former, expected] : cases) {
@@ -169,15 +169,15 @@ TEST(RaceDay, ATypedTimeOfDayStaysOnTheDayOfTheOneBefore) {
     EXPECT_EQ(Race("10:00+").WithDayOf(Zeit::Keine, zeit(24)), Zeit::Keine);
 }
 
-TEST(RaceDay, ATimeThatIsStillToComeIsAhead) {
+TEST(RaceDay, RecognisesFutureTimes) {
     const struct {
         const char *Nullzeit, *Now;
-        int Minutes; // behind the zero time
+        int Minutes; // minutes after the zero time
         bool IsAhead;
     } cases[] = {
-        {"10:00", "12 11:00", 78, true},  {"10:00", "12 11:00", 61, false}, // clocks differ
+        {"10:00", "12 11:00", 78, true},  {"10:00", "12 11:00", 61, false}, // clocks may differ
         {"20:00", "13 01:00", 318, true}, {"20:00", "13 01:00", 299, false},
-        {"10:00", "12 09:00", 30, false}, // a rehearsal
+        {"10:00", "12 09:00", 30, false}, // rehearsal
         {"10:00", "10 11:00", 78, false}, {"10:00", "14 09:00", 78, false},
     };
     for (const auto& c : cases) {
@@ -187,7 +187,7 @@ TEST(RaceDay, ATimeThatIsStillToComeIsAhead) {
     EXPECT_FALSE(Race("10:00").IsInFuture(Zeit::Keine, Moment("12 11:00")));
 }
 
-TEST(RaceDay, WhatHasNoDateCounts) {
+TEST(RaceDay, PunchesWithoutADateCount) {
     const QDateTime read = Moment("12 10:30");
     EXPECT_TRUE(Race("10:00").IsOfRace(QDateTime(), read));
     EXPECT_TRUE(Race("10:00").IsOfRace(-1, Zeit::Stunde, read));
@@ -198,13 +198,13 @@ TEST(RaceDay, WhatHasNoDateCounts) {
     EXPECT_FALSE(undated.IsOfRace(Moment("08 10:05"), read));
 }
 
-TEST(RaceDay, AWeekdayIsTheLastOneBeforeTheReading) {
+TEST(RaceDay, AWeekdayMeansTheLastOneBeforeTheReadout) {
     const struct {
         int Weekday;
         const char *Time, *Moment;
     } cases[] = {
         {0, "10:05", "12 10:05"}, {6, "23:00", "11 23:00"},
-        {3, "18:00", "08 18:00"}, {0, "11:30", "12 11:30"}, // a clock that is an hour ahead
+        {3, "18:00", "08 18:00"}, {0, "11:30", "12 11:30"}, // a clock an hour fast
         {0, "23:30", "05 23:30"}, {1, "10:05", "06 10:05"},
     };
     for (const auto& c : cases) {

@@ -8,7 +8,7 @@ namespace {
 
 class ReserveTeiln : public testing::Test {
 protected:
-    // Leg, name and chip: "1 Meier 17, 2 Huber".
+    // Returns leg, name and card: "1 Meier 17, 2 Huber".
     QString Runners(int team) {
         TKarteiTable table = Wk.Table("TeilnSt");
         table.SetIndexName("StLNr");
@@ -29,7 +29,7 @@ protected:
 
 } // namespace
 
-TEST_F(ReserveTeiln, TeamForACard) {
+TEST_F(ReserveTeiln, CreatesATeamForACard) {
     Teiln.Open();
     TeilnSt.Open();
     CreateReserveTeiln(Teiln, TeilnSt);
@@ -39,7 +39,7 @@ TEST_F(ReserveTeiln, TeamForACard) {
     EXPECT_EQ(Runners(2), "1 Reserve");
 }
 
-TEST_F(ReserveTeiln, TeamOfAdditionalChips) {
+TEST_F(ReserveTeiln, CreatesATeamForAdditionalCards) {
     AddRace(Wk, R"(
         H21 AnzL=2
             Altdorf  30 60 StartNr=17
@@ -55,7 +55,7 @@ TEST_F(ReserveTeiln, TeamOfAdditionalChips) {
     EXPECT_EQ(Wk.Value("Teiln", team, "ClubNr"), BckClubNr);
     EXPECT_EQ(Wk.Value("Teiln", team, "KatNr"), ReserveKatNr);
 
-    // It keeps its chips and follows the team.
+    // The team keeps its cards, and its runners follow those of the original team.
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "StIdNr", team), {{"ChipNr", 99}});
     Wk.Set("TeilnSt", 1, {{"Name", "Meier"}});
     Wk.Set("TeilnSt", 2, {{"StIdNr", 2}});

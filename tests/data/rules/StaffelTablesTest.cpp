@@ -1,4 +1,3 @@
-// Changes to teams with their runners.
 #include "data/rules/StaffelTables.h"
 
 #include "support/data/Competition.h"
@@ -12,7 +11,7 @@ protected:
             wk.AddTeam("H21", name, {"Meier", "Huber", "Moser", "Vogel"});
         }
     }
-    // The runners by team and leg: "1.1 Meier, 1.2 Huber".
+    // Returns the runners by team and leg: "1.1 Meier, 1.2 Huber".
     QString Runners() const {
         TKarteiTable table = wk.Table("TeilnSt");
         table.SetIndexName("StLNr");
@@ -31,7 +30,7 @@ protected:
         return *kat_;
     }
 
-    // Each runner of the team has a read card, a radio punch and a taken time.
+    // Adds a read card, a radio punch and a finish time for each runner of the team.
     void AddRace(int team) {
         wk.Set("Teiln", team, {{"StartNr", 100 + team}});
         for (int lNr = 1; lNr <= 4; ++lNr) {
@@ -62,7 +61,7 @@ protected:
 
 } // namespace
 
-TEST_F(StaffelTables, RunnersFollowTheirClass) {
+TEST_F(StaffelTables, RunnersAreMatchedToTheirClass) {
     TStaffelTables staffeln(*AktWK());
     TTableTransaction transaction = staffeln.Begin();
     staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 2}, {"Xtra2", true}}));
@@ -70,7 +69,7 @@ TEST_F(StaffelTables, RunnersFollowTheirClass) {
     EXPECT_EQ(Runners(), "1.1 Meier, 1.2 Huber, 1.201 N.N., 2.1 Meier, 2.2 Huber, 2.201 N.N.");
 }
 
-TEST_F(StaffelTables, DeletedRunnerTakesAddressAndCards) {
+TEST_F(StaffelTables, ARunnerIsDeletedWithAddressAndCards) {
     const int own = wk.Add("Adress", {{"Ort", "Altdorf"}});
     const int shared = wk.Add("Adress", {{"Ort", "Bern"}});
     wk.Set("TeilnSt", 4, {{"AdressIdNr", own}});
@@ -91,8 +90,8 @@ TEST_F(StaffelTables, DeletedRunnerTakesAddressAndCards) {
     EXPECT_EQ(wk.Value("Chip", 1, "ChipNr"), 500001);
 }
 
-// The next team, also one with the same start number, finds nothing of the deleted one.
-TEST_F(StaffelTables, DeletedTeamLeavesOnlyItsTakenTimes) {
+// New teams must not get data of the deleted one, even with the same start number.
+TEST_F(StaffelTables, OfADeletedTeamOnlyTheMeasuredTimesRemain) {
     AddRace(1);
     AddRace(2);
     Delete([](TStaffelTables& staffeln) {
@@ -109,7 +108,7 @@ TEST_F(StaffelTables, DeletedTeamLeavesOnlyItsTakenTimes) {
     EXPECT_EQ(wk.Find("TeilnSt", "Name", "Frey"), 9);
 }
 
-TEST_F(StaffelTables, DeletedLegTakesWhatBelongsToIt) {
+TEST_F(StaffelTables, ALegIsDeletedWithAllItsData) {
     AddRace(1);
     Delete([&](TStaffelTables& staffeln) { staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 2}})); });
     EXPECT_EQ(Left("SpPunch", "LNr"), "1, 2");
@@ -117,8 +116,8 @@ TEST_F(StaffelTables, DeletedLegTakesWhatBelongsToIt) {
     EXPECT_EQ(Left("FinishLog", "StartNr"), "101, 101, , ");
 }
 
-// Two extra runners of leg 2; the record 202 keeps the result of the one who counts.
-TEST_F(StaffelTables, DeletedExtraRunnerTakesOnlyHisOwn) {
+// Leg 2 has two extra runners. Record 202 keeps the result of the one who counts.
+TEST_F(StaffelTables, AnExtraRunnerIsDeletedOnlyWithHisOwnData) {
     AddRace(1);
     wk.Set("TeilnSt", 2, {{"ChipNr", 12}});
     for (const auto& [lNr, name, chipNr] :
@@ -135,20 +134,20 @@ TEST_F(StaffelTables, DeletedExtraRunnerTakesOnlyHisOwn) {
     EXPECT_EQ(Left("FinishLog", "LNr"), "1, 2, 3, 4, , 2");
 }
 
-// Both have the start number 101, and the log can't tell whose the times are.
-TEST_F(StaffelTables, TimesStayWhereAnotherTeamHasTheNumber) {
+// Both teams have start number 101, so the log doesn't show whose times they are.
+TEST_F(StaffelTables, TimesAreKeptIfAnotherTeamHasTheNumber) {
     AddRace(1);
     wk.Set("Teiln", 2, {{"StartNr", 101}});
     Delete([](TStaffelTables& staffeln) { staffeln.DeleteStaffel(); });
     EXPECT_EQ(Left("FinishLog", "StartNr"), "101, 101, 101, 101");
 }
 
-TEST_F(StaffelTables, AllTeamsGoWithTheirRaceButNotWithTodaysTimes) {
+TEST_F(StaffelTables, AllTeamsAreDeletedWithTheirDataExceptTodaysTimes) {
     AddRace(1);
     const QDateTime now = QDateTime::currentDateTime();
     wk.Set("FinishLog", 1, {{"ChipLesezeit", now.addYears(-1)}});
     wk.Set("FinishLog", 2, {{"ChipLesezeit", now}});
-    for (const auto& [row, daysAgo] : {std::pair(3, 0), std::pair(4, 3)}) { // punches alone
+    for (const auto& [row, daysAgo] : {std::pair(3, 0), std::pair(4, 3)}) { // rows without a time
         wk.Set("FinishLog", row,
                {{"ChipStempelTag", now.date().addDays(-daysAgo).dayOfWeek() % 7},
                 {"ChipStempel", 10 * Zeit::Stunde}});
@@ -169,7 +168,7 @@ TEST_F(StaffelTables, AllTeamsGoWithTheirRaceButNotWithTodaysTimes) {
     EXPECT_EQ(wk.Find("TeilnSt", "Name", "Frey"), 9);
 }
 
-TEST_F(StaffelTables, DeletedClassTakesItsRadioControls) {
+TEST_F(StaffelTables, AClassIsDeletedWithItsRadioControls) {
     const int d21 = wk.Add("Kat", {{"KatKurz", "D21"}});
     for (const int katNr : {1, d21, d21}) wk.Add("SpKat", {{"KatNr", katNr}, {"CodeNr", 31}});
     TKarteiTable kat = wk.Table("Kat");
@@ -195,7 +194,7 @@ TEST_F(StaffelTables, NothingChangesWithoutCommit) {
 }
 
 // Another PC edits the runner of leg 4.
-TEST_F(StaffelTables, FailureIsRaised) {
+TEST_F(StaffelTables, FailuresAreThrown) {
     const QString before = Runners();
     GetDefaultEngine().OpenSession("PC 2");
     TKarteiTable other = wk.Table("TeilnSt");

@@ -19,7 +19,7 @@ protected:
         Wk.Set("TeilnSt", 1, {{"ChipNr", 11}});
         Wk.Set("TeilnSt", 2, {{"ChipNr", 22}});
     }
-    // Cards by the runner's number.
+    // Reads `Cards`, which are sorted by the IdNr of the runner.
     bool Check(const std::optional<TChipOptions>& former = {}) {
         const auto readCard = [this](int teilnSt, int, int, bool) {
             const auto card = Cards.find(teilnSt);
@@ -31,7 +31,7 @@ protected:
         EXPECT_FALSE(zeiten.HasDifference());
         return true;
     }
-    // Start and finish of each leg: "-30 30-60:30 …"
+    // Returns start and finish of each leg: "->30 30>60:30 …".
     QString Times(int team) {
         QStringList legs;
         for (int lNr = 1; lNr <= 4; ++lNr) {
@@ -48,10 +48,10 @@ protected:
 
 } // namespace
 
-TEST_F(StempelZeiten, StayWhereAllSourcesAgree) {
-    Wk.Set("Teiln", Altdorf, {{"Start2", 29 * Zeit::Minute}}); // put in by hand
+TEST_F(StempelZeiten, AreKeptIfAllSourcesAgree) {
+    Wk.Set("Teiln", Altdorf, {{"Start2", 29 * Zeit::Minute}}); // typed start
     Cards[1] = {30 * Zeit::Minute};
-    Cards[2] = {}; // without a finish punch
+    Cards[2] = {}; // no finish punch
     EXPECT_FALSE(Check());
     EXPECT_EQ(Times(Altdorf), "->30 29>60:30 60:30>95 100>120");
 }
@@ -69,7 +69,7 @@ TEST_F(StempelZeiten, ComeFromTheFinishLog) {
     const auto add = [&](const QVariant& chipNr, int minutes) {
         Wk.Add("FinishLog", {{"ChipNr", chipNr}, {"Zeit", minutes * Zeit::Minute}});
     };
-    add({}, 3); // somebody without a chip
+    add({}, 3); // no card
     add(11, 33);
     add(11, 90);
     Cards[1] = {};
@@ -77,8 +77,8 @@ TEST_F(StempelZeiten, ComeFromTheFinishLog) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
 }
 
-// His card has the right one.
-TEST_F(StempelZeiten, OfWhoHasPassedTheFinishOnHisWayAreThoseOfHisFinish) {
+// The runner's own finish is on his card.
+TEST_F(StempelZeiten, IgnoreTimesOfARunnerWhoPassesTheFinishDuringHisRun) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
     for (const int minutes : {20, 29, 45}) {
@@ -92,7 +92,7 @@ TEST_F(StempelZeiten, OfWhoHasPassedTheFinishOnHisWayAreThoseOfHisFinish) {
     EXPECT_EQ(Times(Altdorf), "->45 45>60:30 60:30>95 100>120");
 }
 
-TEST_F(StempelZeiten, AreNoneOfWhoHasntStarted) {
+TEST_F(StempelZeiten, AreNotGivenToRunnersWhoDidNotStart) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Add("FinishLog", {{"ChipNr", 11}, {"Zeit", 33 * Zeit::Minute}});
     Wk.Set("Teiln", Altdorf, {{"NCKen1", 1}});
@@ -100,7 +100,7 @@ TEST_F(StempelZeiten, AreNoneOfWhoHasntStarted) {
     EXPECT_EQ(Wk.Value("Teiln", Altdorf, "NCKen1"), 1);
 }
 
-TEST_F(StempelZeiten, OfACardOnTwoLegsComeFromTheRowsOfEachLeg) {
+TEST_F(StempelZeiten, OfACardUsedTwiceComeFromTheRowsOfEachLeg) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
@@ -113,12 +113,12 @@ TEST_F(StempelZeiten, OfACardOnTwoLegsComeFromTheRowsOfEachLeg) {
     add(11, {}, 0, 2);
     add(11, 5, 1, 33);
     add(11, 5, 3, 96);
-    add(22, 6, 2, 70); // of another team
+    add(22, 6, 2, 70); // another team's time
     EXPECT_TRUE(Check());
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>96 100>120");
 }
 
-// Their team has them only as exactly as the former settings wanted.
+// The team has these times only with the precision of the former settings.
 TEST_F(StempelZeiten, WithoutACardGetTheirTenthsBack) {
     constexpr int Taken = 95 * Zeit::Minute + 40;
     Wk.Daten().ChipOptions.PunchZielzeit = false;
@@ -133,7 +133,7 @@ TEST_F(StempelZeiten, WithoutACardGetTheirTenthsBack) {
     EXPECT_EQ(Wk.Value("Teiln", Altdorf, "Ziel4"), 120 * Zeit::Minute); // corrected by hand
 }
 
-TEST_F(StempelZeiten, BesideExtraRunnersComeFromTheRowOfWhoCounts) {
+TEST_F(StempelZeiten, OfALegWithExtraRunnersComeFromTheOneWhoCounts) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
@@ -146,7 +146,7 @@ TEST_F(StempelZeiten, BesideExtraRunnersComeFromTheRowOfWhoCounts) {
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>95 100>120");
 }
 
-TEST_F(StempelZeiten, OfExtraRunnersComeFromTheFinishLogToo) {
+TEST_F(StempelZeiten, OfExtraRunnersComeFromTheFinishLog) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("Teiln", Altdorf, {{"StartNr", 5}});
@@ -163,7 +163,7 @@ TEST_F(StempelZeiten, OfExtraRunnersComeFromTheFinishLogToo) {
             {{"ChipNr", chipNr}, {"StartNr", 5}, {"LNr", lNr}, {"Zeit", minutes * Zeit::Minute}});
     }
     EXPECT_TRUE(Check());
-    EXPECT_EQ(Times(Altdorf), "->31 31>60:30 60:30>95 100>120"); // Kim counts by now
+    EXPECT_EQ(Times(Altdorf), "->31 31>60:30 60:30>95 100>120"); // Kim counts now
     Wk.Set("FinishLog", kims, {{"Zeit", 28 * Zeit::Minute}});
     EXPECT_TRUE(Check());
     EXPECT_EQ(Times(Altdorf), "->28 28>60:30 60:30>95 100>120");
@@ -176,14 +176,14 @@ TEST_F(StempelZeiten, ComeFromTheRadioControl) {
     };
     add(1, 0, 10 * Zeit::Minute);
     add(1, 9, 33 * Zeit::Minute);
-    add(2, 9, Zeit::Keine);       // loses no time
-    add(3, 9, 50 * Zeit::Minute); // while he waited
+    add(2, 9, Zeit::Keine);       // changes nothing
+    add(3, 9, 50 * Zeit::Minute); // before his start
     add(3, 9, 94 * Zeit::Minute);
     EXPECT_TRUE(Check());
     EXPECT_EQ(Times(Altdorf), "->33 33>60:30 60:30>94 100>120");
 }
 
-TEST_F(StempelZeiten, AreNotThoseOfAnExtraRunnerWhoDoesNotCount) {
+TEST_F(StempelZeiten, IgnoreExtraRunnersWhoDoNotCount) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     for (const auto& [chipNr, minutes] : {std::pair(44, 28), {11, 33}}) {
@@ -203,8 +203,8 @@ TEST_F(StempelZeiten, AreRounded) {
     EXPECT_EQ(Times(Altdorf), "->30 30>60 60>95 100>120");
 }
 
-// Altdorf's first finish was typed in: the card has another one.
-TEST_F(StempelZeiten, TypedOnesStayWhenTheSettingsChange) {
+// Altdorf's first finish was typed; the card has another one.
+TEST_F(StempelZeiten, TypedTimesAreKeptWhenTheSettingsChange) {
     const TChipOptions former = Wk.Daten().ChipOptions;
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     for (const auto& [chipNr, minutes] : {std::pair(11, 33), {22, 61}}) {

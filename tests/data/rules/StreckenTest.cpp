@@ -12,7 +12,7 @@
 
 namespace {
 
-// Another PC has a runner's record on the screen and is changing it.
+// Another PC edits a runner's record.
 const TPeerAction editRunner("editRunner", [](const TPeerArguments& arguments) {
     static TKarteiEngine engine;
     static TKarteiTable table(QString::fromStdString(arguments[0]), "TeilnSt");
@@ -31,7 +31,7 @@ protected:
     void GoToRunner(int lNr) {
         ASSERT_TRUE(TeilnSt.Locate("StIdNr;LNr", QVariantList{1, lNr})) << lNr;
     }
-    // Team 1: "1 Meier, 2 Huber, 201 N.N."
+    // Returns the runners of team 1: "1 Meier, 2 Huber, 201 N.N.".
     QString Runners(const QStringList& fields = {"LNr", "Name"}) {
         TKarteiTable table = Wk.Table("TeilnSt");
         table.SetIndexName("StLNr");
@@ -47,7 +47,7 @@ protected:
         return runners.join(", ");
     }
     void AddCard(int runner, int chipNr) {
-        for (int tbNr = 1; tbNr <= 2; ++tbNr) { // a long one
+        for (int tbNr = 1; tbNr <= 2; ++tbNr) { // a long card has two records
             Chip.Append();
             Chip.FieldByName("IdNr").SetValue(runner);
             Chip.FieldByName("TbNr").SetValue(tbNr);
@@ -55,7 +55,7 @@ protected:
             Chip.Post();
         }
     }
-    // Whose card lies under a leg: "7002 7002", "" for none.
+    // Returns the card numbers stored for a leg's runner: "7002 7002", or "".
     QString Card(int lNr) {
         GoToRunner(lNr);
         QStringList numbers;
@@ -76,7 +76,7 @@ protected:
 
 } // namespace
 
-TEST_F(Strecken, FollowTheClass) {
+TEST_F(Strecken, AreMatchedToTheClass) {
     AddRace(Wk, R"(
         H21 AnzL=4 Xtra2=True Xtra4=True
             Altdorf
@@ -107,7 +107,7 @@ TEST_F(Strecken, FollowTheClass) {
     EXPECT_EQ(Wk.Count("TeilnSt"), 1);
 }
 
-TEST_F(Strecken, ExtraRunnersWithoutACourseGetThatOfTheLeg) {
+TEST_F(Strecken, ExtraRunnersWithoutACombinationGetThatOfTheLeg) {
     AddRace(Wk, R"(
         H21 AnzL=2 Xtra2=True
             Altdorf  30 60
@@ -122,7 +122,7 @@ TEST_F(Strecken, ExtraRunnersWithoutACourseGetThatOfTheLeg) {
               "1 AB false, 2 BA false, 201 AA true, 202 BA true, 203 BA true");
 }
 
-TEST_F(Strecken, RunnersChangePlaces) {
+TEST_F(Strecken, RunnersCanBeCopiedAndSwapped) {
     struct TCopy {
         int To;
         bool DoSwap;
@@ -144,12 +144,12 @@ TEST_F(Strecken, RunnersChangePlaces) {
         Wk.Set("TeilnSt", 2, {{"Name", "Huber"}, {"ChipNr", 22}, {"Var", "BA"}});
         CopyTeilnStRec(TeilnSt, 1, copy.To, copy.DoSwap, copy.DoSwapChipNr);
         EXPECT_EQ(Runners({"LNr", "Name", "ChipNr", "Var"}), copy.Runners);
-        TeilnSt.Edit(); // the table knows of the change
+        TeilnSt.Edit(); // the table has read the changed record
         TeilnSt.Cancel();
     }
 }
 
-TEST_F(Strecken, WhoHasTwoRecordsChangesPlacesWithBoth) {
+TEST_F(Strecken, ARunnerWithTwoRecordsIsSwappedInBoth) {
     AddRace(Wk, "H21 AnzL=2 Xtra2=True\nAltdorf 30 60");
     for (const auto& [lNr, name] : {std::pair(201, "Huber"), {202, "Altdorf2"}}) {
         Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", lNr}, {"Xtra", true}, {"Name", name}});
@@ -159,8 +159,8 @@ TEST_F(Strecken, WhoHasTwoRecordsChangesPlacesWithBoth) {
     EXPECT_EQ(Runners(), "1 Altdorf2, 2 Altdorf1, 201 Huber, 202 Altdorf1");
 }
 
-// Nobody disappears because his record is being changed on another PC.
-TEST_F(Strecken, LockedRecords) {
+// No runner may get lost because another PC edits his record.
+TEST_F(Strecken, LockedRecordsAreNotChanged) {
     AddRace(Wk, R"(
         H21 AnzL=2
             Altdorf  30 60
@@ -179,7 +179,7 @@ TEST_F(Strecken, LockedRecords) {
     }
     ASSERT_EQ(peer.Call("editRunner", {Wk.Verz().toStdString(), "1"}), "");
     EXPECT_FALSE(TeilnSt.Database()->InTransaction());
-    TeilnSt.SetFilter("StIdNr=2"); // other teams aren't concerned
+    TeilnSt.SetFilter("StIdNr=2"); // other teams can still be changed
     TeilnSt.SetFiltered(true);
     CopyTeilnStRec(TeilnSt, 1, 2, true, true);
     EXPECT_EQ(TeilnSt.Lookup("LNr", 1, "Name"), "Bern2");
@@ -189,7 +189,7 @@ TEST_F(Strecken, LockedRecords) {
     EXPECT_EQ(Runners(), "1 Altdorf2, 2 Altdorf1");
 }
 
-TEST_F(Strecken, TwoPCsTakeTheSameNumber) {
+TEST_F(Strecken, ANumberTakenByAnotherPCIsReplaced) {
     TeilnSt.BeforePost = [&](TDataSet&) {
         if (Wk.Count("TeilnSt") < 2) Wk.Add("TeilnSt", {{"StIdNr", 2}, {"LNr", 1}});
     };
@@ -199,8 +199,8 @@ TEST_F(Strecken, TwoPCsTakeTheSameNumber) {
     EXPECT_EQ(Runners({"IdNr"}), "3");
 }
 
-// Meier came in after 60 minutes; then the card of Huber, who ran the same leg, shows 55.
-TEST_F(Strecken, ExtraRunnerTakesTheLegOver) {
+// Meier finished after 60 minutes. Now the card of Huber, who ran the same leg, shows 55.
+TEST_F(Strecken, AnExtraRunnerReplacesTheOneWhoCounts) {
     AddRace(Wk, R"(
         H21 AnzL=3 Xtra2=True
             Altdorf  30 60/3 95
@@ -219,7 +219,7 @@ TEST_F(Strecken, ExtraRunnerTakesTheLegOver) {
 
     GoToRunner(201);
     {
-        TSecondProcess peer; // has Meier's record
+        TSecondProcess peer; // edits Meier's record
         peer.Call("editRunner", {Wk.Verz().toStdString(), "2"});
         EXPECT_THROW(InsertXtraLeg(Teiln, TeilnSt, Chip, Kat), EKarteiEngineError);
         EXPECT_EQ(Runners(), "1 Altdorf1, 2 Meier, 3 Altdorf3, 201 Huber");
@@ -235,7 +235,7 @@ TEST_F(Strecken, ExtraRunnerTakesTheLegOver) {
     EXPECT_EQ(Card(201), "33 33");
     EXPECT_EQ(Card(202), "22 22");
 
-    // His card is read once more, and corrected: he has only one result.
+    // Huber's card is read again and corrected. He must keep a single result.
     Wk.Set("TeilnSt", huber, {{"Ziel", 54 * Zeit::Minute}});
     Wk.Set("Teiln", 1, {{"Start3", Zeit::Notstart}});
     Teiln.Refresh();
@@ -246,7 +246,7 @@ TEST_F(Strecken, ExtraRunnerTakesTheLegOver) {
     EXPECT_EQ(team("Ziel2"), 54 * Zeit::Minute);
     EXPECT_EQ(team("Start3"), Zeit::Notstart);
 
-    // Meier counts again, and his card is read once more before Huber comes back.
+    // Meier counts again, and his card is read again before Huber replaces him.
     GoToRunner(202);
     InsertXtraLeg(Teiln, TeilnSt, Chip, Kat);
     EXPECT_EQ(Card(2), "22 22");
@@ -259,7 +259,7 @@ TEST_F(Strecken, ExtraRunnerTakesTheLegOver) {
     EXPECT_EQ(Card(202), "2222 2222");
 }
 
-TEST_F(Strecken, RestartStaysWhenAnExtraRunnerTakesTheLegBefore) {
+TEST_F(Strecken, RestartIsKeptIfAnExtraRunnerReplacesThePreviousRunner) {
     AddRace(Wk, R"(
         H21 AnzL=2 Xtra1=True RestartZ2=600
             Altdorf  60 630 Start2=600
@@ -276,7 +276,7 @@ TEST_F(Strecken, RestartStaysWhenAnExtraRunnerTakesTheLegBefore) {
     EXPECT_EQ(RaceText(Teiln.FieldByName("Start2").AsInteger()), "600");
 }
 
-TEST_F(Strecken, CalculatedStartStaysWithTheLegWhoeverRunsIt) {
+TEST_F(Strecken, CalculatedStartBelongsToTheLegNotTheRunner) {
     AddRace(Wk, R"(
         H21 AnzL=2 Xtra2=True RestartZ2=600
             Altdorf  60 - Start2=600
@@ -307,13 +307,13 @@ TEST_F(Strecken, ResultOfTheLegIsKept) {
     AddCard(2, 22);
     const QStringList fields{"LNr", "Name", "ChipNr", "Ziel"};
     GoToRunner(1);
-    CheckXtraLeg(Teiln, TeilnSt, Chip, Kat); // no extra runners here
+    CheckXtraLeg(Teiln, TeilnSt, Chip, Kat); // leg 1 has no extra runners
     GoToRunner(2);
     CheckXtraLeg(Teiln, TeilnSt, Chip, Kat);
     EXPECT_EQ(Runners(fields), "1 Altdorf1  -, 2 Altdorf2  -, 201 Altdorf2  60");
     EXPECT_EQ(Card(201), "22 22");
 
-    // The record follows its runner, whatever happens to him.
+    // The extra record follows changes of its runner's card.
     struct TChange {
         const char* What;
         QVariant ChipNr;
@@ -340,8 +340,8 @@ TEST_F(Strecken, ResultOfTheLegIsKept) {
     }
 }
 
-// A competition may have been begun in another language.
-TEST_F(Strecken, PlacesWhereNobodyIsEntered) {
+// The competition may have been created in another language.
+TEST_F(Strecken, VacantPlacesAreRecognised) {
     const TTempFolder folder;
     const std::string table = folder / "Texts.MLF";
     std::ofstream(table) << "Native\xA6"
@@ -368,8 +368,8 @@ TEST_F(Strecken, PlacesWhereNobodyIsEntered) {
     TeilnSt.Cancel();
 }
 
-// As they are entered, and whom lists show.
-TEST_F(Strecken, ListedRunners) {
+// Runners in the order of entry, and those that lists show.
+TEST_F(Strecken, ListsShowEachRunnerOnce) {
     struct TList {
         std::vector<std::pair<int, const char*>> Runners;
         std::vector<int> Sorted;

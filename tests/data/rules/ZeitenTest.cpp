@@ -17,7 +17,7 @@ protected:
     void GoTo(const QString& team) {
         ASSERT_TRUE(Teiln.Locate("StBez", team)) << team.toStdString();
     }
-    // Times of the legs and total: "30 28 37 95"
+    // Returns the times of the legs and the total: "30 28 37 95".
     QString Result(const QString& team) {
         GoTo(team);
         const TRaceLegs legs = ReadLegs(Teiln, Kat);
@@ -39,7 +39,7 @@ protected:
 
 } // namespace
 
-// Behind "=>" stands what is to come out: the legs' times and the total.
+// Behind "=>" are the expected leg times and total.
 TEST_F(Zeiten, Rules) {
     const QString race = R"(
         Normal AnzL=3
@@ -102,7 +102,7 @@ TEST_F(Zeiten, Rules) {
     }
 }
 
-TEST_F(Zeiten, PartsOfTheTeam) {
+TEST_F(Zeiten, TotalsOfTheFirstLegs) {
     AddRace(Wk, R"(
         H21 AnzL=3 NotStartZ12=40
             Altdorf  45 70 - StrafZeit=10
@@ -117,7 +117,7 @@ TEST_F(Zeiten, PartsOfTheTeam) {
         bool Notstart;
     };
     const TPart parts[] = {
-        {"JustSo", 2, "70", false}, // handed over at the very time of the mass start
+        {"JustSo", 2, "70", false}, // handover exactly at the mass restart
         {"Altdorf", 1, "45", false}, {"Altdorf", 2, "75", true}, {"Altdorf", 3, "-", true},
         {"Bern", 2, "60", false},    {"Bern", 3, "100", false},  {"Bern", 0, "-", false},
     };
@@ -134,8 +134,8 @@ TEST_F(Zeiten, PartsOfTheTeam) {
     EXPECT_FALSE(ReadLegs(Teiln, Kat)[1].ImNotstart);
 }
 
-// He starts with the runner of his leg and has a finish of his own.
-TEST_F(Zeiten, ExtraRunner) {
+// He starts with the leg's own runner, but has his own finish.
+TEST_F(Zeiten, AnExtraRunnerHasTheStartOfTheLeg) {
     AddRace(Wk, R"(
         H21 AnzL=2 Xtra2=True
             Altdorf  30 60
@@ -150,7 +150,7 @@ TEST_F(Zeiten, ExtraRunner) {
     EXPECT_EQ(lauf.Ziel.Wert, 55 * Zeit::Minute);
 }
 
-TEST_F(Zeiten, AtAControl) {
+TEST_F(Zeiten, ElapsedTimeAtAControl) {
     AddRace(Wk, R"(
         H21 AnzL=3 StartZ1=10 RestartZ2=100
             Altdorf  60 130 -
@@ -171,12 +171,13 @@ TEST_F(Zeiten, AtAControl) {
     EXPECT_TRUE(kat.HatRestart());
 }
 
-// Leg and code of each punch, 999 being a finish; then the one that counts for leg 2 at 41.
-TEST(RacePunches, FirstOneAfterTheHandoverCounts) {
+// Punches as leg/code=time, with code 999 for a finish. Then the time that counts for leg 2 at
+// control 41.
+TEST(RacePunches, TheFirstPunchAfterTheHandoverCounts) {
     const std::pair<const char*, const char*> rules[] = {
         {"2/41=40 2/41=22", "22"},
         {"1/31=20 2/41=22 2/41=40", "22"},
-        {"1/31=20 1/32=25 2/41=22 2/41=40", "40"}, // the runner before was last seen at 25
+        {"1/31=20 1/32=25 2/41=22 2/41=40", "40"}, // last punch of the previous runner: 25
         {"1/32=25 1/31=20 2/41=22 2/41=40", "40"},
         {"1/31=20 1/999=30 2/41=28 2/41=40", "40"},
         {"1/31=20 1/999=18 2/41=19 2/41=40", "19"},
@@ -217,7 +218,7 @@ TEST(ZielstempelText, NamesPlaceAndCode) {
     }
 }
 
-TEST_F(Zeiten, ATeamThatCannotBeReadAnewStaysAsItWas) {
+TEST_F(Zeiten, ATeamThatCannotBeReadAgainIsKept) {
     AddRace(Wk, "H21 AnzL=2\nA 30 60");
     TKarteiTable club = Wk.Table("Club");
     club.Open();
