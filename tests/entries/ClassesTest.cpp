@@ -1,4 +1,3 @@
-// Classes in the entry window.
 #include "support/entries/EntryWindow.h"
 
 namespace {
@@ -19,18 +18,18 @@ protected:
 
 } // namespace
 
-TEST_F(Classes, BeginAsTheOneBefore) {
+TEST_F(Classes, ANewClassCopiesThePreviousOne) {
     OpenClasses();
     Press(window, "Ins", "Tab", "H45", "Enter", "Esc");
     EXPECT_EQ(Kat(), "1 H21 4 20, 2 D21 3 20, 3 H45 4 20");
     EXPECT_EQ(wk.Value("Kat", 3, "StartZ1"), Zeit::Keine);
     GoTo(TQVMldTeilnehmerForm::vwTeiln);
     Press(window, "Ins");
-    Type("KatNr", "H4", "Tab"); // the new one can be chosen
+    Type("KatNr", "H4", "Tab"); // teams can use the new class immediately
     EXPECT_EQ(View().FocusedValue("KatNr"), 3);
 }
 
-TEST_F(Classes, FaultyOnesArentSaved) {
+TEST_F(Classes, InvalidClassesAreNotSaved) {
     wk.AddTeam("H21", "Altdorf");
     const QString before = Kat();
     struct TCase {
@@ -61,23 +60,23 @@ TEST_F(Classes, FaultyOnesArentSaved) {
     }
 }
 
-TEST_F(Classes, NoFeeIsTakenAsItIsTyped) {
+TEST_F(Classes, AFeeOfZeroNeedsNoConfirmation) {
     OpenClasses();
     Type("Startgeld", "0", "Enter");
     EXPECT_EQ(wk.Value("Kat", H21, "Startgeld"), 0.0);
     EXPECT_EQ(ShownBoxes(), QStringList());
 }
 
-// The reserve class has the highest number of all.
-TEST_F(Classes, NewOneIsNumberedBehindTheOrganisers) {
+// The reserve class has the highest number.
+TEST_F(Classes, ANewClassGetsTheNextNumberBelowTheReserveClass) {
     wk.Add("Kat", {{"KatNr", 11000}, {"KatKurz", "Res"}, {"KatLang", "Res"}, {"AnzL", 1}});
     OpenClasses();
     Press(window, "Ins");
     EXPECT_EQ(View().FocusedValue("KatNr"), 3);
 }
 
-// Answer No changes nothing, answer Yes exactly leg 4 of the class's teams.
-TEST_F(Classes, FewerLegsTakeTheirRunnersAlong) {
+// After No nothing changes. After Yes only leg 4 of the class's teams is deleted.
+TEST_F(Classes, RemovingALegDeletesItsRunners) {
     wk.Set("Kat", H21, {{"Xtra1", true}, {"Xtra4", true}});
     wk.AddTeam("H21", "Altdorf", {"Meier", "Huber", "Moser", "Vogel"});
     wk.AddTeam("D21", "Bern", {"Meier", "Huber", "Moser", "Vogel"});
@@ -101,7 +100,7 @@ TEST_F(Classes, FewerLegsTakeTheirRunnersAlong) {
     EXPECT_EQ(wk.Value("Kat", H21, "Xtra4"), false);
 }
 
-TEST_F(Classes, TakeTheirRadioControlsAlong) {
+TEST_F(Classes, RadioControlsAreRenumberedAndDeletedWithTheClass) {
     for (const int katNr : {H21, D21}) wk.Add("SpKat", {{"KatNr", katNr}, {"CodeNr", 30 + katNr}});
     OpenClasses();
     Type("KatNr", "7", "Enter");
@@ -112,7 +111,7 @@ TEST_F(Classes, TakeTheirRadioControlsAlong) {
     EXPECT_EQ(Kat(), "2 D21 3 20");
 }
 
-TEST_F(Classes, UsedOnesAreKept) {
+TEST_F(Classes, UsedClassesCannotBeDeleted) {
     wk.AddTeam("H21", "Altdorf");
     OpenClasses();
     AnswerNextBox("Ja");

@@ -1,4 +1,3 @@
-// Clubs in the entry window.
 #include "support/entries/EntryWindow.h"
 
 namespace {
@@ -26,13 +25,13 @@ TEST_F(Clubs, GetTheNextNumber) {
     wk.Add("Club", {{"ClubNr", BckClubNr}, {"Ort", "Additional Chip"}});
     OpenClubs();
     Press(window, "Ins", "Tab", "Cham", "Enter", "Tab", "Dorf");
-    wk.Add("Club", {{"ClubNr", 4}, {"Ort", "Erlen"}}); // another PC
+    wk.Add("Club", {{"ClubNr", 4}, {"Ort", "Erlen"}}); // on another PC
     Press(window, "Enter", "Esc");
     EXPECT_EQ(Club(), "0 Vakant , 1 Altdorf OLG, 2 Bern , 3 Cham , 4 Erlen , 5 Dorf , "
                       "1000000 Additional Chip ");
 }
 
-TEST_F(Clubs, FaultyOnesArentSaved) {
+TEST_F(Clubs, InvalidClubsAreNotSaved) {
     const QString before = Club();
     struct TCase {
         int Club;
@@ -59,11 +58,11 @@ TEST_F(Clubs, FaultyOnesArentSaved) {
         Press(window, "Esc");
     }
     View().FocusRecord(View().FindRecord("ClubNr", Bern));
-    Type("ClubNr", "9", "Enter"); // nobody uses it
+    Type("ClubNr", "9", "Enter"); // an unused club
     EXPECT_EQ(wk.Value("Club", 9, "Ort"), "Bern");
 }
 
-TEST_F(Clubs, VacantClubKeepsItsNameUnlessConfirmed) {
+TEST_F(Clubs, VacantClubIsRenamedOnlyAfterAQuestion) {
     OpenClubs();
     View().FocusRecord(View().FindRecord("ClubNr", 0));
     AnswerNextBox("Nein");
@@ -86,7 +85,7 @@ TEST_F(Clubs, AreDeletedWithTheirAddresses) {
     for (const int club : {Altdorf, Bern}) {
         View().FocusRecord(View().FindRecord("ClubNr", club));
         AnswerNextBox("Ja");
-        if (club == Altdorf) AnswerNextBox("Enter"); // a team has it
+        if (club == Altdorf) AnswerNextBox("Enter"); // a team belongs to this club
         Press(window, "Ctrl+Del");
     }
     EXPECT_TRUE(ShownBoxes().last().endsWith("1 Zahlung (68,40 €), 3 Sondergebuehren"));

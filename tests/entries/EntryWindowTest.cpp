@@ -1,4 +1,4 @@
-// The entry window as a whole: its views, settings and layouts.
+// Views, settings and layouts of the entry window.
 #include "support/entries/EntryWindow.h"
 #include "framework/tabledb/DBErrors.h"
 #include "platform/files/IniFile.h"
@@ -34,7 +34,7 @@ protected:
 
 } // namespace
 
-TEST_F(EntryWindow, OtherViewsGoToClubAndClassOfTheTeam) {
+TEST_F(EntryWindow, OtherViewsFocusTheTeamsClubAndClass) {
     Open();
     Press(window, "Down", "Down"); // D21, Bern
     GoTo(TQVMldTeilnehmerForm::vwClub);
@@ -45,11 +45,11 @@ TEST_F(EntryWindow, OtherViewsGoToClubAndClassOfTheTeam) {
     EXPECT_EQ(View().FocusedValue("KatKurz"), "D21");
     GoTo(TQVMldTeilnehmerForm::vwTeiln);
     EXPECT_TRUE(window->BottomPanel->isVisible());
-    Press(window, "Ins"); // has no runners yet
+    Press(window, "Ins"); // new record without runners
     EXPECT_FALSE(window->BottomPanel->isVisible());
 }
 
-TEST_F(EntryWindow, ViewsAreReachedWithKeys) {
+TEST_F(EntryWindow, ViewsCanBeSelectedWithKeys) {
     const auto goTo = [this](const QString& arrow) {
         for (int k = 0; k < 40 && !window->WorkTabs->hasFocus(); ++k) Press(window, "Tab");
         Press(window, arrow);
@@ -65,14 +65,14 @@ TEST_F(EntryWindow, ViewsAreReachedWithKeys) {
               "Bern, Altdorf, Cham; H21, D21, H45");
 }
 
-TEST_F(EntryWindow, TheNextViewIsReachedFromTheRunners) {
+TEST_F(EntryWindow, TheNextViewCanBeSelectedFromTheRunners) {
     Open();
     Press(window, "F8", "Ctrl+Tab", "Ctrl+Tab", "Ins", "Tab", "H45", "Enter", "Esc", "Ctrl+Tab");
     EXPECT_EQ(window->View(), TQVMldTeilnehmerForm::vwTeiln);
     EXPECT_EQ(Stored("Kat", "KatKurz"), "H21, D21, H45");
 }
 
-TEST_F(EntryWindow, ViewStaysWhileSomethingIsChanged) {
+TEST_F(EntryWindow, ViewCannotBeLeftWithUnsavedChanges) {
     Open();
     Type("StBez", "x");
     EXPECT_FALSE(window->WorkTabs->isTabVisible(TQVMldTeilnehmerForm::vwClub));
@@ -82,7 +82,7 @@ TEST_F(EntryWindow, ViewStaysWhileSomethingIsChanged) {
     EXPECT_TRUE(window->WorkTabs->isTabVisible(TQVMldTeilnehmerForm::vwClub));
 }
 
-TEST_F(EntryWindow, SettingsComeBack) {
+TEST_F(EntryWindow, SettingsAreRestored) {
     AppCfg().UseArchivKat = true;
     Open();
     EXPECT_FALSE(AppCfg().UseArchivKat);
@@ -95,8 +95,8 @@ TEST_F(EntryWindow, SettingsComeBack) {
     EXPECT_EQ(View().FocusedValue("Bezahlt"), true);
 }
 
-// Last year's event is opened for a moment, or the next one is entered in between.
-TEST_F(EntryWindow, TicksStayWithTheirCompetition) {
+// The user may open another competition in between.
+TEST_F(EntryWindow, OptionsAreStoredForEachCompetition) {
     const QDateTime day = wk.Daten().NzDatum;
     const auto ticks = [this] {
         return QList{window->fld_MldSetBezahlt->isChecked(), window->fld_MldUseStgAdd->isChecked(),
@@ -106,7 +106,7 @@ TEST_F(EntryWindow, TicksStayWithTheirCompetition) {
     Click(window->fld_MldSetBezahlt);
     Click(window->fld_MldUseStgAdd);
     Click(window->fld_SetArchivGemietet);
-    const IniFile kept(GetFormIniDateiName(2010)); // also for the time after a crash
+    const IniFile kept(GetFormIniDateiName(2010)); // stored immediately, in case of a crash
     for (const char* key : {"SetPaid", "UseSurCharge", "SetRented"}) {
         EXPECT_TRUE(kept.ReadBool(wk.Daten().WKIdentity(), key, false)) << key;
     }
@@ -120,8 +120,8 @@ TEST_F(EntryWindow, TicksStayWithTheirCompetition) {
     EXPECT_THAT(ticks(), testing::Each(true));
 }
 
-// How much it is holds at all desks, and whether it counts at each one.
-TEST_F(EntryWindow, EachDeskTicksTheSurchargeForItself) {
+// The amount of the surcharge applies to all PCs, but each PC decides whether to add it.
+TEST_F(EntryWindow, EachPCHasItsOwnOptionForTheSurcharge) {
     Open();
     Click(window->fld_MldUseStgAdd);
     TQVWKDaten other;
@@ -133,8 +133,8 @@ TEST_F(EntryWindow, EachDeskTicksTheSurchargeForItself) {
     EXPECT_TRUE(window->fld_MldUseStgAdd->isChecked());
 }
 
-// Only the surcharge is written, and only by who has changed it.
-TEST_F(EntryWindow, SettingsOfOthersSurviveItsEnd) {
+// The window writes only the surcharge, and only if the user has changed it here.
+TEST_F(EntryWindow, ClosingKeepsSettingsOfOtherPCs) {
     const auto change = [this](const Competition::TValues& values) {
         TKarteiTable cfg = wk.Table("WKCfg");
         cfg.Open();
@@ -170,7 +170,7 @@ TEST_F(EntryWindow, TeamsAreGroupedByClubOrClass) {
     EXPECT_EQ(Rows("IdNr"), "1, 2, 3");
 }
 
-TEST_F(EntryWindow, RefreshShowsWhatOthersEntered) {
+TEST_F(EntryWindow, RefreshShowsEntriesOfOtherPCs) {
     Open();
     const int cham = AddClub("Cham");
     wk.Add("Teiln", {{"KatNr", 1}, {"ClubNr", cham}});
@@ -178,9 +178,9 @@ TEST_F(EntryWindow, RefreshShowsWhatOthersEntered) {
     EXPECT_EQ(Rows("ClubNr"), "Altdorf, Altdorf, Bern, Cham");
 }
 
-TEST_F(EntryWindow, GoesOnAfterAConflictOfLocks) {
+TEST_F(EntryWindow, ContinuesAfterALockConflict) {
     Open();
-    Type("StBez", "x"); // is lost with the lock
+    Type("StBez", "x"); // is lost
     AnswerNextBox("Enter");
     ShowKarteiError(window, EKarteiEngineError(10223, {.TableName = "Teiln"}), {});
     EXPECT_FALSE(window->WorkDB.Active());
@@ -190,7 +190,7 @@ TEST_F(EntryWindow, GoesOnAfterAConflictOfLocks) {
     EXPECT_EQ(wk.Value("Teiln", 1, "StBez"), "Altdorf 1");
 }
 
-TEST_F(EntryWindow, ColumnsSuitTheKindOfEntries) {
+TEST_F(EntryWindow, ColumnsDependOnTheTypeOfEntries) {
     Open();
     for (const bool isNachmeldung : {false, true}) {
         window->SetColumnLayout(isNachmeldung);
@@ -200,7 +200,7 @@ TEST_F(EntryWindow, ColumnsSuitTheKindOfEntries) {
     }
 }
 
-TEST_F(EntryWindow, LastYearsEventSaysThatItIsOver) {
+TEST_F(EntryWindow, WarnsIfTheCompetitionIsOver) {
     for (const int days : {0, 365}) {
         wk.Daten().NzDatum = QDateTime::currentDateTime().addDays(-days);
         wk.Daten().WriteWKCfg(0);

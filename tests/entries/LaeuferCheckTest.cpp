@@ -1,4 +1,4 @@
-// What is checked before a runner is saved.
+// The checks before a runner is saved.
 #include "entries/rules/LaeuferCheck.h"
 
 #include "finish/cards/CardCorrections.h"
@@ -8,8 +8,8 @@
 
 namespace {
 
-// Two teams of two runners, with the numbers 1 to 4. The first of team 2 has the chip 500, and the
-// first of team 1 one that was read.
+// Two teams of two runners with the numbers 1 to 4. Runner 3 has card 500. Runner 1 has card 400,
+// which was read.
 class LaeuferCheck : public testing::Test {
 protected:
     LaeuferCheck() : TeilnStDB(wk.Table("TeilnSt")), ChipDB(wk.Table("Chip")) {
@@ -19,7 +19,7 @@ protected:
         wk.Add("Chip", {{"IdNr", 1}, {"TbNr", 1}, {"ChipNr", 400}, {"ChipCnt", 12}});
         ChipDB.Open();
     }
-    // What is told when the runner is saved with these values.
+    // Returns the messages when the runner is saved with these values.
     QString Told(int runner, const Competition::TValues& values, TAnswers answers = TAnswers(),
                  const TChipReading& lesung = {}) {
         TeilnStDB.Open();
@@ -38,7 +38,7 @@ protected:
     TChipRecordAction Folge = caKeep;
 };
 
-// What the last question says when the runner gets this chip number.
+// Returns the text of the last question when the runner gets this card number.
 std::string QuestionAbout(TKarteiTable& teilnStDB, const TKarteiTable& chipDB, int runner,
                           int chipNr) {
     struct TTexts : TAnswers {
@@ -61,7 +61,7 @@ const char* const Jgg = "Jgg: Jahrgang unzulaessig, bitte im Format JJJJ eingebe
 
 } // namespace
 
-TEST_F(LaeuferCheck, InputIsRefusedWithItsMark) {
+TEST_F(LaeuferCheck, InvalidInputIsMarked) {
     const struct {
         Competition::TValues Values;
         QString Told;
@@ -74,8 +74,8 @@ TEST_F(LaeuferCheck, InputIsRefusedWithItsMark) {
         {{{"Jgg", 2100}}, ""},
         {{{"Jgg", 2101}}, Jgg},
         {{{"ChipNr", 0}}, "ChipNr: Fehlerhafte Chipnr., aborted"},
-        {{{"ChipNr", 400}}, "? Doppelte Chipnummer: 400"}, // of the other team
-        {{{"ChipNr", 500}}, ""},                           // of the same one
+        {{{"ChipNr", 400}}, "? Doppelte Chipnummer: 400"}, // card of the other team
+        {{{"ChipNr", 500}}, ""},                           // card of the same team
         {{{"Xtra", true}, {"ChipNrBck", 7}},
          "ChipNrBck: Zusatz-Chips fuer Xtra-Strecken sind nicht moeglich., aborted"},
     };
@@ -84,28 +84,28 @@ TEST_F(LaeuferCheck, InputIsRefusedWithItsMark) {
               "? Doppelte Chipnummer: 500, ChipNr: Chip schon vorhanden, aborted");
 }
 
-// Mates who run one after the other may.
-TEST_F(LaeuferCheck, TwoWhoRunTheSameLegDoNotShareACard) {
+// Runners of a team may share a card on different legs.
+TEST_F(LaeuferCheck, RunnersOfTheSameLegCannotShareACard) {
     const int other = wk.Add("TeilnSt", {{"StIdNr", 2},
                                          {"LNr", 101},
                                          {"Xtra", true},
                                          {"Name", "Frei"},
                                          {"Maennlich", true},
                                          {"ChipNr", 600}});
-    wk.Set("TeilnSt", 4, {{"ChipNr", 500}}); // has it from the first leg
+    wk.Set("TeilnSt", 4, {{"ChipNr", 500}}); // shares the card of leg 1
     EXPECT_EQ(Told(other, {{"ChipNr", 500}}), "? Doppelte Chipnummer: 500");
     EXPECT_EQ(Told(3, {{"ChipNr", 600}}), "? Doppelte Chipnummer: 600");
     EXPECT_EQ(Told(4, {{"ChipNr", 600}}), "");
 }
 
-TEST_F(LaeuferCheck, ACorrectedNameAsksNothingAboutTheCard) {
-    wk.Set("TeilnSt", 4, {{"ChipNr", 400}}); // as the other team has
+TEST_F(LaeuferCheck, CorrectingANameAsksNothingAboutTheCard) {
+    wk.Set("TeilnSt", 4, {{"ChipNr", 400}}); // card of the other team
     EXPECT_EQ(Told(4, {{"Name", "Hubermann"}}), "");
     EXPECT_EQ(Told(4, {{"Jgg", 1990}}), "");
     EXPECT_EQ(Told(4, {{"Name", "Frei"}}), "? Doppelte Chipnummer: 400");
 }
 
-TEST_F(LaeuferCheck, ARunKeepsTheNumberOfItsCardAndGoesWithTheLastOne) {
+TEST_F(LaeuferCheck, ARunKeepsItsCardNumberAndIsDeletedWithTheRunnersCard) {
     const QString deletes = "? Dieser Teilnehmer hatte den Chip bereits ausgelesen.\\\\nDie "
                             "zugehoerigen Stempeldaten werden jetzt geloescht.";
     const QString changes = "Die Chipnummer wird geaendert.\nSein Lauf bleibt bei ihm, bis \"Chips "
@@ -125,13 +125,13 @@ TEST_F(LaeuferCheck, ARunKeepsTheNumberOfItsCardAndGoesWithTheLastOne) {
 
     EXPECT_EQ(Told(1, {{"ChipNr", {}}}, TAnswers(false)), deletes + ", at ChipNr, aborted");
     EXPECT_EQ(Told(1, {{"ChipNr", {}}}), deletes);
-    EXPECT_EQ(wk.Count("Chip"), 1); // nothing is stored by the check
+    EXPECT_EQ(wk.Count("Chip"), 1); // the check itself stores nothing
     ApplyChipRecordAction(Folge, TeilnStDB, cards);
     EXPECT_EQ(wk.Count("Chip"), 0);
 }
 
-// Mostly they have tried their cards when it turns out that a number is wrong.
-TEST_F(LaeuferCheck, NobodyIsAskedAboutCardsThatWereOnlyTried) {
+// Runners often test their cards before a wrong number is noticed.
+TEST_F(LaeuferCheck, TestedCardsNeedNoQuestion) {
     const QVariant morning = QDateTime(QDate(2024, 5, 12), QTime(9, 30));
     wk.Set("Chip", 1, {{"ChipLesezeit", morning}});
     EXPECT_EQ(Told(1, {{"ChipNr", 401}}), "");
@@ -145,8 +145,8 @@ TEST_F(LaeuferCheck, NobodyIsAskedAboutCardsThatWereOnlyTried) {
     EXPECT_EQ(Told(2, {{"ChipNr", 600}}), "");
 }
 
-// Runs aren't moved by a number that is typed.
-TEST_F(LaeuferCheck, TheBoxSaysWhereTheRunWithThatCardStays) {
+// Typing a card number doesn't move the run read from that card.
+TEST_F(LaeuferCheck, TheQuestionSaysWhoKeepsTheRun) {
     wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
     wk.AddTeam("Res", "Reserve", {"Reserve"});
     wk.Set("TeilnSt", 5, {{"ChipNr", 600}});
@@ -157,14 +157,14 @@ TEST_F(LaeuferCheck, TheBoxSaysWhereTheRunWithThatCardStays) {
     };
     EXPECT_THAT(text(2, 600), testing::HasSubstr("bleibt auf seinem Reserveplatz"));
     EXPECT_THAT(text(2, 700), testing::HasSubstr("bleibt bei Huber, Bern"));
-    EXPECT_THAT(text(3, 700), testing::HasSubstr("bleibt bei Huber")); // his mate on the next leg
-    EXPECT_EQ(text(2, 400), ""); // he has got it from his mate
+    EXPECT_THAT(text(3, 700), testing::HasSubstr("bleibt bei Huber")); // same team, next leg
+    EXPECT_EQ(text(2, 400), "");                                       // shared within the team
     EXPECT_EQ(text(2, 800), "");
 }
 
-// Two mates had exchanged their cards, and the second one still waits for his start. He has another
-// fork.
-TEST_F(RelayTest, TheBoxNamesTheMateWhoHasTheRun) {
+// Two runners of a team swapped their cards, and have different forks. The second one hasn't
+// started yet.
+TEST_F(RelayTest, TheQuestionNamesTheTeammateWhoKeepsTheRun) {
     TKarteiTable runners = Wk.Table("TeilnSt"), cards = Wk.Table("Chip");
     const auto read = [this](const char* text, QTime time) {
         TCardTables db(Wk.Daten());
@@ -174,17 +174,17 @@ TEST_F(RelayTest, TheBoxNamesTheMateWhoHasTheRun) {
     };
     EXPECT_EQ(read("12 31 @12", QTime(10, 13)), 2);
     cards.Open();
-    EXPECT_EQ(QuestionAbout(runners, cards, 1, 8000012), ""); // he has tried it
+    EXPECT_EQ(QuestionAbout(runners, cards, 1, 8000012), ""); // only a test
     EXPECT_EQ(read("12 31 32 33 @30", QTime(10, 31)), 2);
     cards.Refresh();
     EXPECT_THAT(QuestionAbout(runners, cards, 1, 8000012), testing::HasSubstr("bleibt bei A2"));
 }
 
-// A1 has run with her mate's card. People correct the numbers first, and then move the run.
+// A1 ran with A2's card. The user first corrects the card numbers and then moves the run.
 class NumbersOfMates : public RelayTest, public testing::WithParamInterface<int> {};
 INSTANTIATE_TEST_SUITE_P(CorrectedFirst, NumbersOfMates, testing::Values(1, 2));
 
-TEST_P(NumbersOfMates, ARunIsMovedUnderTheNumberOfItsCard) {
+TEST_P(NumbersOfMates, ARunCanBeMovedAfterCorrectingTheCardNumbers) {
     TCardTables db(Wk.Daten());
     ASSERT_EQ(ProcessReadCard(db, ToChipSatz(Wk.Daten(), Card("12 31 32 33 @30")), {}).IdNr, 2);
     TKarteiTable runners = Wk.Table("TeilnSt");
@@ -204,8 +204,8 @@ TEST_P(NumbersOfMates, ARunIsMovedUnderTheNumberOfItsCard) {
     EXPECT_EQ(Wk.Value("TeilnSt", 2, "ChipNr"), 8000011);
 }
 
-// The reader has replaced 400 by 500, which team 2 has.
-TEST_F(LaeuferCheck, RefusedChipFromTheReaderGivesTheOldOneBack) {
+// The reader has replaced card 400 by 500, which belongs to team 2.
+TEST_F(LaeuferCheck, RefusingACardFromTheReaderRestoresTheOldNumber) {
     EXPECT_NE(Told(1, {{"ChipNr", 500}}, TAnswers(false), {500, 400}), "");
     EXPECT_EQ(ChipNr(), 400);
 }

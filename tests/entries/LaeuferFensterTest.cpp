@@ -1,4 +1,4 @@
-// Runners, fees, panels and merged classes in the entry window.
+// Runners, fees, panels and merging of classes in the entry window.
 #include "data/rules/StaffelTables.h"
 #include "entries/window/OLMldStgCfg.h"
 #include "platform/system/System.h"
@@ -33,7 +33,7 @@ protected:
     Part* Control(const QString& name) {
         return FindPart<Part>(window, name);
     }
-    // Types over what the edit in a panel holds.
+    // Replaces the text of an edit in a panel.
     template <class... Keys>
     void TypeIn(const QString& name, const Keys&... keys) {
         auto* edit = Control<TZNCustomEdit>(name);
@@ -42,13 +42,13 @@ protected:
         edit->selectAll();
         Press(edit, keys...);
     }
-    // In the list of the next dialog.
+    // Selects an entry in a list of the dialog.
     static void Choose(TZNForm* dialog, const QString& list, const QString& text) {
         auto* combo = FindPart<TZNCombobox>(dialog, list);
         combo->setCurrentIndex(combo->findText(text));
     }
 
-    // Into the first runner, whom another PC has until its table cancels.
+    // Types into the first runner, which another PC edits until `other` cancels.
     void TypeWhileLocked(TKarteiTable& other) {
         other.Open();
         other.Edit();
@@ -64,14 +64,14 @@ private:
 
 } // namespace
 
-// People find a team by typing its number where nothing can be typed in.
-TEST_F(LaeuferFenster, ANumberThatIsNotThereChangesNobody) {
+// Typed digits search for a team if the focused cell can't be edited.
+TEST_F(LaeuferFenster, AnUnknownBibNumberChangesNoRunner) {
     for (int team = 0; team < 3; ++team) AddStaffel();
     Open();
     View().Column("StartNr").SetSortOrder(soAscending);
     const QString before = Runners();
     const auto focused = [this] { return View().FocusedValue("StartNr").toInt(); };
-    Press(window, "Home", "2", "Home", "3"); // no "23"
+    Press(window, "Home", "2", "Home", "3"); // a new search for 3, not for 23
     EXPECT_EQ(focused(), 3);
     Press(window, "Home", "24", "F8", "Huber", "Tab", "Ida", "Enter", "Down", "Moser", "Enter");
     EXPECT_TRUE(Marks().value(0).startsWith("Nicht uebernommen."));
@@ -82,12 +82,12 @@ TEST_F(LaeuferFenster, ANumberThatIsNotThereChangesNobody) {
     Press(window, "Home", "1", "F8", "Huber", "Enter");
     EXPECT_TRUE(Runners().startsWith("1 Huber")) << Runners().toStdString();
     Press(window, "F8", "Home", "14");
-    ClickName(1); // he sees whose runner that is
+    ClickName(1); // the user checks which team has the focus
     Press(window, "Moser", "Enter");
     EXPECT_TRUE(Runners().startsWith("1 Huber, 2 Moser")) << Runners().toStdString();
 }
 
-TEST_F(LaeuferFenster, TheNextTeamsRunnersReplaceNobodyAfterAForgottenEnter) {
+TEST_F(LaeuferFenster, AfterAForgottenEnterTheNextRunnersReplaceNobody) {
     AddStaffel();
     AddStaffel();
     Open();
@@ -98,8 +98,8 @@ TEST_F(LaeuferFenster, TheNextTeamsRunnersReplaceNobodyAfterAForgottenEnter) {
     EXPECT_EQ(View().FocusedValue("IdNr"), 1);
 }
 
-// A slip in the club's name, and then it is typed rightly.
-TEST_F(LaeuferFenster, WhoGivesUpANewTeamAndTypesOnChangesNoOtherOne) {
+// The user mistypes the club, cancels and types on.
+TEST_F(LaeuferFenster, TypingAfterCancellingANewTeamChangesNoOther) {
     AddClub("Bern");
     AddStaffel({{"StBez", "1"}});
     const QString before = Runners();
@@ -111,11 +111,11 @@ TEST_F(LaeuferFenster, WhoGivesUpANewTeamAndTypesOnChangesNoOtherOne) {
     EXPECT_EQ(Runners(), before);
 }
 
-// The vacant place stood in the row below.
-TEST_F(LaeuferFenster, ATeamWithRunnersAsksBeforeItGetsAnotherClub) {
+// The user wanted to fill the vacant place in the next row.
+TEST_F(LaeuferFenster, MovingATeamWithRunnersToAnotherClubNeedsAnAnswer) {
     const int bern = AddClub("Bern"), team = AddStaffel();
     Open();
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Type("ClubNr", "Bern", "Enter");
     EXPECT_EQ(ShownBoxes().value(0), "Diese Staffel hat schon: 3 Laeufer (Meier, Meier, Meier)\n"
                                      "Soll sie damit den Verein wechseln?");
@@ -128,7 +128,7 @@ TEST_F(LaeuferFenster, ATeamWithRunnersAsksBeforeItGetsAnotherClub) {
     EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
 }
 
-TEST_F(LaeuferFenster, RefusedRunnerChangesNothing) {
+TEST_F(LaeuferFenster, AnInvalidRunnerChangesNothing) {
     AddStaffel();
     AddStaffel();
     const QString before = Runners();
@@ -140,14 +140,14 @@ TEST_F(LaeuferFenster, RefusedRunnerChangesNothing) {
     EXPECT_EQ(window->tvTeilnSt->FocusedColumn()->FieldName(), "Jgg");
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "Huber");
 
-    // Another team waits until he is saved or cancelled.
+    // Other teams can't be selected until the runner is saved or cancelled.
     Press(window, "F8", "Down");
     EXPECT_EQ(View().FocusedValue("IdNr"), 1);
     EXPECT_TRUE(Marks().first().startsWith("Bitte Aenderungen Speichern"));
     EXPECT_FALSE(window->close());
     EXPECT_EQ(Runners(), before);
 
-    // The team is what is wrong now: the runner isn't stored either.
+    // If the team is invalid, the runner isn't stored either.
     Press(window, "Enter", "1990");
     Type("KatNr", "Del");
     Press(window, "F8", "Enter");
@@ -160,18 +160,18 @@ TEST_F(LaeuferFenster, RefusedRunnerChangesNothing) {
     EXPECT_EQ(View().FocusedValue("IdNr"), 2);
 }
 
-TEST_F(LaeuferFenster, GoingToTheNextRunnerSaves) {
+TEST_F(LaeuferFenster, SelectingTheNextRunnerSaves) {
     AddStaffel();
     Open();
     Type(*window->tvTeilnSt, "Name", "Huber", "Down");
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
     EXPECT_FALSE(window->Geaendert());
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("LNr"), 2);
-    Press(window, "Moser", "Enter"); // the keys still go to the runners
+    Press(window, "Moser", "Enter"); // the keys still reach the runners
     EXPECT_EQ(Runners(), "1 Huber, 2 Moser, 3 Meier");
     EXPECT_FALSE(window->Geaendert());
 
-    // What was changed in the team is saved with him.
+    // Changes of the team are saved with the runner.
     Type("StBez", "Altdorf 1");
     Type(*window->tvTeilnSt, "Name", "Vogel", "Down");
     EXPECT_EQ(Stored("Teiln", "StBez"), "Altdorf 1");
@@ -179,8 +179,8 @@ TEST_F(LaeuferFenster, GoingToTheNextRunnerSaves) {
     EXPECT_FALSE(window->Geaendert());
 }
 
-// On a leg with extra runners the one who counts stands in the leg's record and in his own.
-TEST_F(LaeuferFenster, WhoHasTwoRecordsIsChangedInBoth) {
+// On a leg with extra runners, the one who counts is in the leg's record and in his own.
+TEST_F(LaeuferFenster, ARunnerWithTwoRecordsIsChangedInBoth) {
     wk.Set("Kat", H21, {{"Xtra1", true}, {"Xtra3", true}});
     const int team = AddStaffel();
     for (const auto& [lNr, name] : {std::pair(101, "Meier"), {102, "Huber"}, {301, "N.N."}}) {
@@ -195,20 +195,20 @@ TEST_F(LaeuferFenster, WhoHasTwoRecordsIsChangedInBoth) {
     Press(window, "Mayr", "Enter");
     EXPECT_EQ(Runners(), "1 Mayr, 2 Meier, 3 N.N., 101 Mayr, 102 Huber, 301 N.N.");
 
-    // Nobody is entered in either of these.
+    // Both records are vacant places.
     window->tvTeilnSt->FocusRow(4);
     Type(*window->tvTeilnSt, "Name", "Vogel", "Enter");
     EXPECT_EQ(Runners(), "1 Mayr, 2 Meier, 3 Vogel, 101 Mayr, 102 Huber, 301 N.N.");
 }
 
-// The team's new class has no third leg, so there is no next runner to go to.
-TEST_F(LaeuferFenster, NextRunnerMayBeGone) {
+// The new class has no third leg, so no runner follows.
+TEST_F(LaeuferFenster, TheNextRunnerMayNoLongerExist) {
     AddKat("D21", 2);
     AddStaffel();
     Open();
     Press(window, "F8", "Down");
     Type("KatNr", "D");
-    AnswerNextBox("Enter"); // the third runner would be lost
+    AnswerNextBox("Enter"); // No: the third runner would be deleted
     Type(*window->tvTeilnSt, "Name", "Huber", "Down");
     EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Meier");
     AnswerNextBox("Ja");
@@ -218,7 +218,7 @@ TEST_F(LaeuferFenster, NextRunnerMayBeGone) {
     EXPECT_FALSE(window->Geaendert());
 }
 
-TEST_F(LaeuferFenster, WhoIsTypedOnALegThatTheNewClassLacksIsAskedAbout) {
+TEST_F(LaeuferFenster, LosingATypedRunnerWithHisLegNeedsAnAnswer) {
     AddKat("D21", 2);
     AddStaffel();
     wk.Set("TeilnSt", 3, {{"Name", "N.N."}});
@@ -234,7 +234,7 @@ TEST_F(LaeuferFenster, WhoIsTypedOnALegThatTheNewClassLacksIsAskedAbout) {
     EXPECT_EQ(Runners(), "1 Meier, 2 Meier");
 }
 
-TEST_F(LaeuferFenster, RunnerLockedByAnotherPCLeavesTheTeamAlone) {
+TEST_F(LaeuferFenster, TeamIsUnchangedIfAnotherPCLocksTheRunner) {
     AddStaffel();
     Open();
     TKarteiTable other = wk.Table("TeilnSt");
@@ -245,8 +245,8 @@ TEST_F(LaeuferFenster, RunnerLockedByAnotherPCLeavesTheTeamAlone) {
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
 }
 
-// The mark of the first row lies over the second one.
-TEST_F(LaeuferFenster, WhoClicksOnARowBelowAMarkTypesThere) {
+// The error mark of the first row covers the second row.
+TEST_F(LaeuferFenster, AClickOnAMarkSelectsTheRowBelowIt) {
     AddStaffel();
     Open();
     TKarteiTable other = wk.Table("TeilnSt");
@@ -259,7 +259,7 @@ TEST_F(LaeuferFenster, WhoClicksOnARowBelowAMarkTypesThere) {
     EXPECT_EQ(Marks(), QStringList());
 }
 
-TEST_F(LaeuferFenster, ButtonsChangeTheOrder) {
+TEST_F(LaeuferFenster, ButtonsMoveRunners) {
     wk.Set("Kat", H21, {{"Xtra2", true}});
     const int team = AddStaffel();
     wk.Set("TeilnSt", 2, {{"Name", "Huber"}});
@@ -276,7 +276,7 @@ TEST_F(LaeuferFenster, ButtonsChangeTheOrder) {
     EXPECT_EQ(shown(), "1 2 *2 3");
     const int beeps = BeepCount();
     Click(Control("btn_MoveUp"));
-    Click(Control("btn_XtraInsert")); // beside a runner who is none
+    Click(Control("btn_XtraInsert")); // not a leg with extra runners
     EXPECT_EQ(BeepCount(), beeps + 2);
     Click(Control("btn_MoveDown"));
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier, 201 Anna");
@@ -293,7 +293,7 @@ TEST_F(LaeuferFenster, ButtonsChangeTheOrder) {
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier, 201 N.N.");
 }
 
-TEST_F(LaeuferFenster, WhoIsStillOutIsNamedWhenHeGetsTheNumberOfAnotherCard) {
+TEST_F(LaeuferFenster, ChangedCardNumbersAfterAMoveAreReported) {
     AddStaffel();
     for (const int runner : {1, 2}) {
         wk.Set("TeilnSt", runner, {{"Vorname", runner == 1 ? "Ida" : "Eva"}, {"ChipNr", runner}});
@@ -310,8 +310,8 @@ TEST_F(LaeuferFenster, WhoIsStillOutIsNamedWhenHeGetsTheNumberOfAnotherCard) {
     EXPECT_TRUE(window->stf_Hint->Caption().endsWith("Die Chips tauscht \"Chips zuordnen\"."));
 }
 
-// The first free row of such a leg may be one without a map.
-TEST_F(LaeuferFenster, WhoComesToOthersInTheLastMinuteGetsTheSpareMap) {
+// The first vacant place of the leg may have no map.
+TEST_F(LaeuferFenster, ALateExtraRunnerGetsTheSpareMap) {
     wk.Set("Kat", H21, {{"Xtra2", true}});
     const int team = AddStaffel();
     wk.Set("TeilnSt", 2, {{"Name", "N.N."}});
@@ -323,7 +323,7 @@ TEST_F(LaeuferFenster, WhoComesToOthersInTheLastMinuteGetsTheSpareMap) {
     Press(window, "F8", "Down", "Berta", "Down");
     EXPECT_EQ(Runners(), "1 Meier, 2 N.N., 3 Meier, 201 Anna, 202 Berta");
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "Anna");
-    Press(window, "Up", "Clara", "Enter"); // there is no other map
+    Press(window, "Up", "Clara", "Enter"); // no other map is left
     EXPECT_EQ(Stored("TeilnSt", "Name;Var", "StLNr"), "Meier , Clara , Meier , Anna A, Berta B");
 }
 
@@ -338,7 +338,7 @@ TEST_F(LaeuferFenster, AddressIsSavedWithItsRunner) {
     EXPECT_EQ(Stored("TeilnSt", "AdressIdNr", "StLNr"), "1, , ");
     EXPECT_FALSE(window->Geaendert());
 
-    // Another runner of the team lives there too.
+    // Another runner of the team has the same address.
     wk.Set("TeilnSt", 2, {{"AdressIdNr", 1}});
     TypeIn("fld_AdresseStrasse", "Del", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "AdressIdNr", "StLNr"), ", 1, ");
@@ -348,22 +348,22 @@ TEST_F(LaeuferFenster, AddressIsSavedWithItsRunner) {
     EXPECT_EQ(wk.Count("Adress"), 0);
 }
 
-TEST_F(LaeuferFenster, WhoIsEnteredOverAnotherOneDoesNotLiveThere) {
+TEST_F(LaeuferFenster, ADifferentRunnerDoesNotGetTheAddress) {
     AddStaffel();
     wk.Add("Adress", {{"Name", "Meier"}, {"Strasse", "Dorfstr. 1"}});
     wk.Set("TeilnSt", 1, {{"AdressIdNr", 1}});
     Open();
-    Type(*window->tvTeilnSt, "Name", "Meyer", "Enter"); // corrected
+    Type(*window->tvTeilnSt, "Name", "Meyer", "Enter"); // a correction
     EXPECT_EQ(Stored("TeilnSt", "AdressIdNr", "StLNr"), "1, , ");
-    EXPECT_EQ(Stored("Adress", "Name;Strasse"), "Meyer Dorfstr. 1"); // for labels
+    EXPECT_EQ(Stored("Adress", "Name;Strasse"), "Meyer Dorfstr. 1"); // labels use this name
     window->tvTeilnSt->FocusRow(0);
     Type(*window->tvTeilnSt, "Name", "Huber", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "Name;AdressIdNr", "StLNr").section(',', 0, 0), "Huber ");
     EXPECT_EQ(wk.Count("Adress"), 0);
 }
 
-// People see a wrong name and correct it, or exchange two runners and think again.
-TEST_F(LaeuferFenster, WhoeverWasInTheTeamBeforeGetsHisIdsAndAddressBack) {
+// The user corrects a wrong name, or swaps two runners and undoes it.
+TEST_F(LaeuferFenster, AReturningRunnerGetsHisIdsAndAddressBack) {
     AddStaffel();
     wk.Add("Adress", {{"Name", "Huber"}, {"Strasse", "Dorfstr. 1"}, {"Fax", "99"}});
     wk.Set("TeilnSt", 1, {{"Name", "Huber"}, {"DBIdNr", "F1"}, {"AdressIdNr", 1}});
@@ -372,7 +372,7 @@ TEST_F(LaeuferFenster, WhoeverWasInTheTeamBeforeGetsHisIdsAndAddressBack) {
     const QString before = "Huber F1 , Roth  F2, Rothe F3 ";
     const struct {
         const char* What;
-        std::vector<std::pair<int, const char*>> Names; // typed by row
+        std::vector<std::pair<int, const char*>> Names; // typed names by row
         QString Between;
     } cases[] = {
         {"mistyped", {{0, "Vogel"}}, "Vogel  , Roth  F2, Rothe F3 "},
@@ -397,8 +397,8 @@ TEST_F(LaeuferFenster, WhoeverWasInTheTeamBeforeGetsHisIdsAndAddressBack) {
     }
 }
 
-// Each name that is typed is stored by itself.
-TEST_F(LaeuferFenster, OnlySomebodyElseHasNotHisIdsAndAddress) {
+// Each typed name is stored separately.
+TEST_F(LaeuferFenster, ACorrectedNameKeepsIdsAndAddress) {
     AddStaffel();
     const QString his = "F1 Cham";
     const struct {
@@ -437,7 +437,7 @@ TEST_F(LaeuferFenster, OnlySomebodyElseHasNotHisIdsAndAddress) {
     }
 }
 
-TEST_F(LaeuferFenster, ATypedCardThatIsNotWantedLeavesNothingToBeSaved) {
+TEST_F(LaeuferFenster, ARejectedCardNumberLeavesNoUnsavedChange) {
     for (const char* bez : {"1", "7"}) AddStaffel({{"StBez", bez}});
     wk.Set("TeilnSt", 1, {{"ChipNr", 700}});
     wk.Set("TeilnSt", 4, {{"ChipNr", 701}});
@@ -446,15 +446,15 @@ TEST_F(LaeuferFenster, ATypedCardThatIsNotWantedLeavesNothingToBeSaved) {
     Type(*window->tvTeilnSt, "ChipNr", "701", "Enter");
     EXPECT_FALSE(window->Geaendert());
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("ChipNr"), 700);
-    Type(*window->tvTeilnSt, "Maennlich", "Max", "Enter"); // is no sex, and waits to be corrected
+    Type(*window->tvTeilnSt, "Maennlich", "Max", "Enter"); // an invalid sex
     EXPECT_TRUE(window->Geaendert());
     Press(window, "Esc", "Esc");
     View().FocusRow(1);
     EXPECT_EQ(View().FocusedRow(), 1);
 }
 
-// Huber runs for Roth, and Roth for Huber, whose card is a rented one.
-TEST_F(LaeuferFenster, RunnersTypedOverEachOtherAreAskedAboutTheirCards) {
+// Huber and Roth swap places. Huber's card is rented.
+TEST_F(LaeuferFenster, SwappingRunnersByTypingAsksAboutTheirCards) {
     for (const auto& [name, chipNr, isRented] :
          {std::tuple("Huber", 701, true), {"Roth", 702, false}}) {
         const int runner = wk.Count("TeilnSt") + 1;
@@ -475,8 +475,8 @@ TEST_F(LaeuferFenster, RunnersTypedOverEachOtherAreAskedAboutTheirCards) {
     EXPECT_EQ(ShownBoxes().last(), "Roth hatte bisher den Chip 702. Kommt der Chip mit?");
 }
 
-// He has missed that his last runner isn't saved, and takes himself to be in the next team.
-TEST_F(LaeuferFenster, WhatIsTypedBehindARefusedLastRunnerReachesNoTeam) {
+// The user doesn't notice that the last runner wasn't saved, and types the next team.
+TEST_F(LaeuferFenster, InputAfterAnInvalidLastRunnerReachesNoTeam) {
     AddStaffel();
     const QString before = Stored("Teiln", "StartNr;KatNr;StBez;IstStartgeld");
     Open();
@@ -493,8 +493,8 @@ TEST_F(LaeuferFenster, WhatIsTypedBehindARefusedLastRunnerReachesNoTeam) {
     EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr").section(", ", 2), "Meier 1990 701");
 }
 
-// People try a letter in the new row, and see that the runners are below.
-TEST_F(LaeuferFenster, ALetterInTheNextRowHoldsNobodyUp) {
+// Users type a letter in the new row before they notice that runners are entered below.
+TEST_F(LaeuferFenster, ALetterInTheNewRowDoesNotBlockTheRunners) {
     AddStaffel();
     Open();
     for (const QStringList& keys : {QStringList{"F8"}, {"Esc", "F8"}}) {
@@ -507,7 +507,7 @@ TEST_F(LaeuferFenster, ALetterInTheNextRowHoldsNobodyUp) {
     }
 }
 
-TEST_F(LaeuferFenster, WhoClicksOnASettingTypesOnWhereHeWas) {
+TEST_F(LaeuferFenster, TypingContinuesAfterAClickOnAnOption) {
     AddStaffel();
     Open();
     Type(*window->tvTeilnSt, "Name", "Hu");
@@ -517,7 +517,7 @@ TEST_F(LaeuferFenster, WhoClicksOnASettingTypesOnWhereHeWas) {
     EXPECT_TRUE(window->fld_SetArchivGemietet->isChecked());
 }
 
-TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {
+TEST_F(LaeuferFenster, ANewRunnerGetsTheIdTypedWithHim) {
     AddStaffel();
     wk.Set("TeilnSt", 1, {{"DBIdNr", "F1"}});
     Open();
@@ -527,7 +527,7 @@ TEST_F(LaeuferFenster, SomebodyElseHasTheIdThatIsTypedWithHim) {
     EXPECT_EQ(Stored("TeilnSt", "Name;DBIdNr"), "Huber 78, Meier , Meier ");
 }
 
-TEST_F(LaeuferFenster, WhatIsEnteredUnderAMisspeltNameStays) {
+TEST_F(LaeuferFenster, DataEnteredUnderAMisspeltNameAreKept) {
     AddStaffel();
     wk.Set("TeilnSt", 1, {{"Name", "Roth"}});
     Open();
@@ -539,8 +539,8 @@ TEST_F(LaeuferFenster, WhatIsEnteredUnderAMisspeltNameStays) {
     EXPECT_EQ(Stored("Adress", "Ort"), "Cham");
 }
 
-// The name is wrong, and so is something else: both are corrected before anything is saved.
-TEST_F(LaeuferFenster, WhoIsRefusedUnderAnotherNameKeepsHisIds) {
+// The team is invalid, and the name wrong. Both are corrected before saving.
+TEST_F(LaeuferFenster, AnUnsavedWrongNameLosesNoIds) {
     AddStaffel();
     wk.Set("TeilnSt", 1, {{"DBIdNr", "F1"}});
     Open();
@@ -552,7 +552,7 @@ TEST_F(LaeuferFenster, WhoIsRefusedUnderAnotherNameKeepsHisIds) {
     EXPECT_EQ(wk.Value("TeilnSt", 1, "DBIdNr"), "F1");
 }
 
-TEST_F(LaeuferFenster, TheAddressOfSomebodyNewIsHisAlone) {
+TEST_F(LaeuferFenster, ANewRunnersAddressIsHisOwn) {
     AddStaffel();
     wk.Add("Adress", {{"Name", "Meier"}, {"Strasse", "Dorfstr. 1"}, {"Tel", "99"}});
     for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"AdressIdNr", 1}});
@@ -565,7 +565,7 @@ TEST_F(LaeuferFenster, TheAddressOfSomebodyNewIsHisAlone) {
     EXPECT_EQ(Stored("Adress", "Name;Strasse;Tel"), "Meier Dorfstr. 1 99, Huber Bergweg 2 ");
 }
 
-TEST_F(LaeuferFenster, AddressIsNotStoredWithoutItsRunner) {
+TEST_F(LaeuferFenster, AddressIsNotStoredIfTheRunnerIsInvalid) {
     AddStaffel();
     Open();
     Click(window->miAdresse);
@@ -596,7 +596,7 @@ TEST_F(LaeuferFenster, NewClubIsSavedWithItsTeam) {
     TypeIn("fld_ClubAbk", "OLG", "Enter");
     EXPECT_EQ(Marks(), QStringList("Verein schon vorhanden"));
     EXPECT_EQ(wk.Count("Club"), 1);
-    AnswerNextBox("Ja"); // with its runners
+    AnswerNextBox("Ja"); // moves the team with its runners
     TypeIn("fld_ClubOrt", "Bern", "Enter");
     EXPECT_EQ(Stored("Club", "ClubNr;Abk;Ort"), "1 OLG Altdorf, 2 OLG Bern");
     EXPECT_EQ(Stored("Teiln", "ClubNr"), "2");
@@ -612,8 +612,8 @@ TEST_F(LaeuferFenster, NewClubIsSavedWithItsTeam) {
     EXPECT_EQ(wk.Count("Adress"), 0);
 }
 
-// Another PC has changed the club since the panel showed it.
-TEST_F(LaeuferFenster, PanelKeepsWhatOthersEntered) {
+// Another PC has changed the club since the panel was opened.
+TEST_F(LaeuferFenster, PanelKeepsChangesOfOtherPCs) {
     wk.Set("Club", Altdorf, {{"AdressIdNr1", wk.Add("Adress", {{"Ort", "Altdorf"}})}});
     AddStaffel();
     Open();
@@ -626,7 +626,7 @@ TEST_F(LaeuferFenster, PanelKeepsWhatOthersEntered) {
     EXPECT_EQ(Stored("Club", "Nat;Region;AdressIdNr1;AdressIdNr2"), "SUI Uri 1 2");
     EXPECT_EQ(Stored("Adress", "PLZ;Ort"), "6460 ,  Biel");
 
-    // He typed something else in the same place.
+    // The other PC changed the same field.
     wk.Set("Club", Altdorf, {{"Region", "Zug"}});
     AnswerNextBox("Enter");
     TypeIn("fld_ClubRegion", "Schwyz", "Enter");
@@ -636,9 +636,9 @@ TEST_F(LaeuferFenster, PanelKeepsWhatOthersEntered) {
     Press(window, "Esc");
 }
 
-// Whoever types a runner's name while another PC deletes the team must not get it into the next
-// one.
-TEST_F(LaeuferFenster, RunnersOfATeamDeletedElsewhereGiveTheirPlaceToNobody) {
+// While the user types a runner, another PC deletes the team. The name mustn't get into the next
+// team.
+TEST_F(LaeuferFenster, RunnersTypedForADeletedTeamReachNoOther) {
     const int team = AddStaffel();
     AddStaffel();
     Open();
@@ -655,11 +655,11 @@ TEST_F(LaeuferFenster, RunnersOfATeamDeletedElsewhereGiveTheirPlaceToNobody) {
               "Dieser Datensatz wurde inzwischen geloescht.\n1  Altdorf, OLG  H21");
     Press(window, "Huber", "Enter", "F5", "Huber", "Enter");
     EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Meier");
-    Press(window, "F8", "F2", "Huber", "Enter"); // no team begins so; now he has looked
+    Press(window, "F8", "F2", "Huber", "Enter"); // F2 shows that the user has noticed
     EXPECT_EQ(Runners(), "1 Huber, 2 Meier, 3 Meier");
 }
 
-TEST_F(LaeuferFenster, ChipOfARunnerDoesntGoToWhoTookHisPlace) {
+TEST_F(LaeuferFenster, ACardIsNotGivenToARunnerWhoHasReplacedTheOther) {
     const int team = AddStaffel();
     Open();
     Type(*window->tvTeilnSt, "ChipNr");
@@ -672,8 +672,8 @@ TEST_F(LaeuferFenster, ChipOfARunnerDoesntGoToWhoTookHisPlace) {
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "Huber");
 }
 
-// The next new team begins at once; its club is the one that was just made.
-TEST_F(LaeuferFenster, NewTeamMayHaveANewClub) {
+// The new club is used for the new team.
+TEST_F(LaeuferFenster, ANewTeamCanGetANewClub) {
     Open();
     Press(window, "Ins");
     Type("KatNr", "H");
@@ -686,7 +686,7 @@ TEST_F(LaeuferFenster, NewTeamMayHaveANewClub) {
     Press(window, "Esc");
 }
 
-TEST_F(LaeuferFenster, AdditionalChipTeamKeepsItsRunners) {
+TEST_F(LaeuferFenster, TeamOfAdditionalCardsKeepsItsRunners) {
     AddStaffel({{"KatNr", ReserveKatNr}, {"ClubNr", BckClubNr}});
     Open();
     const auto refuses = [&](const std::function<void()>& change) {
@@ -714,7 +714,7 @@ TEST_F(LaeuferFenster, NewClassTypeIsSavedWithItsClass) {
     EXPECT_EQ(Marks(), QStringList("Eingabe fehlt"));
 }
 
-TEST_F(LaeuferFenster, ANewClassTypeWithoutANameTakesNoneAway) {
+TEST_F(LaeuferFenster, ANewClassTypeWithoutANameChangesNothing) {
     Open();
     GoTo(TQVMldTeilnehmerForm::vwKat);
     Click(Control("btn_NeuerKatTyp"));
@@ -725,7 +725,7 @@ TEST_F(LaeuferFenster, ANewClassTypeWithoutANameTakesNoneAway) {
     EXPECT_EQ(wk.Value("Kat", H21, "KatTyp1"), wk.Find("KatTyp", "Name", "Sprint"));
 }
 
-TEST_F(LaeuferFenster, VacantPlaceHasNoRunnersButItsMaps) {
+TEST_F(LaeuferFenster, AVacantPlaceKeepsOnlyTheMaps) {
     AddStaffel({{"Bezahlt", true}});
     for (int runner = 1; runner <= 3; ++runner) {
         wk.Set("TeilnSt", runner,
@@ -744,7 +744,7 @@ TEST_F(LaeuferFenster, VacantPlaceHasNoRunnersButItsMaps) {
     EXPECT_EQ(window->tvTeilnSt->FocusedValue("Name"), "N.N.");
 }
 
-TEST_F(LaeuferFenster, PlannedVacantPlacesFollowWhoeverTakesOrLeavesOne) {
+TEST_F(LaeuferFenster, VacantPlacesAreCountedWhenTeamsComeAndGo) {
     AddStaffel();
     AddStaffel();
     const auto makeVakant = [this] {
@@ -761,17 +761,17 @@ TEST_F(LaeuferFenster, PlannedVacantPlacesFollowWhoeverTakesOrLeavesOne) {
     AnswerNextBox("Ja");
     Click(window->miDelete);
     EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0);
-    wk.Set("Kat", H21, {{"Vakant", 4}}); // not made yet
+    wk.Set("Kat", H21, {{"Vakant", 4}}); // planned, but not created yet
     makeVakant();
     EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 4);
     AnswerNextBox("Ja");
     Click(window->miDelete);
     EXPECT_EQ(wk.Count("Teiln"), 0);
-    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0); // the next draw would make them for nobody
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0); // the class has no teams left
 }
 
-// A finish has come in since the window showed the team.
-TEST_F(LaeuferFenster, TeamThatHasRunMeanwhileStays) {
+// A finish was stored after the window had read the team.
+TEST_F(LaeuferFenster, ATeamThatHasFinishedMeanwhileIsKept) {
     const int team = AddStaffel();
     Open();
     wk.Set("Teiln", team, {{"Ziel1", 30 * Zeit::Minute}});
@@ -781,20 +781,20 @@ TEST_F(LaeuferFenster, TeamThatHasRunMeanwhileStays) {
     EXPECT_TRUE(ShownBoxes().last().startsWith("Daten wurden im Netzwerk geaendert"));
     EXPECT_EQ(Stored("Teiln", "ClubNr"), "1");
     EXPECT_EQ(Runners(), "1 Meier, 2 Meier, 3 Meier");
-    AnswerNextBox("Enter"); // now the window knows
+    AnswerNextBox("Enter"); // the window has read the finish
     Click(window->miVakant);
     EXPECT_TRUE(ShownBoxes().last().startsWith("Diese Staffel kann nicht mehr"));
 }
 
-// As a crash may leave it.
-TEST_F(LaeuferFenster, TeamWithoutRunnersGetsThemWhenItIsSaved) {
+// As after a crash.
+TEST_F(LaeuferFenster, MissingRunnersAreCreatedWhenTheTeamIsSaved) {
     wk.Add("Teiln", {{"StartNr", 1}, {"KatNr", H21}, {"ClubNr", Altdorf}, {"IstStartgeld", 20.0}});
     Open();
     Type("StBez", "Altdorf 1", "Enter");
     EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N.");
 }
 
-TEST_F(LaeuferFenster, TeamWithResultsAsksBeforeItGetsAnotherClass) {
+TEST_F(LaeuferFenster, ATeamWithResultsChangesItsClassOnlyAfterAQuestion) {
     const int late =
         AddKat("H35", 3, {{"StartZ1", 5 * Zeit::Minute}, {"NotStartZ13", Zeit::Stunde}});
     wk.Set("Kat", H21, {{"Vakant", 2}, {"NotStartZ12", Zeit::Stunde}, {"RestartZ2", Zeit::Stunde}});
@@ -811,10 +811,10 @@ TEST_F(LaeuferFenster, TeamWithResultsAsksBeforeItGetsAnotherClass) {
     AnswerNextBox("Ja");
     Type("KatNr", "H35", "Enter");
     EXPECT_EQ(wk.Value("Teiln", 1, "KatNr"), late);
-    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0); // it has no team any more
+    EXPECT_EQ(wk.Value("Kat", H21, "Vakant"), 0); // the class has no teams left
 }
 
-TEST_F(LaeuferFenster, PrintedMapsAreAskedAboutWhereTheCourseIsAnother) {
+TEST_F(LaeuferFenster, AnotherCourseNeedsAnAnswerIfMapsAreAssigned) {
     for (const char* bahn : {"Lang", "Kurz"}) {
         wk.Add("Bahnen", {{"Bez", bahn}, {"AnzTb", 1}, {"AnzVar", 3}});
     }
@@ -822,12 +822,12 @@ TEST_F(LaeuferFenster, PrintedMapsAreAskedAboutWhereTheCourseIsAnother) {
     AddKat("H35", 3, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 1}});
     AddKat("H45", 3, {{"BahnNr1", 1}, {"BahnNr2", 1}, {"BahnNr3", 2}});
     for (const char* name : {"1", "2", "3"}) AddStaffel({{"StBez", name}});
-    for (const int runner : {3, 4, 6}) wk.Set("TeilnSt", runner, {{"Var", "B"}}); // of two teams
+    for (const int runner : {3, 4, 6}) wk.Set("TeilnSt", runner, {{"Var", "B"}}); // in two teams
     Open();
     Type("KatNr", "H35", "Enter");
     EXPECT_EQ(ShownBoxes(), QStringList());
     EXPECT_EQ(Stored("TeilnSt", "Var"), ", , B, B, , B, , , ");
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Type("KatNr", "H45", "Enter");
     EXPECT_TRUE(ShownBoxes().last().startsWith("1 Staffel laeuft dort eine andere Bahn, und"));
     Press(window, "Esc");
@@ -841,7 +841,7 @@ TEST_F(LaeuferFenster, PrintedMapsAreAskedAboutWhereTheCourseIsAnother) {
         });
         ShownBoxes();
         Click(window->miMoveKat);
-        return ShownBoxes().mid(1); // behind the dialog
+        return ShownBoxes().mid(1); // without the dialog
     };
     const QStringList boxes = merge("H45", {"Ja", "Enter"});
     ASSERT_EQ(boxes.size(), 2);
@@ -849,13 +849,13 @@ TEST_F(LaeuferFenster, PrintedMapsAreAskedAboutWhereTheCourseIsAnother) {
     EXPECT_EQ(Stored("Teiln", "KatNr"), "3, 3, 3");
     wk.Set("Kat", H21, {{"BahnNr3", 2}});
     EXPECT_EQ(merge("H21", {"Enter"}).size(), 1);
-    // Without forks all have a map, and no combination.
+    // On courses without forks, each runner has a map, but no combination.
     for (const int bahn : {1, 2}) wk.Set("Bahnen", bahn, {{"AnzVar", 1}});
     wk.Set("Kat", 3, {{"BahnNr3", 1}});
     EXPECT_TRUE(merge("H45", {"Enter"}).first().startsWith("3 Staffeln laufen dort eine andere"));
 }
 
-TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {
+TEST_F(LaeuferFenster, MergingClassesReportsTheNumberOfTeams) {
     AddKat("D21", 2);
     wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
     AddStaffel();
@@ -893,7 +893,7 @@ TEST_F(LaeuferFenster, MergedClassesTellHowManyTeamsWereMoved) {
     EXPECT_TRUE(merge("H21", "D21", "Ja").endsWith(" 2\nDoppelte Namen: OLG Altdorf 1"));
 }
 
-// The surcharge holds for new fees only.
+// The surcharge is only added to new fees.
 TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     AddStaffel({{"Bezahlt", true}, {"IstStartgeld", 12.5}});
     AddStaffel({{"Bezahlt", true}});
@@ -907,7 +907,7 @@ TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     Type("StBez", "Altdorf 4", "Enter");
     EXPECT_EQ(wk.Value("Teiln", 4, "IstStartgeld"), 22.0);
     wk.Set("Kat", H21, {{"Startgeld2", 10.0}});
-    Click(window->fld_Startgeld2); // while the next team is entered
+    Click(window->fld_Startgeld2); // during the entry of the next team
     Type("StBez", "Altdorf 5", "Enter");
     EXPECT_EQ(wk.Value("Teiln", 5, "IstStartgeld"), 11.0);
     wk.Set("Kat", H21, {{"Startgeld2", {}}});
@@ -918,7 +918,7 @@ TEST_F(LaeuferFenster, FeesOfPaidTeamsAreSummedByClub) {
     EXPECT_EQ(window->GetClubBezahlt(Altdorf), 52.5);
 }
 
-TEST_F(LaeuferFenster, SpecialFeesNeedTheirNames) {
+TEST_F(LaeuferFenster, SpecialFeesNeedNames) {
     const TFormPtr dialog(CreateForm<TOLMldStgCfgForm>(&Main));
     const auto press = [&](const QString& name, const QStringList& keys) {
         dialog->fld_SGName[1]->setText(name);
@@ -937,7 +937,7 @@ TEST_F(LaeuferFenster, SpecialFeesNeedTheirNames) {
     EXPECT_EQ(AktWK()->SondergeldPreis[1], 2.5);
 }
 
-// For people to look at, in both languages.
+// Saves pictures for visual checks in both languages.
 TEST_F(LaeuferFenster, Pictures) {
     wk.Set("Kat", H21, {{"Xtra2", true}, {"KatTyp1", 1}});
     wk.Add("KatTyp", {{"Name", "Elite"}});

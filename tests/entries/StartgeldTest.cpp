@@ -1,4 +1,3 @@
-// Entry fees.
 #include "entries/rules/Startgeld.h"
 
 #include "support/data/Competition.h"
@@ -11,7 +10,7 @@ TEST(Startgeld, SurchargeIsRoundedToWholeCents) {
         double Sum;
     } cases[] = {
         {25, {10}, 27.5},     {12, {5}, 12.6},        {20, {5, true}, 25}, {20, none, 20},
-        {12.5, {5}, 13.12},   {37.5, {5}, 39.38}, // half a cent goes to the even one
+        {12.5, {5}, 13.12},   {37.5, {5}, 39.38}, // half cents are rounded to even
         {12.6, {2.5}, 12.92}, {20, {-30, true}, -10}, {20, {-100}, 0},     {20, {-150}, -10},
     };
     for (const auto& [fee, zuschlag, sum] : cases) {
@@ -20,7 +19,7 @@ TEST(Startgeld, SurchargeIsRoundedToWholeCents) {
     }
 }
 
-TEST(Startgeld, KeepsItsKindInAnotherClass) {
+TEST(Startgeld, KeepsItsTypeInAnotherClass) {
     Competition wk = Competition::With("H21 3 legs, D21 3 legs, H12 3 legs");
     wk.Set("Kat", 1, {{"Startgeld", 36.0}, {"Startgeld2", 20.0}});
     wk.Set("Kat", 2, {{"Startgeld", 40.0}, {"Startgeld2", 24.0}});
@@ -33,7 +32,7 @@ TEST(Startgeld, KeepsItsKindInAnotherClass) {
         double Sum;
     } cases[] = {
         {36, 2, 40}, {20, 2, 24}, {54, 2, 60}, {30, 2, 36}, {25, 2, 29},
-        {36, 3, 18}, {54, 3, 27}, {20, 3, 18}, {12, 3, -6}, // no second fee there
+        {36, 3, 18}, {54, 3, 27}, {20, 3, 18}, {12, 3, -6}, // the class has no second fee
     };
     const auto feesOf = [&](int katNr) { return KatStartgelder(katNr, katDB, {50}); };
     for (const auto& [fee, nach, sum] : cases) {
@@ -46,7 +45,7 @@ TEST(Startgeld, KeepsItsKindInAnotherClass) {
     EXPECT_EQ(StartgeldAfterKatChange(36, {}, {36, 20, {50}}, false), 36) << "a list has said it";
 }
 
-TEST(Startgeld, IsThatOfTheClass) {
+TEST(Startgeld, IsTheFeeOfTheClass) {
     Competition wk = Competition::With("H21 3 legs, D21 3 legs");
     wk.Set("Kat", 1, {{"Startgeld", 20.0}, {"Startgeld2", 12.5}});
     wk.Set("Kat", 2, {{"Startgeld", 18.0}});

@@ -1,4 +1,4 @@
-// What follows when a team gets another class, comes, goes or gives up its place.
+// Consequences when a team changes its class, is added or deleted, or gives up its place.
 #include "entries/rules/TeamFollowUp.h"
 
 #include "data/rules/names/VakantClub.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-// H35 restarts behind the leg that H21 doesn't have, and runs another course on the second one.
+// H35 restarts on leg 3, which H21 doesn't have, and runs another course on leg 2.
 constexpr char Staffeln[] = R"(
     H21 AnzL=2 Vakant=1 NotStartZ12=50 BahnNr1=1 BahnNr2=2
         Ran    30 M60
@@ -25,8 +25,8 @@ constexpr int Ran = 1, Read = 2, Place = 3, Late = 5;
 struct TCommand {
     const char *Name, *Does;
     int Team;
-    // Planned places by class, starts of legs 2 and 3, forks of legs 1 and 2, whose cards are
-    // checked
+    // Planned vacant places by class, starts of legs 2 and 3, forks of legs 1 and 2, teams whose
+    // cards are checked.
     const char* Follows;
 };
 
@@ -57,7 +57,7 @@ protected:
         QFile::remove(GetFormIniDateiName(2010));
         OnRecheckCards = [this](const std::set<int>& teams) {
             for (const int team : teams) {
-                WK.Set("Teiln", team, {{"NCKommentar", "x"}}); // nobody holds it up
+                WK.Set("Teiln", team, {{"NCKommentar", "x"}}); // not locked by anybody
                 checked_ += QString::number(team);
             }
         };
@@ -122,13 +122,13 @@ protected:
         return start("Start2") + ' ' + start("Start3") + ' ' + fork(first) + fork(first + 1);
     }
 
-    QString checked_; // teams whose cards have been
+    QString checked_; // teams whose cards were checked
     QPointer<TEntryWindow> desk_;
 };
 
 } // namespace
 
-TEST_P(TeamFolgen, IsTheSameAfterEachCommand) {
+TEST_P(TeamFolgen, AreTheSameForAllCommands) {
     const auto& [name, does, team, follows] = GetParam();
     Do(does, team);
     EXPECT_EQ(Records("Kat", {"Vakant"}).join(' ') + ", " + StartsAndForksOf(team) + ", " +
@@ -136,17 +136,17 @@ TEST_P(TeamFolgen, IsTheSameAfterEachCommand) {
               follows);
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Commands, TeamFolgen,
-    testing::Values(TCommand{"RanSave", "save", Ran, "1 0 2, M 60 , 1"},
-                    TCommand{"RanMerge", "merge", Ran, "0 1 2, M 60 , 123"},
-                    TCommand{"RanImport", "import", Ran, "1 0 2, M 60 , 1"},
-                    TCommand{"ReadSave", "save", Read, "1 0 2, M - , 2"},
-                    TCommand{"ReadImport", "import", Read, "1 0 2, M - , 2"},
-                    TCommand{"PlaceSave", "save", Place, "0 1 2, - - , 3"},
-                    TCommand{"PlaceImport", "import", Place, "0 0 2, - - , 3"}, // a team takes it
-                    TCommand{"PlaceDelete", "delete", Place, "0 0 2, gone, "},
-                    TCommand{"LateDelete", "delete", Late, "1 0 0, gone, "},
-                    TCommand{"LateVacate", "vacate", Late, "1 0 2, - - BB, "},
-                    TCommand{"AllAnew", "import all anew", Ran, "1 0 0, gone, "}),
-    [](const auto& info) { return info.param.Name; });
+INSTANTIATE_TEST_SUITE_P(Commands, TeamFolgen,
+                         testing::Values(TCommand{"RanSave", "save", Ran, "1 0 2, M 60 , 1"},
+                                         TCommand{"RanMerge", "merge", Ran, "0 1 2, M 60 , 123"},
+                                         TCommand{"RanImport", "import", Ran, "1 0 2, M 60 , 1"},
+                                         TCommand{"ReadSave", "save", Read, "1 0 2, M - , 2"},
+                                         TCommand{"ReadImport", "import", Read, "1 0 2, M - , 2"},
+                                         TCommand{"PlaceSave", "save", Place, "0 1 2, - - , 3"},
+                                         TCommand{"PlaceImport", "import", Place, "0 0 2, - - , 3"},
+                                         TCommand{"PlaceDelete", "delete", Place, "0 0 2, gone, "},
+                                         TCommand{"LateDelete", "delete", Late, "1 0 0, gone, "},
+                                         TCommand{"LateVacate", "vacate", Late, "1 0 2, - - BB, "},
+                                         TCommand{"AllAnew", "import all anew", Ran,
+                                                  "1 0 0, gone, "}),
+                         [](const auto& info) { return info.param.Name; });

@@ -1,4 +1,3 @@
-// Teams in the entry window.
 #include "entries/import/QVRptMldImport.h"
 #include "framework/tabledb/DBEngine.h"
 #include "support/engine/SecondProcess.h"
@@ -21,7 +20,7 @@ const TPeerAction beginAction("begin import", [](const TPeerArguments& a) {
     return "";
 });
 const TPeerAction endAction("end import", [](const TPeerArguments&) {
-    // Until then a record that is wanted waits for its lock by itself.
+    // Longer than the engine waits for a locked record.
     std::this_thread::sleep_for(std::chrono::seconds(2));
     if (peerTeams->TableName() == "Teiln") {
         peerTeams->Append();
@@ -56,7 +55,7 @@ protected:
         Altdorf = AddClub("Altdorf", "OLG");
         Bern = AddClub("Bern");
     }
-    // A team with its runners.
+    // Adds a team with its runners.
     int AddStaffel(int startNr, const Competition::TValues& values = {}) {
         Competition::TValues all{
             {"StartNr", startNr}, {"KatNr", H21}, {"ClubNr", Altdorf}, {"IstStartgeld", 20.0}};
@@ -74,7 +73,7 @@ protected:
 
 } // namespace
 
-TEST_F(Teams, AreEnteredWithTheKeyboardAlone) {
+TEST_F(Teams, CanBeEnteredWithKeysOnly) {
     Open();
     Press(window, "Ins");
     EXPECT_EQ(Focused(), "IdNr");
@@ -83,7 +82,7 @@ TEST_F(Teams, AreEnteredWithTheKeyboardAlone) {
     EXPECT_EQ(Teiln(), "1 7 1 1 Altdorf 1 20");
     EXPECT_EQ(Stored("TeilnSt", "StIdNr;LNr;Name"), "1 1 N.N., 1 2 N.N., 1 3 N.N.");
 
-    // The next one begins at once, as the last one was.
+    // The next team starts immediately with the values of the last one.
     Press(window, "Tab", "Tab", "D", "Enter", "Esc");
     EXPECT_EQ(Teiln(), "1 7 1 1 Altdorf 1 20, 2 8 2 1  16");
     EXPECT_EQ(Stored("TeilnSt", "StIdNr;LNr", "StLNr"), "1 1, 1 2, 1 3, 2 1, 2 2, 2 3, 2 4");
@@ -92,53 +91,52 @@ TEST_F(Teams, AreEnteredWithTheKeyboardAlone) {
     EXPECT_EQ(View().RowCount(), 2);
 }
 
-TEST_F(Teams, ClassesOfAnotherPCBringTheirFees) {
+TEST_F(Teams, FeesOfClassesChangedOnAnotherPCAreUsed) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "N50");
     AddKat("N50", 2, {{"Startgeld", 30.0}});
     wk.Set("Kat", D21, {{"Startgeld", 18.0}});
     Press(window, "Tab", "Tab", "Alt", "Enter", "Tab", "Tab", "D21", "Enter");
-    wk.Set("Kat", D21, {{"Startgeld", 19.0}}); // while the next row stands there
+    wk.Set("Kat", D21, {{"Startgeld", 19.0}}); // a new row is already shown
     Press(window, "Tab", "Tab", "Tab", "B", "Enter", "Esc");
     EXPECT_EQ(Stored("Teiln", "KatNr;IstStartgeld"), "3 30, 2 18, 2 19");
 }
 
-TEST_F(Teams, OneEnterTooManyIsNoTeam) {
+TEST_F(Teams, AnAdditionalEnterCreatesNoTeam) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Tab", "Alt", "Enter", "Enter");
     ASSERT_EQ(Marks().size(), 1);
     EXPECT_TRUE(Marks()[0].startsWith("Noch nichts eingegeben"));
     EXPECT_EQ(Teiln(), "1 1 1 1  20");
-    Type("StBez", "Altdorf 2", "Enter", "Esc"); // it still is the next one
+    Type("StBez", "Altdorf 2", "Enter", "Esc"); // the new row is still shown
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20");
     Press(window, "Ins", "Enter", "Esc");
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20");
-    Press(window, "Ins", "Enter", "Tab", "Enter", "Esc"); // now it is meant
+    Press(window, "Ins", "Enter", "Tab", "Enter", "Esc"); // Tab shows that the team is wanted
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 2 20, 3 3 1 1  20");
 }
 
-TEST_F(Teams, BehindAForgottenEnterNothingReachesAnotherRow) {
+TEST_F(Teams, AfterAForgottenEnterNoOtherRowChanges) {
     for (int startNr = 1; startNr <= 4; ++startNr) AddStaffel(startNr);
     Open();
     View().FocusRow(0);
     View().FocusColumn(&View().Column("StBez"));
     Press(window, "A", "Down", "B", "Enter", "Down", "C", "Enter", "Down", "D", "Enter");
-    Press(window, "F2", "Enter"); // now he has looked
+    Press(window, "F2", "Enter"); // F2 shows that the user has noticed
     EXPECT_EQ(Stored("Teiln", "StartNr;StBez"), "1 A, 2 , 3 , 4 ");
 
-    // From a runner's card Enter leads on to the next runner, whom nobody means who began a new
-    // team.
+    // Enter in a runner's cell would select the next runner, but the user has started a new team.
     Press(window, "F8");
     window->tvTeilnSt->FocusColumn(&window->tvTeilnSt->Column("ChipNr"));
     Press(window, "8001", "Ins", "Beat", "Enter", "Carl", "Enter", "F2", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr").section(", ", 0, 2), "Meier 8001, Meier , Meier ");
 }
 
-TEST_F(Teams, TimesGoWithTheStartNumber) {
+TEST_F(Teams, TimesFollowTheStartNumber) {
     AddStaffel(18);
     wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", 18}, {"LNr", 1}, {"Zeit", 3000}});
     wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", 18}, {"LNr", 2}, {"Zeit", 6000}});
-    // Whose it is has to be found out.
+    // A time without a team.
     wk.Add("FinishLog", {{"ZTyp", 9}, {"StartNr", 21}, {"LNr", 3}, {"Zeit", 9000}, {"FCode", 1}});
     Open();
     Type("StartNr", "21", "Enter");
@@ -147,7 +145,7 @@ TEST_F(Teams, TimesGoWithTheStartNumber) {
     EXPECT_EQ(Stored("FinishLog", "StartNr;LNr"), "18 1, 18 2, 21 3");
 }
 
-TEST_F(Teams, ExchangeTheirNumbersByWayOfNone) {
+TEST_F(Teams, SwapTheirNumbersThroughAnEmptyOne) {
     AddStaffel(1);
     AddStaffel(2);
     for (int startNr = 1; startNr <= 2; ++startNr) {
@@ -162,7 +160,7 @@ TEST_F(Teams, ExchangeTheirNumbersByWayOfNone) {
     View().FocusRow(0);
     Type("StartNr", "2", "Enter");
     EXPECT_EQ(Stored("Teiln", "StartNr"), "2, 1");
-    EXPECT_EQ(Stored("FinishLog", "StartNr"), ", 1"); // nobody's rather than the wrong team's
+    EXPECT_EQ(Stored("FinishLog", "StartNr"), ", 1"); // without a team rather than with a wrong one
 }
 
 TEST_F(Teams, WaitWhileAnotherPCImports) {
@@ -176,7 +174,7 @@ TEST_F(Teams, WaitWhileAnotherPCImports) {
     EXPECT_EQ(Stored("Teiln", "IdNr;StBez"), "1 , 2 , 3 A");
 }
 
-TEST_F(Teams, OtherRunnersAndNewClubsWaitForAnImportToo) {
+TEST_F(Teams, ChangesOfRunnersAndClubsAlsoWaitForAnImport) {
     AddStaffel(1);
     Open();
     Type("KatNr", "D", "Enter");
@@ -210,7 +208,7 @@ TEST_F(Teams, OtherRunnersAndNewClubsWaitForAnImportToo) {
     EXPECT_EQ(Stored("Teiln", "IdNr"), "1, 2");
 }
 
-TEST_F(Teams, KeepTheirClassWhileAnotherPCHasARunnerWhoWouldGo) {
+TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsARunnerToBeDeleted) {
     AddStaffel(1);
     AddKat("D14", 2);
     Open();
@@ -236,7 +234,7 @@ TEST_F(Teams, KeepTheirClassWhileAnotherPCHasARunnerWhoWouldGo) {
     EXPECT_EQ(Stored("TeilnSt", "LNr"), "1, 2");
 }
 
-TEST_F(Teams, KeepTheirClassWhileAnotherPCHasARunnerWhoStartsOtherwiseThere) {
+TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsARunnerWithAnotherStart) {
     const int team = AddStaffel(1, {{"Start2", Zeit::Notstart}});
     const int D14 = AddKat("D14", 3);
     Open();
@@ -247,7 +245,7 @@ TEST_F(Teams, KeepTheirClassWhileAnotherPCHasARunnerWhoStartsOtherwiseThere) {
     Press(window, "D14", "Enter");
     const QString told = ShownBoxes().last();
     EXPECT_TRUE(told.startsWith("Zugriffskonflikt"));
-    EXPECT_FALSE(told.contains("PC:")); // this one has the team itself
+    EXPECT_FALSE(told.contains("PC:")); // this PC has locked the team itself
     EXPECT_TRUE(window->Geaendert());
     EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), H21);
     EXPECT_EQ(peer.Call("leave"), "");
@@ -256,24 +254,24 @@ TEST_F(Teams, KeepTheirClassWhileAnotherPCHasARunnerWhoStartsOtherwiseThere) {
     EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), D14);
 }
 
-TEST_F(Teams, AreNotDeletedWhileAnotherPCHasARunner) {
+TEST_F(Teams, AreNotDeletedWhileAnotherPCEditsARunner) {
     AddStaffel(1);
     Open();
     TSecondProcess peer;
     EXPECT_EQ(peer.Call("type", {wk.Verz().toStdString(), "2"}), "");
-    AnswerNextBox("Ja"); // and the window doesn't wait until he is through
+    AnswerNextBox("Ja"); // the window doesn't wait for the other PC
     AnswerNextBox("Enter");
     Press(window, "Ctrl+Del");
     EXPECT_TRUE(ShownBoxes().last().startsWith("Zugriffskonflikt"));
     EXPECT_EQ(wk.Count("TeilnSt"), 3);
 }
 
-TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
+TEST_F(Teams, ProposedNumbersTakenByOtherPCsAreReplaced) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt");
     AddStaffel(1);
     Press(window, "Enter");
-    Press(window, "F8", "Huber", "Enter"); // types on without looking
+    Press(window, "F8", "Huber", "Enter"); // without reading the message
     EXPECT_EQ(Stored("TeilnSt", "StIdNr;Name"),
               "1 Meier, 1 Meier, 1 Meier, 2 Huber, 2 N.N., 2 N.N.");
     QWidget* const notice = FindPart(window, "ZNMessageDlgForm");
@@ -282,7 +280,7 @@ TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
               "Statt 1 jetzt 2  OLG Altdorf Altdorf 1  H21");
     Click(FindPart(notice, "btn_OK"));
     EXPECT_EQ(Teiln(), "1 1 1 1  20, 2 2 1 1 Altdorf 1 20");
-    Press(window, "Ins", "Tab", "3"); // as it is proposed
+    Press(window, "Ins", "Tab", "3"); // same as the proposed number
     AddStaffel(3);
     Press(window, "Enter");
     EXPECT_EQ(Marks(), QStringList("Startnummer schon vorhanden"));
@@ -297,8 +295,8 @@ TEST_F(Teams, ProposedNumbersGiveWayToThoseOfOtherPCs) {
     EXPECT_EQ(Stored("Club", "ClubNr;Ort"), "1 Altdorf, 2 Bern, 3 Cham, 4 Dorf");
 }
 
-// The next row may wait for an hour until the next customer comes.
-TEST_F(Teams, AProposedNumberIsThatOfTheMomentInWhichTypingBegins) {
+// The new row may be shown for an hour before the next team is typed.
+TEST_F(Teams, TheProposedNumberIsUpdatedWhenTypingBegins) {
     AddStaffel(1);
     Open();
     Press(window, "Ins");
@@ -311,7 +309,7 @@ TEST_F(Teams, AProposedNumberIsThatOfTheMomentInWhichTypingBegins) {
     EXPECT_EQ(Stored("Teiln", "StartNr;StBez"), "1 , 2 , 3 B");
 }
 
-TEST_F(Teams, GetTheirClubByItsName) {
+TEST_F(Teams, ClubsAreFoundByName) {
     const int team = AddStaffel(1, {{"ClubNr", Bern}});
     AddClub("OLG Uri");
     Open();
@@ -320,7 +318,7 @@ TEST_F(Teams, GetTheirClubByItsName) {
     EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
 
     AnswerNextBox("Nein");
-    Type("ClubNr", "Olten", "Tab"); // "OLG Uri" is proposed first
+    Type("ClubNr", "Olten", "Tab"); // first proposes "OLG Uri"
     EXPECT_EQ(Focused(), "ClubNr");
     AnswerNextBox("Ja");
     Press(window, "Tab");
@@ -332,19 +330,19 @@ TEST_F(Teams, GetTheirClubByItsName) {
     EXPECT_EQ(wk.Value("Club", neu, "Ort"), "Olten");
 }
 
-TEST_F(Teams, GetNoOtherClassThanWasTyped) {
+TEST_F(Teams, AnIncompleteClassNameSelectsNoOther) {
     AddStaffel(1);
     AddKat("OL", 1);
     Open();
     Press(window, "Ins");
     Type("ClubNr", "Bern");
-    for (const char* key : {"Enter", "Tab"}) { // "OL" is proposed first
+    for (const char* key : {"Enter", "Tab"}) { // first proposes "OL"
         Type("KatNr", "OFF", key);
         EXPECT_EQ(Marks(), QStringList("KatKurz unbekannt"));
         EXPECT_EQ(Focused(), "KatNr");
     }
     EXPECT_EQ(wk.Count("Teiln"), 1);
-    const int off = AddKat("OFFEN", 1); // at the other desk
+    const int off = AddKat("OFFEN", 1); // on the other PC
     Press(window, "Ctrl+A", "OF", "Enter");
     EXPECT_EQ(Marks(), QStringList());
     EXPECT_EQ(wk.Value("Teiln", 2, "KatNr"), off);
@@ -359,7 +357,7 @@ TEST_F(NewCompetition, ATeamNeedsAClassFirst) {
     EXPECT_TRUE(Marks()[0].startsWith("Legen Sie zuerst eine Kategorie an"));
 }
 
-TEST_F(Teams, HaveTheClubThatWasChosenLast) {
+TEST_F(Teams, TheClubSelectedLastIsStored) {
     const int team = AddStaffel(1, {{"ClubNr", Bern}});
     Open();
     const auto typeIn = [this](const char* edit, const char* text) {
@@ -374,7 +372,7 @@ TEST_F(Teams, HaveTheClubThatWasChosenLast) {
     EXPECT_EQ(wk.Value("Teiln", team, "ClubNr"), Altdorf);
     EXPECT_EQ(Stored("Club", "ClubNr;Ort"), clubs);
 
-    // What is corrected in a club is of use to it, whoever goes elsewhere.
+    // A corrected club is saved even if the team changes to another one.
     typeIn("fld_ClubRegion", "Uri");
     AnswerNextBox("Ja");
     Type("ClubNr", "Bern", "Enter");
@@ -388,14 +386,14 @@ TEST_F(Teams, HaveTheClubThatWasChosenLast) {
     EXPECT_EQ(FindPart<TZNCustomEdit>(window, "fld_ClubOrt")->text(), "Bern");
 }
 
-TEST_F(Teams, TypingInANewOneBeginsWithItsStartNumber) {
+TEST_F(Teams, TypingInANewRowStartsWithTheStartNumber) {
     Open();
     Press(window, "Ins", "17", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter", "Esc");
     EXPECT_EQ(Teiln(), "1 17 1 1 Altdorf 1 20");
 }
 
-// Three entries without the mouse, key by key: the team, its runners, the next team.
-TEST_F(Teams, AreTypedWithTheirRunnersOneAfterTheOther) {
+// Types three entries without the mouse: each team, then its runners.
+TEST_F(Teams, AndTheirRunnersCanBeTypedInTurn) {
     Open();
     const auto typeTeam = [this](const QString& name) {
         Press(window, "Ins", "Tab", "Tab", "H", "Tab", name, "Tab", "Alt", "Enter", "F8");
@@ -405,7 +403,7 @@ TEST_F(Teams, AreTypedWithTheirRunnersOneAfterTheOther) {
     Press(window, "Huber", "Tab", "Urs", "Tab", "1991", "Tab", "Tab", "102", "Enter");
     Press(window, "Moser", "Tab", "Max", "Tab", "Tab", "Tab", "103", "Tab", "Tab");
     typeTeam("Altdorf 2");
-    Press(window, "Vogel", "Tab", "Ida", "Enter"); // the others aren't known yet
+    Press(window, "Vogel", "Tab", "Ida", "Enter"); // the other runners are still unknown
     Press(window, "F8");
     typeTeam("Altdorf 3");
     Press(window, "Egli", "Down", "Frei", "Down", "Graf", "Enter");
@@ -428,8 +426,8 @@ TEST_F(Teams, AreTypedWithTheirRunnersOneAfterTheOther) {
                                   "2 Vogel Ida, 2 N.N., 2 N.N., 3 Egli, 3 Frei, 3 Graf");
 }
 
-// F8 takes back a new row only while it is empty.
-TEST_F(Teams, WhatIsTypedInANewOneStays) {
+// F8 discards a new row only if it is empty.
+TEST_F(Teams, F8KeepsInputInANewRow) {
     Open();
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Altdorf 1", "Tab", "Alt", "Enter");
     Press(window, "Tab", "Tab", "Tab", "Altdorf 2", "F8");
@@ -442,8 +440,8 @@ TEST_F(Teams, WhatIsTypedInANewOneStays) {
     EXPECT_EQ(Teiln(), "1 1 1 1 Altdorf 1 20, 2 2 1 1 Altdorf 2 20");
 }
 
-// Whoever types on behind the question for a new club hasn't saved the team.
-TEST_F(Teams, F8SavesANewClubBeforeItGoesToTheRunners) {
+// F8 is pressed after the question for a new club, when the team isn't saved yet.
+TEST_F(Teams, F8SavesANewClubBeforeSelectingTheRunners) {
     Open();
     AnswerNextBox("Ja");
     Press(window, "Ins", "Tab", "Tab", "H", "Tab", "Cham 1", "Tab", "Cham", "Enter", "F8");
@@ -452,8 +450,8 @@ TEST_F(Teams, F8SavesANewClubBeforeItGoesToTheRunners) {
     EXPECT_EQ(window->tvTeilnSt->Value(window->tvTeilnSt->RecordAt(0), "Name"), "Moser");
 }
 
-// What was typed for a runner isn't lost when people click another team.
-TEST_F(Teams, AreNotLeftWhileARunnerIsChanged) {
+// A click on another team must not discard a typed runner.
+TEST_F(Teams, CannotBeLeftWhileARunnerIsChanged) {
     AddStaffel(1);
     AddStaffel(2);
     Open();
@@ -467,8 +465,8 @@ TEST_F(Teams, AreNotLeftWhileARunnerIsChanged) {
     EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Huber");
 }
 
-// What is typed in the new team, and the marks of the refused save.
-TEST_F(Teams, FaultyOnesArentSaved) {
+// Input for the new team, and the marks when saving fails.
+TEST_F(Teams, InvalidTeamsAreNotSaved) {
     AddStaffel(7);
     const QString before = Teiln();
     struct TCase {
@@ -496,7 +494,7 @@ TEST_F(Teams, FaultyOnesArentSaved) {
     }
 }
 
-TEST_F(Teams, WhoHasComeWithoutAClubMayStaySo) {
+TEST_F(Teams, TeamsWithoutAClubCanBeSaved) {
     const int team = AddStaffel(7);
     wk.Set("Teiln", team, {{"ClubNr", {}}});
     Open();
@@ -505,7 +503,7 @@ TEST_F(Teams, WhoHasComeWithoutAClubMayStaySo) {
     EXPECT_EQ(wk.Value("Teiln", team, "StBez"), "Hinterhof");
 }
 
-TEST_F(Teams, StartNumberMayBeLeftOutAfterAQuestion) {
+TEST_F(Teams, StartNumberCanBeOmittedAfterAQuestion) {
     Open();
     Press(window, "Ins");
     Type("KatNr", "H");
@@ -520,7 +518,7 @@ TEST_F(Teams, StartNumberMayBeLeftOutAfterAQuestion) {
     EXPECT_EQ(Teiln(), "1  1 2  20");
     ShownBoxes();
     Press(window, "Esc");
-    Type("StBez", "Bern 1", "Enter"); // it had none
+    Type("StBez", "Bern 1", "Enter"); // it had no number before
     EXPECT_EQ(ShownBoxes(), QStringList());
     Type("StartNr", "7", "Enter");
     AnswerNextBox("Ja");
@@ -528,7 +526,7 @@ TEST_F(Teams, StartNumberMayBeLeftOutAfterAQuestion) {
     EXPECT_EQ(ShownBoxes().size(), 1);
     EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20");
 
-    // Who can't see start numbers isn't asked for one.
+    // No question if start numbers are hidden.
     Click(window->miWorkGridLayout);
     Click(FindPart(window, "miLayoutVoranmeldungen"));
     Press(window, "Ins");
@@ -536,15 +534,15 @@ TEST_F(Teams, StartNumberMayBeLeftOutAfterAQuestion) {
     EXPECT_EQ(Teiln(), "1  1 2 Bern 1 20, 2  1 2 Bern 2 20");
 }
 
-TEST_F(Teams, AnotherNumberTakesTheForksAlongAfterAQuestion) {
+TEST_F(Teams, ChangingTheNumberOfATeamWithForksNeedsAnAnswer) {
     const int bahn = wk.Add("Bahnen", {{"Bez", "Lang"}, {"AnzTb", 1}, {"AnzVar", 3}});
     wk.Set("Kat", H21, {{"BahnNr1", bahn}});
     for (const int startNr : {11, 12}) AddStaffel(startNr);
     wk.Set("TeilnSt", 4, {{"Var", "B"}});
     Open();
-    Type("StartNr", "21", "Enter", "Down"); // has no forks
+    Type("StartNr", "21", "Enter", "Down"); // no forks assigned
     EXPECT_EQ(ShownBoxes(), QStringList());
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Type("StartNr", "999", "Enter");
     EXPECT_TRUE(ShownBoxes().last().startsWith("Die Gabelungen gehen mit der Staffel"));
     EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 12");
@@ -553,7 +551,7 @@ TEST_F(Teams, AnotherNumberTakesTheForksAlongAfterAQuestion) {
     EXPECT_EQ(Stored("Teiln", "StartNr"), "21, 999");
 }
 
-TEST_F(Teams, OtherClassHasOtherRunners) {
+TEST_F(Teams, ChangingTheClassMatchesTheRunners) {
     const int team = AddStaffel(1);
     Open();
     Type("KatNr", "D", "Enter");
@@ -563,7 +561,7 @@ TEST_F(Teams, OtherClassHasOtherRunners) {
     EXPECT_EQ(Stored("TeilnSt", "LNr;Name", "StLNr"), "1 Meier, 2 Meier, 3 Meier");
 }
 
-TEST_F(Teams, WhoMeetsAnotherOfItsNameInAnotherClassIsAskedFor) {
+TEST_F(Teams, TheSameNameInTheNewClassNeedsAnAnswer) {
     const int team = AddStaffel(1, {{"StBez", "1"}});
     const int other = AddStaffel(2, {{"StBez", "1"}, {"KatNr", D21}});
     Open();
@@ -577,13 +575,13 @@ TEST_F(Teams, WhoMeetsAnotherOfItsNameInAnotherClassIsAskedFor) {
     EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), D21);
 }
 
-TEST_F(Teams, ASecondOneOfTheSameNameIsAskedFor) {
+TEST_F(Teams, ASecondTeamOfTheSameNameNeedsAnAnswer) {
     wk.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
     AddStaffel(1, {{"StBez", "1"}});
     const int place = AddStaffel(2, {{"ClubNr", 0}, {"StBez", "1"}, {"IstStartgeld", {}}});
     Open();
     View().FocusRow(1);
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Type("ClubNr", "Alt", "Enter");
     EXPECT_THAT(ShownBoxes().join('|').toStdString(), testing::HasSubstr("mit diesem Namen"));
     EXPECT_EQ(wk.Value("Teiln", place, "ClubNr"), 0);
@@ -592,7 +590,7 @@ TEST_F(Teams, ASecondOneOfTheSameNameIsAskedFor) {
     EXPECT_EQ(ShownBoxes(), QStringList());
 }
 
-TEST_F(Teams, VacantPlacePaysWhenItIsTaken) {
+TEST_F(Teams, VacantPlaceGetsItsFeeWhenATeamTakesIt) {
     wk.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
     const int team = AddStaffel(1, {{"ClubNr", 0}, {"IstStartgeld", {}}});
     Open();
@@ -602,7 +600,7 @@ TEST_F(Teams, VacantPlacePaysWhenItIsTaken) {
     EXPECT_EQ(wk.Value("Teiln", team, "IstStartgeld"), 20.0);
 }
 
-TEST_F(Teams, FeeTypedForAVacantPlaceStays) {
+TEST_F(Teams, TypedFeeForAVacantPlaceIsKept) {
     wk.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
     const int team = AddStaffel(1, {{"ClubNr", 0}, {"IstStartgeld", {}}});
     Open();
@@ -616,7 +614,7 @@ TEST_F(Teams, FeeTypedForAVacantPlaceStays) {
     EXPECT_EQ(wk.Value("Teiln", team, "IstStartgeld"), 45.5);
 }
 
-TEST_F(Teams, AdditionalChipTeamIsProtected) {
+TEST_F(Teams, TeamOfAdditionalCardsIsProtected) {
     wk.Add("Kat", {{"KatNr", ReserveKatNr}, {"KatKurz", "Res"}, {"AnzL", 1}});
     wk.Add("Club", {{"ClubNr", BckClubNr}, {"Ort", "Additional Chip"}});
     AddStaffel(7);
@@ -631,18 +629,18 @@ TEST_F(Teams, AdditionalChipTeamIsProtected) {
         Press(window, "Esc");
         EXPECT_EQ(Teiln(), before);
     };
-    // The team that has additional chips
+    // The team that has additional cards.
     Type("StartNr", "9");
     refuses("Die Startnummer darf nicht geaendert werden", {"Enter"});
     AnswerNextBox("Ja");
     refuses("Es darf nicht geloescht werden", {"Ctrl+Del"});
-    // The one that holds them
+    // The team that holds these cards.
     Press(window, "Down");
     Type("StBez", "x");
     refuses("darf nicht geaendert werden", {"Enter"});
     AnswerNextBox("Ja");
     refuses("darf nicht geloescht werden", {"Ctrl+Del"});
-    // Nobody else goes to its club.
+    // No other team can have its club.
     Press(window, "Down");
     Type("ClubNr", "Add", "Enter");
     EXPECT_EQ(Marks(), QStringList("Club-Nr. unzulaessig"));
@@ -668,7 +666,7 @@ TEST_F(Teams, AreDeletedWithTheirRunners) {
     EXPECT_EQ(View().FocusedValue("IdNr"), 2);
 }
 
-TEST_F(Teams, RecordOfAnotherPCIsLeftAlone) {
+TEST_F(Teams, ChangesOfAnotherPCAreKept) {
     const int team = AddStaffel(1);
     Open();
     GetDefaultEngine().OpenSession("PC 2");
@@ -676,7 +674,7 @@ TEST_F(Teams, RecordOfAnotherPCIsLeftAlone) {
     other.SetSessionName("PC 2");
     other.Open();
     other.Edit();
-    // Locked: nothing can be typed, nothing is deleted.
+    // While the record is locked, nothing can be typed or deleted.
     AnswerNextBox("Enter");
     Type("StBez", "x");
     EXPECT_FALSE(window->Geaendert());
@@ -684,7 +682,7 @@ TEST_F(Teams, RecordOfAnotherPCIsLeftAlone) {
     AnswerNextBox("Enter");
     Press(window, "Ctrl+Del");
     EXPECT_EQ(wk.Count("TeilnSt"), 3);
-    // Changed: the rest of it stays.
+    // Other changes in the record are kept.
     other.FieldByName("StartNr").SetValue(55);
     other.Post();
     Type("StBez", "x", "Enter");
@@ -692,8 +690,8 @@ TEST_F(Teams, RecordOfAnotherPCIsLeftAlone) {
     EXPECT_EQ(wk.Value("Teiln", team, "StBez"), "x");
 }
 
-// A finish has come in since the window showed the team.
-TEST_F(Teams, ChangedOnAnotherPCAreNotDeletedUnseen) {
+// A finish was stored after the window had read the team.
+TEST_F(Teams, AreNotDeletedIfAnotherPCHasChangedThem) {
     const int team = AddStaffel(1);
     Open();
     wk.Set("Teiln", team, {{"Ziel1", 30 * Zeit::Minute}});
@@ -707,7 +705,7 @@ TEST_F(Teams, ChangedOnAnotherPCAreNotDeletedUnseen) {
     EXPECT_EQ(wk.Count("Teiln") + wk.Count("TeilnSt"), 0);
 }
 
-// For people to look at, in both languages.
+// Saves pictures for visual checks in both languages.
 TEST_F(Teams, Pictures) {
     AddStaffel(1, {{"StBez", "Altdorf 1"}});
     AddStaffel(2, {{"StBez", "Altdorf 2"}});

@@ -19,7 +19,7 @@ protected:
         wk.AddTeam("H21", "Altdorf", {"Meier", "Huber", "Moser"});
         for (const char* name : {"Anna", "Berta", "Clara"}) AddXtraLaeufer(name);
     }
-    // With address, read card and chip, which all bear his number.
+    // Adds a runner whose address, read card and card number contain his number.
     void AddXtraLaeufer(const QString& name) {
         const int runner = wk.Add("TeilnSt", {{"StIdNr", 1},
                                               {"LNr", 201 + xtras_++},
@@ -31,8 +31,8 @@ protected:
         wk.Set("TeilnSt", runner, {{"AdressIdNr", adresse}, {"ChipNr", 100 * runner}});
         wk.Add("Chip", {{"IdNr", runner}, {"TbNr", 1}, {"ChipNr", 100 * runner}, {"ChipCnt", 9}});
     }
-    // The runners of the first team with the places of their addresses and the chips that were
-    // read: "201 Anna Anna 400".
+    // Returns the runners of the first team with the town of their address and their read card:
+    // "201 Anna Anna 400".
     QStringList Runners() const {
         TKarteiTable table = wk.Table("TeilnSt");
         TKarteiTable adressDB = wk.Table("Adress");
@@ -66,7 +66,7 @@ protected:
     void Delete(int lNr) {
         Run([&](TStaffelTables& staffeln) { DeleteXtra(staffeln, IdNrOf(lNr)); });
     }
-    // The table shows the team and stands on the runner.
+    // Filters the table by the team and selects the runner.
     TKarteiTable& At(int lNr) {
         TeilnStDB.SetFilter("StIdNr=1");
         TeilnStDB.SetFiltered(true);
@@ -85,7 +85,7 @@ private:
 
 } // namespace
 
-TEST_F(XtraLaeufer, ThoseBehindADeletedOneMoveUpWithAllTheyHave) {
+TEST_F(XtraLaeufer, RunnersBehindADeletedOneMoveUpWithAllTheirData) {
     const QStringList before = Runners();
     EXPECT_EQ(before.mid(3).join(", "),
               "201 Anna Anna 400, 202 Berta Berta 500, 203 Clara Clara 600");
@@ -96,7 +96,7 @@ TEST_F(XtraLaeufer, ThoseBehindADeletedOneMoveUpWithAllTheyHave) {
     EXPECT_EQ(wk.Count("Adress"), 1);
     EXPECT_EQ(wk.Count("Chip"), 1);
 
-    Delete(201); // its place stays, with the course of the leg
+    Delete(201); // the place stays vacant with the leg's map
     EXPECT_EQ(Runners().mid(0, 4).join(", "), "1 Meier, 2 Huber, 3 Moser, 201 N.N.");
     const int last = IdNrOf(201);
     EXPECT_EQ(wk.Value("TeilnSt", last, "Var"), "B");
@@ -106,7 +106,7 @@ TEST_F(XtraLaeufer, ThoseBehindADeletedOneMoveUpWithAllTheyHave) {
     EXPECT_EQ(wk.Count("Chip"), 0);
 }
 
-TEST_F(XtraLaeufer, LimitsAreThoseOfLegAndTeam) {
+TEST_F(XtraLaeufer, NumberOfExtraRunnersIsLimited) {
     TAnswers answers;
     int lNr = 0;
     const auto add = [&](int at) {
@@ -118,13 +118,14 @@ TEST_F(XtraLaeufer, LimitsAreThoseOfLegAndTeam) {
     EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(204), "Var"), "B");
     EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(204), "TbNr"), 2);
 
-    // Where their maps differ a mate's isn't his. He gets a spare one once he is entered.
+    // If the maps of a leg differ, a new extra runner has none. He gets a spare map when he is
+    // entered.
     wk.Set("TeilnSt", 2, {{"Name", "N.N."}, {"Var", "C"}});
     Run([&](TStaffelTables& staffeln) { AddXtra(staffeln, IdNrOf(202), 205); });
     const int late = IdNrOf(205);
     EXPECT_EQ(wk.Value("TeilnSt", late, "Var").toString(), "");
     wk.Set("TeilnSt", late, {{"Name", "Dora"}});
-    // Once the leg is run its own place isn't free any more.
+    // The leg's own place can't be taken after the leg was run.
     for (const auto& [isLegRun, karte] : {std::pair(true, "B"), {false, "C"}}) {
         wk.Set("TeilnSt", late, {{"Var", ""}, {"TbNr", QVariant()}});
         Run([&](TStaffelTables& staffeln) {
@@ -141,7 +142,7 @@ TEST_F(XtraLaeufer, LimitsAreThoseOfLegAndTeam) {
     EXPECT_EQ(add(301), "! Jede Staffel darf insgesamt max. 10 Xtra-Laeufer haben., aborted");
 }
 
-TEST_F(XtraLaeufer, ReadCardsStayWithTheLeg) {
+TEST_F(XtraLaeufer, ReadCardsBelongToTheLeg) {
     for (const int runner : {1, 2, 3}) wk.Set("TeilnSt", runner, {{"ChipNr", runner}});
     const auto swap = [&](int lNr1, int lNr2) {
         Run([&](TStaffelTables& staffeln) { SwapLaeufer(staffeln, IdNrOf(lNr1), lNr2); });
@@ -153,15 +154,15 @@ TEST_F(XtraLaeufer, ReadCardsStayWithTheLeg) {
         return chips.join(", ");
     };
     EXPECT_EQ(swap(1, 2), "Huber 2, Meier 1, Moser 3");
-    wk.Add("Chip", {{"IdNr", 3}, {"TbNr", 1}, {"ChipNr", 3}}); // only tried: there is no result
+    wk.Add("Chip", {{"IdNr", 3}, {"TbNr", 1}, {"ChipNr", 3}}); // only tested, without a result
     EXPECT_EQ(swap(2, 3), "Huber 2, Moser 3, Meier 1");
     EXPECT_EQ(wk.Find("Chip", "ChipNr", 3), 2);
     wk.Set("Teiln", 1, {{"NCKen2", 3}});
     EXPECT_EQ(swap(2, 3), "Huber 2, Meier 3, Moser 1");
 }
 
-// His mate's name stood on his leg, so it seemed that he was still waiting.
-TEST_F(ReadRelay, ARunThatWasReadForTheWrongLegCountsWhenTheRunnersAreExchanged) {
+// The card was read while the names of the two runners were on the wrong legs.
+TEST_F(ReadRelay, ARunReadForTheWrongLegCountsAfterSwappingTheRunners) {
     InstallCardRecheck();
     TBaseControlCard card = Card("12 31 51 52 @30");
     card.LeseZeit = {QDate(2024, 5, 12), QTime(10, 31)};
@@ -176,7 +177,7 @@ TEST_F(ReadRelay, ARunThatWasReadForTheWrongLegCountsWhenTheRunnersAreExchanged)
     EXPECT_EQ(Legs(A, 2), "30/3 -");
 }
 
-TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {
+TEST_F(XtraLaeufer, VacantPlaceKeepsTheTeamsNumberAndName) {
     wk.Set("Teiln", 1, {{"StartNr", 7}, {"ClubNr", 3}, {"IstStartgeld", 20.0}, {"Bezahlt", true}});
     TAnswers answers;
     TKarteiTable teilnDB = wk.Table("Teiln");
@@ -193,7 +194,7 @@ TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {
     EXPECT_EQ(check(), refused);
     wk.Set("Teiln", 1, {{"Ziel3", Zeit::Keine}, {"NCKen1", 1}});
     EXPECT_EQ(check(), refused);
-    wk.Set("Teiln", 1, {{"NCKen1", 0}, {"Ziel4", 1000}}); // a leg that the class hasn't
+    wk.Set("Teiln", 1, {{"NCKen1", 0}, {"Ziel4", 1000}}); // the class has no leg 4
     EXPECT_EQ(check(), "");
 
     TKarteiTable clubDB = wk.Table("Club");
@@ -202,13 +203,13 @@ TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {
     EnsureVakantClub(clubDB);
     EXPECT_EQ(wk.Count("Club"), 1);
     wk.Set("Teiln", 1, {{"Start2", Zeit::Notstart}});
-    wk.Set("TeilnSt", 2, {{"Name", "N.N."}}); // of IOF XML: without a map
+    wk.Set("TeilnSt", 2, {{"Name", "N.N."}}); // vacant and without a map, as in IOF XML
     wk.Set("TeilnSt", IdNrOf(202), {{"Var", "C"}});
     Run([&](TStaffelTables& staffeln) {
         staffeln.Teiln.Locate("IdNr", 1);
         SetVakant(staffeln, katDB);
     });
-    EXPECT_EQ(wk.Value("Teiln", 1, "Start2"), Zeit::Keine); // of who runs there now
+    EXPECT_EQ(wk.Value("Teiln", 1, "Start2"), Zeit::Keine); // the new runner's start
     EXPECT_EQ(Runners().join(", "), "1 N.N., 2 N.N., 3 N.N., 201 N.N., 202 N.N.");
     EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(2), "Var"), "B");
     EXPECT_EQ(wk.Value("TeilnSt", IdNrOf(201), "Var"), "C");
@@ -220,8 +221,8 @@ TEST_F(XtraLaeufer, VacantPlaceKeepsNumberAndNameOfTheTeam) {
     EXPECT_EQ(wk.Count("Adress"), 0);
 }
 
-// While teams leave the class, the filter shows fewer and fewer of them.
-TEST_F(XtraLaeufer, AllTeamsOfAMergedClassGetTheOtherOnesLegs) {
+// The moved teams disappear from the filtered table.
+TEST_F(XtraLaeufer, MergingClassesMovesAllTeamsAndMatchesTheirLegs) {
     wk.AddTeam("H21", "Bern", {"Meier", "Huber", "Moser"});
     wk.AddTeam("D21", "Chur", {"Vogel"}); // leg 2 is missing
     wk.AddTeam("H21", "Davos", {"Meier", "Huber", "Moser"});

@@ -45,7 +45,7 @@ protected:
     QString NameAt(int row) const { return Grid().Value(Grid().RecordAt(row), "Name").toString(); }
 };
 
-TEST_F(DeskArchive, RunnersAreTakenByKeyboardInBothModes) {
+TEST_F(DeskArchive, RunnersCanBeAddedWithKeysInBothModes) {
     wk.Set("TeilnSt", 1, {{"AdressIdNr", wk.Add("Adress", {{"Ort", "Alt"}})}});
     OpenArchive();
     Picture(window, "archive");
@@ -66,8 +66,8 @@ TEST_F(DeskArchive, RunnersAreTakenByKeyboardInBothModes) {
     EXPECT_FALSE(window->Geaendert());
 }
 
-// One Enter too many, and he would run two legs.
-TEST_F(DeskArchive, SameRunnerOnTheNextLegIsAskedFor) {
+// An additional Enter would add the runner to another leg.
+TEST_F(DeskArchive, AddingARunnerToASecondLegNeedsAnAnswer) {
     OpenArchive();
     AnswerNextBox("Enter");
     Search("ze", "Enter", "Enter");
@@ -78,7 +78,7 @@ TEST_F(DeskArchive, SameRunnerOnTheNextLegIsAskedFor) {
     EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr"), "Zeller 11, Zeller 11, N.N. , N.N. ");
 }
 
-TEST_F(DeskArchive, NobodyIsTakenWhomTheTextDoesNotName) {
+TEST_F(DeskArchive, AnUnknownNameAddsNobody) {
     AddRunner(4, "Lärchner", 1);
     AddRunner(5, "Sørensen", 1);
     for (const bool quick : {false, true}) {
@@ -91,13 +91,13 @@ TEST_F(DeskArchive, NobodyIsTakenWhomTheTextDoesNotName) {
                                            "Gesucht wird in der Spalte Nachname."))
                 << name;
         }
-        Search("ze", "Enter", "Huberhofer", "Enter"); // straight into the grid
+        Search("ze", "Enter", "Huberhofer", "Enter"); // the second name is typed in the list
         EXPECT_EQ(Stored("TeilnSt", "Name"), "Zeller, N.N., N.N., N.N.");
         EXPECT_EQ(wk.Count("Club"), 2);
         if (quick) Search("Larchner ", "Enter");
         EXPECT_EQ(wk.Value("TeilnSt", 2, "Name"), quick ? "Lärchner" : "N.N.");
         if (quick) {
-            AnswerNextBox("Ja"); // over Lärchner
+            AnswerNextBox("Ja"); // replaces Lärchner
             Search("Sorensen", "Enter");
             EXPECT_EQ(wk.Value("TeilnSt", 2, "Name"), "Sørensen");
         }
@@ -106,8 +106,8 @@ TEST_F(DeskArchive, NobodyIsTakenWhomTheTextDoesNotName) {
     }
 }
 
-// An import into the archive gives its runners new ids.
-TEST_F(DeskArchive, WhoRunsAlreadyIsKnownByName) {
+// An import into the archive changes the ids of runners.
+TEST_F(DeskArchive, RunnersOfTheTeamAreRecognisedByName) {
     archiv.Set("ArTeiln", 2, {{"Vorname", "Kim"}});
     wk.Set("TeilnSt", 2, {{"Name", "moser"}, {"Vorname", "Kim"}, {"ArchivIdNr", 1}});
     OpenArchive();
@@ -120,11 +120,11 @@ TEST_F(DeskArchive, WhoRunsAlreadyIsKnownByName) {
     EXPECT_EQ(wk.Value("TeilnSt", 1, "Name"), "Zeller");
 }
 
-// Who has married there too keeps his id, and an address that only the competition has.
-TEST_F(DeskArchive, WhoIsTakenOnceMoreLosesNothing) {
+// A runner whose name has changed keeps his id, and an address that only the competition has.
+TEST_F(DeskArchive, AddingARunnerAgainKeepsHisData) {
     archiv.Set("ArTeiln", 2, {{"Vorname", "Kim"}, {"DBIdNr", "77"}});
     const int adresse = wk.Add("Adress", {{"Ort", "Luzern"}});
-    const auto now = [&] {
+    const auto storedRunner = [&] {
         return wk.Value("TeilnSt", 1, "Name").toString() + ' ' +
                wk.Value("TeilnSt", 1, "DBIdNr").toString() + ' ' + Stored("Adress", "Ort");
     };
@@ -136,13 +136,13 @@ TEST_F(DeskArchive, WhoIsTakenOnceMoreLosesNothing) {
         OpenArchive();
         AnswerNextBox("Ja");
         Search("mo", "Enter");
-        EXPECT_EQ(now(), left) << name << ' ' << vorname;
+        EXPECT_EQ(storedRunner(), left) << name << ' ' << vorname;
         Close();
     }
 }
 
-// The archive had filled him in and was taken back. Who is typed then isn't whom the id belongs to.
-TEST_F(DeskArchive, WhoIsTypedAfterEscapeGetsNoIdOfTheFormerRunner) {
+// Escape has discarded the archive's data. The typed runner mustn't get the former runner's id.
+TEST_F(DeskArchive, ATypedRunnerGetsNoIdOfTheFormerOne) {
     AppCfg().MldQuickEnter = false;
     wk.Set("TeilnSt", 1, {{"Name", "Ott"}, {"DBIdNr", "77"}});
     OpenArchive();
@@ -155,7 +155,7 @@ TEST_F(DeskArchive, WhoIsTypedAfterEscapeGetsNoIdOfTheFormerRunner) {
     EXPECT_EQ(wk.Value("TeilnSt", 1, "DBIdNr").toString(), "");
 }
 
-TEST_F(DeskArchive, NextNameIsTypedStraightIntoTheGrid) {
+TEST_F(DeskArchive, TheNextNameCanBeTypedInTheList) {
     for (const bool quick : {false, true}) {
         for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"Name", "N.N."}});
         OpenArchive(quick);
@@ -165,8 +165,8 @@ TEST_F(DeskArchive, NextNameIsTypedStraightIntoTheGrid) {
     }
 }
 
-// The runners were N.N. until now.
-TEST_F(DeskArchive, RentedAndReadCardsStay) {
+// The places were vacant before.
+TEST_F(DeskArchive, RentedAndReadCardsAreKept) {
     wk.Set("TeilnSt", 1, {{"Name", "N.N."}, {"ChipNr", 900}, {"MietChip", true}});
     wk.Set("TeilnSt", 2, {{"Name", "N.N."}, {"ChipNr", 12}});
     wk.Add("Chip", {{"IdNr", 2}, {"TbNr", 1}, {"ChipNr", 12}, {"ChipCnt", 1}});
@@ -194,8 +194,8 @@ TEST_F(DeskArchive, CancelledRunnerKeepsHisAddress) {
     EXPECT_EQ(Stored("Adress", "Ort"), "Flüelen");
 }
 
-TEST_F(DeskArchive, ClubFilterFollowsTheTeam) {
-    archiv.AddClub("Dorf", "", {{"ClubNr", 2}}); // the number that Bern has here
+TEST_F(DeskArchive, ClubFilterShowsTheTeamsClub) {
+    archiv.AddClub("Dorf", "", {{"ClubNr", 2}}); // Bern has this number in the competition
     AddRunner(4, "Kuster", 2);
     OpenArchive();
     window->fld_ArchivFilterClub->click();
@@ -211,8 +211,8 @@ TEST_F(DeskArchive, ClubFilterFollowsTheTeam) {
     EXPECT_EQ(Grid().RowCount(), 4);
 }
 
-TEST_F(DeskArchive, OnlyANewClubIsInserted) {
-    archiv.AddClub("Dorf", "", {{"ClubNr", 2}}); // the number that Bern has here
+TEST_F(DeskArchive, OnlyNewClubsAreAdded) {
+    archiv.AddClub("Dorf", "", {{"ClubNr", 2}}); // Bern has this number in the competition
     AddRunner(4, "Kuster", 2);
     OpenArchive();
     for (const auto& [name, box] : {std::pair{"ze", "bereits im Wettkampf"},
@@ -235,7 +235,7 @@ TEST_F(DeskArchive, OnlyANewClubIsInserted) {
     Press(window, "Esc");
 }
 
-TEST_F(DeskArchive, RentalChipIsAskedFor) {
+TEST_F(DeskArchive, RentedCardNeedsAnAnswer) {
     Tick("SetRented", false);
     OpenArchive();
     AnswerNextBox("Ja");
@@ -243,7 +243,7 @@ TEST_F(DeskArchive, RentalChipIsAskedFor) {
     EXPECT_EQ(wk.Value("TeilnSt", 1, "MietChip"), true);
 }
 
-TEST_F(DeskArchive, QuickModeFindsAnyRowWithoutReadingAll) {
+TEST_F(DeskArchive, QuickModeFindsRowsWithoutReadingAll) {
     for (int i = 100; i < 400; ++i) AddRunner(i, "Läufer" + QString::number(499 - i), 1);
     OpenArchive(true);
     ASSERT_EQ(Grid().RowCount(), 303);
@@ -258,7 +258,7 @@ TEST_F(DeskArchive, QuickModeFindsAnyRowWithoutReadingAll) {
     EXPECT_EQ(Grid().FocusedRow(), 152);
 }
 
-TEST_F(DeskArchive, MissingOneIsForgotten) {
+TEST_F(DeskArchive, MissingArchiveIsForgotten) {
     AppCfg().LastArchivVerz = archiv.Verz + "2";
     AnswerNextBox("OK");
     Open();

@@ -6,7 +6,7 @@ namespace {
 
 class Chips : public Desk {
 protected:
-    // As the driver does it.
+    // Delivers a card as the driver does.
     void Deliver(int chipNr) {
         window->ChipTreiber->ControlcardListe.emplace_back().ChipNr = chipNr;
         PostMsg<TChipReadMsg>(window.data());
@@ -22,7 +22,7 @@ protected:
     }
 };
 
-TEST_F(Chips, CardsFillTheRunnersOneAfterTheOther) {
+TEST_F(Chips, CardsAreAssignedToTheRunnersInTurn) {
     Open();
     for (const int chipNr : {11, 12, 13}) Read(chipNr);
     EXPECT_EQ(ChipNrs(), "11, 12, 13, ");
@@ -32,22 +32,22 @@ TEST_F(Chips, CardsFillTheRunnersOneAfterTheOther) {
     EXPECT_FALSE(window->Geaendert());
 }
 
-// The names of the former one may still have to be typed: people then click on it.
-TEST_F(Chips, BehindTheLastCardTheNextTeamFollows) {
+// The user may still type names in the former team, and clicks on it then.
+TEST_F(Chips, AfterTheLastRunnerTheNextTeamFollows) {
     Open();
     for (const int chipNr : {11, 12}) Read(chipNr);
     EXPECT_EQ(FocusedRunner(), 3);
     EXPECT_EQ(window->stf_Hint->Caption(), "12: N.N., 1  OLG Altdorf");
-    Press(window, "5"); // blindly
+    Press(window, "5"); // without looking
     EXPECT_EQ(ChipNrs(), "11, 12, , ");
-    AnswerNextBox("Enter"); // is No
-    Read(12);               // once more, to be sure
+    AnswerNextBox("Enter"); // Enter means No
+    Read(12);               // the same card again
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("hat schon: N.N., 1  OLG Altdorf")));
     Read(13);
     EXPECT_EQ(ChipNrs(), "11, 12, 13, ");
 }
 
-TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {
+TEST_F(Chips, AssignedCardsAreRentedIfTheOptionIsSet) {
     wk.Daten().MietChipPreis = 2;
     wk.Daten().WriteWKCfg(0);
     wk.Set("Teiln", 1, {{"Bezahlt", true}});
@@ -59,15 +59,15 @@ TEST_F(Chips, WhoGetsOneWhereTheyAreLentHasRentedIt) {
                                            "20,00 €: 2,00 € kassieren");
     Press(window, "12", "Enter");
     EXPECT_EQ(window->stf_Hint->Caption(),
-              "Bezahlt: 24,00 €, vorher 20,00 €: 4,00 € kassieren"); // for both
+              "Bezahlt: 24,00 €, vorher 20,00 €: 4,00 € kassieren"); // for both cards
     View().FocusRow(1);
-    AnswerNextBox("Enter"); // no
+    AnswerNextBox("Enter"); // Enter means No
     Read(13);
     Press(window, "Enter");
     EXPECT_EQ(Stored("TeilnSt", "ChipNr;MietChip"), "11 True, 12 True, 5 False,  False");
 }
 
-TEST_F(Chips, OneWithHisOwnHasNotRentedThatOfWhomHeReplaces) {
+TEST_F(Chips, ARunnerWithHisOwnCardDoesNotRentTheFormerOne) {
     for (const int runner : {1, 2}) {
         wk.Set("TeilnSt", runner,
                {{"Name", "Meier"}, {"Vorname", "Ida"}, {"ChipNr", runner}, {"MietChip", true}});
@@ -75,19 +75,19 @@ TEST_F(Chips, OneWithHisOwnHasNotRentedThatOfWhomHeReplaces) {
     Open();
     Type(*window->tvTeilnSt, "Name", "Huber", "Tab", "Eva");
     Type(*window->tvTeilnSt, "ChipNr", "11", "Enter");
-    Type(*window->tvTeilnSt, "ChipNr", "12", "Enter"); // misspelt before
+    Type(*window->tvTeilnSt, "ChipNr", "12", "Enter"); // corrects a typing error
     EXPECT_EQ(Stored("TeilnSt", "Name;ChipNr;MietChip").section(", ", 0, 1),
               "Huber 11 False, Meier 12 True");
 }
 
-TEST_F(Chips, FirstCardOfAChosenTeamCounts) {
+TEST_F(Chips, FirstCardGoesToTheSelectedTeam) {
     Open();
     View().FocusRow(1);
     Read(13);
     EXPECT_EQ(ChipNrs(), ", , 13, ");
 }
 
-TEST_F(Chips, FirstCardCountsAfterATeamHasGone) {
+TEST_F(Chips, CardsAreAssignedAfterATeamWasDeleted) {
     wk.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
     Open();
     AnswerNextBox("Ja");
@@ -100,8 +100,8 @@ TEST_F(Chips, FirstCardCountsAfterATeamHasGone) {
     EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "13, ");
 }
 
-// As another PC deletes him, or his whole team.
-TEST_F(Chips, NobodyTakesTheCardOfOneWhoIsGone) {
+// Another PC deletes the runner or his team.
+TEST_F(Chips, CardOfADeletedRunnerIsAssignedToNobody) {
     for (const bool isWholeTeam : {false, true}) {
         Open();
         View().FocusRow(0);
@@ -119,26 +119,27 @@ TEST_F(Chips, NobodyTakesTheCardOfOneWhoIsGone) {
         Read(11);
         EXPECT_THAT(ShownBoxes(), ElementsAre(Has("anderer Datensatz")));
         EXPECT_FALSE(ChipNrs().contains("11"));
-        Read(11); // now people know
+        Read(11); // the user has read the message
         EXPECT_TRUE(ChipNrs().contains("11"));
         Close();
         wk.Set("TeilnSt", wk.Find("TeilnSt", "ChipNr", 11), {{"ChipNr", {}}});
     }
 }
 
-TEST_F(Chips, OfTwoQuickCardsTheLastCounts) {
+TEST_F(Chips, OfTwoCardsInQuickSuccessionTheLastCounts) {
     Open();
     Deliver(11);
     Read(12);
     EXPECT_EQ(ChipNrs(), "12, , , ");
 }
 
-// As people do who aren't sure that it has beeped. Mates on legs 1 and 3 may share one.
-TEST_F(Chips, ACardThatIsPutInTwiceIsNotTheNextOnes) {
+// Runners insert a card again if they missed the beep. But runners on legs 1 and 3 may share a
+// card.
+TEST_F(Chips, ACardReadTwiceIsNotAssignedToTheNextRunner) {
     wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 3}, {"Maennlich", true}});
     Open();
     Read(11);
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Read(11);
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("hat schon: N.N., 1  OLG Altdorf")));
     EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , , , ");
@@ -148,13 +149,13 @@ TEST_F(Chips, ACardThatIsPutInTwiceIsNotTheNextOnes) {
     EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , 11, , ");
 }
 
-// Unless he has been entered for both places.
-TEST_F(Chips, ACardThatIsPutInTwiceIsNotThatOfWhoRunsTheSameLeg) {
+// A card belongs to two runners of a leg only if both are the same person.
+TEST_F(Chips, ACardReadTwiceIsNotAssignedToAnotherRunnerOfTheLeg) {
     const int other =
         wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Maennlich", true}});
     Open();
     Read(11);
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Read(11);
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("hat schon: N.N., 1  OLG Altdorf")));
     EXPECT_EQ(Stored("TeilnSt", "LNr;ChipNr", "StLNr"), "1 11, 2 , 101 , 1 , 2 ");
@@ -167,8 +168,8 @@ TEST_F(Chips, ACardThatIsPutInTwiceIsNotThatOfWhoRunsTheSameLeg) {
     EXPECT_EQ(Stored("TeilnSt", "LNr;ChipNr", "StLNr"), "1 12, 2 , 101 12, 1 , 2 ");
 }
 
-// His former team still has nobody else there, and both would be out with that card.
-TEST_F(Chips, WhoChangesHisTeamWithHisCardIsStillNamedInTheOtherOne) {
+// His former team still has him, so two runners would start with the same card.
+TEST_F(Chips, ARunnerEnteredInTwoTeamsIsReported) {
     for (const int team : {1, 2}) wk.Set("Teiln", team, {{"ClubNr", 1}});
     wk.Set("TeilnSt", 1, {{"Name", "Meier"}, {"Vorname", "Ida"}, {"ChipNr", 11}});
     Open();
@@ -182,8 +183,8 @@ TEST_F(Chips, WhoChangesHisTeamWithHisCardIsStillNamedInTheOtherOne) {
     EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , 11, ");
 }
 
-// Else the year would become the card of the next one.
-TEST_F(Chips, WhoIsBeingTypedGetsNoneBeforeHeIsSaved) {
+// Otherwise the typed year would become the next runner's card number.
+TEST_F(Chips, CardsAreNotAssignedWhileARunnerIsTyped) {
     Open();
     Press(window, "F8", "Meier", "Tab", "Ida", "Tab");
     Read(11);
@@ -193,7 +194,7 @@ TEST_F(Chips, WhoIsBeingTypedGetsNoneBeforeHeIsSaved) {
     EXPECT_EQ(ChipNrs(), "11, , , ");
 }
 
-TEST_F(Chips, WhoHasBeenTypedAsFarAsHisCardGetsIt) {
+TEST_F(Chips, ACardIsAssignedWhenTheRunnersCardFieldHasTheFocus) {
     Open();
     const auto tabToChipNr = [&] {
         while (window->tvTeilnSt->FocusedColumn()->FieldName() != "ChipNr") Press(window, "Tab");
@@ -201,17 +202,17 @@ TEST_F(Chips, WhoHasBeenTypedAsFarAsHisCardGetsIt) {
     Press(window, "F8", "Meier", "Tab", "Ida", "Tab", "2014");
     tabToChipNr();
     Read(11);
-    Press(window, "Huber", "Tab", "Eva", "Tab", "2015"); // at once
+    Press(window, "Huber", "Tab", "Eva", "Tab", "2015"); // without a pause
     tabToChipNr();
-    Press(window, "1"); // the card's number, by hand
+    Press(window, "1"); // starts to type the card number
     Read(12);
     Press(window, "3", "Enter");
     EXPECT_EQ(Stored("TeilnSt", "Name;Jgg;ChipNr").section(", ", 0, 1),
               "Meier 2014 11, Huber 2015 13");
 }
 
-// He has clicked a team's cell, or fills in an address.
-TEST_F(Chips, WhoIsAboutToTypeElsewhereIsNotLedAway) {
+// The user has clicked on a team's cell, or types an address.
+TEST_F(Chips, CardsDoNotInterruptInputElsewhere) {
     Open();
     ClickAt(&View(), View().CellRect(View().RecordAt(1), View().Column("StBez")).center());
     Read(11);
@@ -226,7 +227,7 @@ TEST_F(Chips, WhoIsAboutToTypeElsewhereIsNotLedAway) {
     EXPECT_EQ(ChipNrs(), ", , , ");
 }
 
-TEST_F(Chips, AYearThatIsTypedBehindACardIsNobodysCard) {
+TEST_F(Chips, AYearTypedAfterACardIsNotACardNumber) {
     wk.Set("TeilnSt", 2, {{"ChipNr", 12}});
     Open();
     Press(window, "F8");
@@ -236,7 +237,7 @@ TEST_F(Chips, AYearThatIsTypedBehindACardIsNobodysCard) {
     EXPECT_EQ(ChipNrs(), "11, 12, , ");
 }
 
-TEST_F(Chips, TwoColumns) {
+TEST_F(Chips, CardsFillBothColumns) {
     wk.Set("TeilnSt", 2, {{"ChipNr", 21}, {"ChipNrBck", 22}});
     Open();
     window->tvTeilnSt->Column("ChipNrBck").SetVisible(true);
@@ -251,7 +252,7 @@ TEST_F(Chips, TwoColumns) {
     EXPECT_FALSE(window->Geaendert());
 }
 
-TEST_F(Chips, RefusedReplacementKeepsTheOldNumberWhateverComesMeanwhile) {
+TEST_F(Chips, RejectedReplacementKeepsTheOldNumberIfAnotherCardArrives) {
     wk.Set("TeilnSt", 1, {{"ChipNr", 5}, {"MietChip", true}});
     Open();
     InNextDialog([&](TZNForm* box) {
@@ -269,7 +270,7 @@ TEST_F(Chips, RefusedReplacementKeepsTheOldNumberWhateverComesMeanwhile) {
     EXPECT_EQ(Stored("TeilnSt", "ChipNr;MietChip"), "12 False,  False,  False,  False");
 }
 
-TEST_F(Chips, LyingDazeCardCountsOnce) {
+TEST_F(Chips, ADazeCardLeftOnTheReaderCountsOnce) {
     wk.Daten().ChipSystem = TChipSystem::Daze;
     wk.Daten().WriteWKCfg(0);
     Open();
@@ -277,14 +278,14 @@ TEST_F(Chips, LyingDazeCardCountsOnce) {
     EXPECT_EQ(ChipNrs(), "11, 12, , ");
 }
 
-TEST_F(Chips, NoRunnerTakesACardInTheViewOfClubs) {
+TEST_F(Chips, CardsAreIgnoredInTheViewOfClubs) {
     Open();
     GoTo(TQVMldTeilnehmerForm::vwClub);
     Read(11);
     EXPECT_EQ(ChipNrs(), ", , , ");
 }
 
-TEST_F(Chips, SearchGoesFromHolderToHolder) {
+TEST_F(Chips, SearchFindsAllHoldersInTurn) {
     for (const int runner : {1, 2, 4}) wk.Set("TeilnSt", runner, {{"ChipNr", 7}});
     Open();
     for (const int runner : {2, 4}) {
@@ -298,7 +299,7 @@ TEST_F(Chips, SearchGoesFromHolderToHolder) {
     EXPECT_EQ(Marks(), QStringList{"Chip nicht gefunden"});
 }
 
-TEST_F(Chips, SearchStaysWithTheOnlyHolder) {
+TEST_F(Chips, SearchStaysAtTheOnlyHolder) {
     wk.Set("TeilnSt", 3, {{"ChipNr", 7}});
     Open();
     for (int i = 0; i < 2; ++i) {
@@ -309,7 +310,7 @@ TEST_F(Chips, SearchStaysWithTheOnlyHolder) {
     EXPECT_THAT(ShownBoxes(), testing::IsEmpty());
 }
 
-TEST_F(Chips, F12GoesToTheNextWithout) {
+TEST_F(Chips, F12FindsTheNextRunnerWithoutACard) {
     wk.Set("TeilnSt", 3, {{"ChipNr", 7}});
     Open();
     for (const int runner : {1, 2, 4}) {
@@ -321,14 +322,14 @@ TEST_F(Chips, F12GoesToTheNextWithout) {
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("Kein weiterer")));
 }
 
-// Enter behind a number has gone on to the next name.
-TEST_F(Chips, F12PassesOverNobody) {
+// Enter has already selected the next runner.
+TEST_F(Chips, F12SkipsNoRunner) {
     Open();
     Press(window, "F12", "11", "Enter", "F12", "12", "Enter");
     EXPECT_EQ(ChipNrs(), "11, 12, , ");
 }
 
-TEST_F(Chips, F12PassesOverVacantPlaces) {
+TEST_F(Chips, F12SkipsVacantPlaces) {
     wk.Set("Teiln", 1, {{"ClubNr", 0}});
     Open();
     Press(window, "F12");
@@ -343,15 +344,15 @@ TEST_F(Chips, F12PassesOverVacantPlaces) {
     EXPECT_EQ(FocusedRunner(), 2);
 }
 
-// As when another PC has deleted them.
-TEST_F(Chips, F12PassesOverATeamWithoutRunners) {
+// Another PC may have deleted the runners.
+TEST_F(Chips, F12SkipsTeamsWithoutRunners) {
     for (const int runner : {1, 2}) wk.Set("TeilnSt", runner, {{"StIdNr", 9}});
     Open();
     Press(window, "F12");
     EXPECT_EQ(FocusedRunner(), 3);
 }
 
-TEST_F(Chips, ReaderIsStartedPulledAndComesBack) {
+TEST_F(Chips, ReaderWorksAgainAfterItWasUnplugged) {
     TSimStation reader;
     reader.Port.Unplug();
     Open();
@@ -377,7 +378,7 @@ TEST_F(Chips, ReaderIsStartedPulledAndComesBack) {
 
     AnswerNextBox("OK");
     reader.Port.Unplug();
-    reader.Port.Plug(); // a loose contact
+    reader.Port.Plug(); // loose contact
     ASSERT_TRUE(Eventually([&] { return window->CSLed->LedStatus() == ChipLSClosed; }));
     ASSERT_TRUE(Eventually([&] { return window->CSLed->LedStatus() == ChipLSReady; }));
 

@@ -1,4 +1,4 @@
-// The entry window on two teams of two runners, all of whom are still to be named.
+// The entry window with two teams of two runners without names.
 #pragma once
 
 #include "support/entries/EntryWindow.h"

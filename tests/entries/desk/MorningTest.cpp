@@ -1,4 +1,4 @@
-// A morning at the entry desk: what each customer does, and what his club owes and has paid then.
+// Checks for each action at the entry desk what the club owes and has paid afterwards.
 #include "data/rules/names/VakantClub.h"
 #include "entries/rules/Rechnung.h"
 #include "support/entries/EntryWindow.h"
@@ -21,12 +21,12 @@ protected:
         TKarteiTable clubDB = wk.Table("Club");
         clubDB.Open();
         EnsureVakantClub(clubDB);
-        AddTeam(36, false); // where the desk stands between two customers
+        AddTeam(36, false); // the team selected between two customers
         Tick("SetPaid");
         Tick("UseSurCharge");
     }
 
-    // Of a club of its own, which has the number of the team but for the vacant one.
+    // Adds a team with its own club, which has the same number. Without a fee the place is vacant.
     int AddTeam(const QVariant& fee, bool isPaid) {
         const int club = AddClub("Club" + QString::number(wk.Count("Club")));
         const int team = wk.Add("Teiln", {{"StartNr", club},
@@ -39,7 +39,7 @@ protected:
         }
         return team;
     }
-    // What the club owes and has paid: "38 36".
+    // Returns what the club owes and has paid: "38 36".
     QString Account(int clubNr) {
         const TMeldungen meldungen = ReadMeldungen(*AktWK());
         const TRechnung bill = ClubRechnung(*meldungen.FindClub(clubNr), *AktWK());
@@ -52,7 +52,7 @@ protected:
     int H21;
 };
 
-TEST_F(Morning, EachCustomerOwesWhatHeGets) {
+TEST_F(Morning, ClubsOweWhatTheyGet) {
     const auto toD21 = [this] { Type("KatNr", "D", "Enter"); };
     const auto rentsCard = [this] { TypeRunner("MietChip", "Space"); };
     const struct {
@@ -61,7 +61,7 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
         bool IsPaid;
         std::function<void()> Does;
         const char* Account;
-        const char* Told = ""; // when another sum is paid now
+        const char* Told = ""; // shown if the paid sum changes
     } customers[] = {
         {"entered in time for the wrong class", 36, false, toD21, "40 0"},
         {"came late and has paid", 54, true, toD21, "60 60",
@@ -81,7 +81,7 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
         {"takes his money back", 36, true, [this] { Type("Bezahlt", "Space", "Enter"); }, "36 0"},
         {"rents a card and gives it back", 36, true,
          [&] {
-             rentsCard(); // in his last field: the next runner follows
+             rentsCard(); // in the last field, so that the next runner gets the focus
              Press(window, "Up");
              rentsCard();
          },
@@ -107,7 +107,7 @@ TEST_F(Morning, EachCustomerOwesWhatHeGets) {
     EXPECT_TRUE(ShownBoxes().isEmpty());
 }
 
-TEST_F(Morning, LateTeamInAVacantPlacePaysAsTheOthers) {
+TEST_F(Morning, ALateTeamInAVacantPlacePaysTheSurcharge) {
     const int team = AddTeam({}, false);
     Open();
     View().FocusRow(1);
@@ -118,7 +118,7 @@ TEST_F(Morning, LateTeamInAVacantPlacePaysAsTheOthers) {
     EXPECT_EQ(Account(2), "54 54");
 }
 
-TEST_F(Morning, WhoTicksPaidSeesWhatHasToBeCollected) {
+TEST_F(Morning, TickingPaidShowsTheSumToCollect) {
     wk.Set("TeilnSt", 2 * AddTeam(54, false), {{"MietChip", true}});
     AddTeam(54, false);
     Open();
@@ -133,9 +133,9 @@ TEST_F(Morning, WhoTicksPaidSeesWhatHasToBeCollected) {
     EXPECT_EQ(Stored("Teiln", "Bezahlt"), "False, True, True");
 }
 
-// Somebody has typed the fee too late. Who has paid, or agreed one, keeps it.
-TEST_F(Morning, ANewFeeOfAClassCanBeForAll) {
-    // The last one was late when the surcharge was another one.
+// The class's fee was typed too late. Teams that have paid or agreed on a fee keep theirs.
+TEST_F(Morning, ANewFeeOfAClassCanApplyToItsTeams) {
+    // The last team entered late, with another surcharge.
     for (const auto& [fee, isPaid] : {std::pair(36, false), {54, true}, {10, false}, {46, false}}) {
         AddTeam(fee, isPaid);
     }
@@ -150,7 +150,7 @@ TEST_F(Morning, ANewFeeOfAClassCanBeForAll) {
     }
 }
 
-TEST_F(Morning, ClubShowsWhatItsTeamsHavePaid) {
+TEST_F(Morning, ClubShowsThePaymentsOfItsTeams) {
     wk.Set("TeilnSt", 2 * AddTeam(36, true), {{"MietChip", true}});
     wk.Set("Club", 2, {{"SG1", 20.0}});
     Open();
@@ -161,7 +161,7 @@ TEST_F(Morning, ClubShowsWhatItsTeamsHavePaid) {
     GoTo(TQVMldTeilnehmerForm::vwClub);
     EXPECT_EQ(window->GetClubBezahlt(2), 42);
 
-    // A second payment that is typed over the first one.
+    // A second payment replaces the first one.
     Type("SG1", "30", "Enter");
     EXPECT_EQ(window->stf_Hint->Caption(), "Bezahlt: 30,00 €, vorher 20,00 €");
 }

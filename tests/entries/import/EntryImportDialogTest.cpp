@@ -52,7 +52,7 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     EXPECT_EQ(WK.Daten().MldLateDatum.date(), QDate(2024, 5, 1));
     EXPECT_TRUE(IniFile(IniName(Code)).ReadBool("Import", "UseSurcharge", false));
 
-    // For the next list, too, also on another PC.
+    // The date of late entries is kept for the next list and on other PCs.
     QFile::remove(IniName(Code));
     stored.WriteToIni();
     for (const QDate& late : {QDate(2024, 5, 1), QDate(2024, 5, 8), QDate()}) {
@@ -61,7 +61,7 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
         const TFormPtr next(CreateForm<TQVMldImportForm>(&Main, IniName(Code)));
         EXPECT_EQ(next->fld_MldUseStgAdd->isChecked(), late.isValid());
     }
-    // Other lists don't say who is late.
+    // Only XML lists have entry times.
     WK.Daten().MldLateDatum = QDate(2024, 5, 1).startOfDay();
     WK.Daten().WriteWKCfg(0);
     stored.ImportTyp = TExportTyp::CSV;
@@ -80,8 +80,8 @@ TEST_F(EntryImportDialog, StoresItsOptionsAndTheSurcharge) {
     EXPECT_EQ(next->ShowModal(), mrCancel);
 }
 
-// Otherwise the next list would undo what the desk has changed.
-TEST_F(EntryImportDialog, OffersToTakeAllOfAFileOnlyOnce) {
+// Otherwise the next list would undo changes made at the desk.
+TEST_F(EntryImportDialog, UpdatingEverythingMustBeSelectedEachTime) {
     TImportHandler stored = Settings(2010015, XML("<EntryList/>"));
     stored.ImportAction = iaUpdate;
     stored.WriteToIni();
@@ -94,7 +94,7 @@ TEST_F(EntryImportDialog, OffersToTakeAllOfAFileOnlyOnce) {
     EXPECT_EQ(dialog->ShowModal(), mrCancel);
 }
 
-TEST_F(EntryImportDialog, IdentifiesTeamsByWhatTheFormatHas) {
+TEST_F(EntryImportDialog, IdentifiesTeamsByAFieldOfTheFormat) {
     const TFormPtr dialog(CreateForm<TQVMldImportForm>(&Main, IniName(2010015)));
     const auto isByEntryId = [&] {
         return static_cast<TZNRadioButton*>(FindPart(dialog.get(), "rb_IdentEntryIdNr"))

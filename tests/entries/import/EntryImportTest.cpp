@@ -12,7 +12,7 @@ namespace {
 
 constexpr int Code = 2010015;
 
-// A line of the CSV layout from some of its fields; the class is H21 unless it says otherwise.
+// Returns a CSV line with these fields. The default class is H21.
 QByteArray Line(const std::map<int, QByteArray>& fields, const QByteArray& runners = {}) {
     QByteArrayList all(31);
     all[20] = "h21";
@@ -143,7 +143,7 @@ TEST_F(EntryImport, ReadsIOF2) {
                 IsSupersetOf({"99 |Vereinsmeldungen wurden nicht importiert", "Staffeln|1|0|1"}));
 }
 
-TEST_F(EntryImport, TakesBackWhatTheProgramExports) {
+TEST_F(EntryImport, ReadsTheProgramsOwnExport) {
     Import(XML(Entries3));
     WK.Set("Teiln", 1, {{"StartNr", 7}, {"Text2", "'ä';\""}, {"Num3", 0}, {"AKKen", true}});
     WK.Set("TeilnSt", 1, {{"Name", "O'Neil; \"Jr\""}});
@@ -164,7 +164,7 @@ TEST_F(EntryImport, TakesBackWhatTheProgramExports) {
     }
 }
 
-TEST_F(EntryImport, ReadsTheRelaysAmongTheExamplesOfTheIOF) {
+TEST_F(EntryImport, ReadsTheRelayExamplesOfTheIOF) {
     const QString outside = qEnvironmentVariable("QV_OUTSIDE");
     if (outside.isEmpty()) GTEST_SKIP();
     WK.Set("Kat", 1, {{"AnzL", 3}, {"KatKurz", "Öppen Herr"}});
@@ -183,7 +183,7 @@ TEST_F(EntryImport, ReadsTheRelaysAmongTheExamplesOfTheIOF) {
                                                     "EntryList_example4.xml Laeufers|3|0|0"));
 }
 
-TEST_F(EntryImport, AClubKeepsItsUmlautWhateverTheListWrites) {
+TEST_F(EntryImport, AClubKeepsItsUmlautHoweverTheListSpellsIt) {
     WK.Add("Club", {{"ClubNr", 5}, {"Abk", "SV"}, {"Ort", "Grünwald"}});
     for (const char* id : {"", "5", "77"}) {
         for (const char* name : {"SV Gruenwald", "SV Grünwald", "Gruenwald"}) {
@@ -198,8 +198,8 @@ TEST_F(EntryImport, AClubKeepsItsUmlautWhateverTheListWrites) {
     }
 }
 
-// Their ids are those of an example's clubs and teams.
-TEST_F(EntryImport, TheExamplesOfTheIOFLeaveOurTeamsAlone) {
+// Their ids are used by clubs and teams in the example.
+TEST_F(EntryImport, TheExamplesOfTheIOFChangeNoExistingTeam) {
     const QString example = qEnvironmentVariable("QV_OUTSIDE") + "/iof/3.0/examples/EntryList2.xml";
     if (!QFile::exists(example)) GTEST_SKIP();
     WK.Add("Kat", {{"KatKurz", "Open"}, {"AnzL", 3}, {"Xtra2", true}});
@@ -216,7 +216,7 @@ TEST_F(EntryImport, TheExamplesOfTheIOFLeaveOurTeamsAlone) {
 
 // --- Teams ---
 
-TEST_F(EntryImport, ActionsFindTheirTeams) {
+TEST_F(EntryImport, EachActionAffectsTheRightTeams) {
     const struct {
         int Action;
         const char* Names;
@@ -248,7 +248,7 @@ TEST_F(EntryImport, ActionsFindTheirTeams) {
     }
 }
 
-TEST_F(EntryImport, NamesThatAreCutStandInTheProtocol) {
+TEST_F(EntryImport, ShortenedNamesAreReported) {
     Import(
         XML(List3("<TeamEntry><Class><Id>1</Id></Class><Organisation><Name>Orientierungslaufgruppe "
                   "Oberammergau</Name></Organisation><TeamEntryPerson><Person><Name><Family>Moser"
@@ -260,7 +260,7 @@ TEST_F(EntryImport, NamesThatAreCutStandInTheProtocol) {
                                                  "     Anna-Katharina Luise -> Anna-Katharina L"));
 }
 
-TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
+TEST_F(EntryImport, ImportingAFileAgainChangesNothing) {
     const QByteArray longName =
         List3("<TeamEntry><Id>1</Id><Class><Id>1</Id></Class><Organisation><Name>Klub orientačního "
               "běhu Dvůr Králové nad Labem</Name></Organisation></TeamEntry>");
@@ -273,7 +273,7 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
                 {"AKKen", true},
                 {"Text1", "x"},
                 {"Bezahlt", true}});
-        // A card that was rented since.
+        // The runner has rented a card since.
         WK.Set("TeilnSt", Records("TeilnSt", {"IdNr"}, "StLNr")[0].toInt(),
                {{"MietChip", true}, {"ChipNr", 4711}});
         const QStringList before = Everything();
@@ -284,8 +284,8 @@ TEST_F(EntryImport, TheSameFileAgainChangesNothing) {
     }
 }
 
-// What can't be read leaves what is here, and is named by its row and column.
-TEST_F(EntryImport, ASpreadsheetMayHaveFormattedTheNumbers) {
+// Unreadable values change nothing and are reported with row and column.
+TEST_F(EntryImport, FormattedNumbersOfSpreadsheetsAreRead) {
     const QByteArray head = "QV0001_V12;" + LoadExportCSVLabelTeiln().toUtf8() + "\r\n";
     const auto import = [&](const QByteArray& fee, const QByteArray& chip, const QByteArray& mark) {
         Import(CSV(head + Line({{16, "Bern"}, {2, "7"}, {30, fee}, {31, mark}},
@@ -303,17 +303,17 @@ TEST_F(EntryImport, ASpreadsheetMayHaveFormattedTheNumbers) {
                       "     Import_Zeile 2: Chipnr1 8,7E+06", "     Import_Zeile 2: Gemietet1 ?"}));
 }
 
-TEST_F(EntryImport, CellsOfSeveralLinesAndEmptyRowsCostNoTeam) {
+TEST_F(EntryImport, ReadsCellsWithSeveralLinesAndIgnoresEmptyRows) {
     const QByteArray empty = QByteArray(40, ';') + "\r\n";
     Import(Lines(Line({{4, "A"}, {27, "\"late;\r\n\r\n\"\"maybe\"\"\""}, {28, "\"x\ny\""}}) +
                  empty + Line({{4, "\"B"}}) + "\r\n" + Line({{4, "\"C\""}}) + Line({{4, "5\" D"}}) +
                  Line({{4, "6\" E"}}) + empty));
-    EXPECT_THAT(Reasons(), ElementsAre("Kategorie unbekannt")); // only of the stray quote
+    EXPECT_THAT(Reasons(), ElementsAre("Kategorie unbekannt")); // for the stray quote
     EXPECT_THAT(Records("Teiln", {"StBez", "Text1", "Text2"}),
                 ElementsAre("A|late;  \"maybe\"|x y", "C||", "5\" D||", "6\" E||"));
 }
 
-TEST_F(EntryImport, AsksBeforeTeamsAreThereTwice) {
+TEST_F(EntryImport, AsksBeforeAddingTeamsTwice) {
     const QString csv = Lines(Line({{16, "Bern"}, {4, "1"}}) + Line({{16, "Cham"}, {4, "1"}}));
     for (const QString& file : {XML(Entries3), csv}) {
         Import(file);
@@ -328,8 +328,8 @@ TEST_F(EntryImport, AsksBeforeTeamsAreThereTwice) {
     }
 }
 
-// Whatever the import does; "Enter" takes the answer that the box proposes.
-TEST_F(EntryImport, AListOfAnotherEventIsNoticed) {
+// All actions ask, and the default answer cancels.
+TEST_F(EntryImport, AListOfAnotherCompetitionIsDetected) {
     const auto list = [](const char* first, const QByteArray& end = {}) {
         return QByteArray(Entries3).replace(
             "<TeamEntry>", "<Event><Name>Pokal</Name><StartTime><Date>" + QByteArray(first) +
@@ -340,7 +340,7 @@ TEST_F(EntryImport, AListOfAnotherEventIsNoticed) {
     for (const int action : {iaNeu, iaUpdate, iaAdd, iaAddUpdate, iaAddAlle}) {
         TImportHandler settings = Settings(Code, XML(list("2023-05-14")));
         settings.ImportAction = action;
-        WK.Set("TeilnSt", 1, {{"Name", "Moser"}}); // which iaUpdate would replace
+        WK.Set("TeilnSt", 1, {{"Name", "Moser"}}); // iaUpdate would replace it
         const QStringList before = Everything();
         AnswerNextBox("Enter");
         Open<TQVRptMldImportForm>(settings);
@@ -356,13 +356,13 @@ TEST_F(EntryImport, AListOfAnotherEventIsNoticed) {
     }
 }
 
-TEST_F(EntryImport, TheQuestionSaysWhenTheListWasMade) {
+TEST_F(EntryImport, TheQuestionShowsWhenTheListWasCreated) {
     Import(XML(QByteArray(Entries3).replace("<EntryList ",
                                             "<EntryList createTime=\"2024-04-20T08:00:00\" ")));
     EXPECT_TRUE(ShownBoxes().last().contains("20.04.2024 08:00"));
 }
 
-TEST_F(EntryImport, AnotherRunnerDoesNotGetTheCardOfTheOneBefore) {
+TEST_F(EntryImport, ANewRunnerDoesNotGetTheFormerRunnersCard) {
     Import(XML(Entries3), iaNeu);
     WK.Set("TeilnSt", 1, {{"ChipNr", 4711}, {"MietChip", false}});
     QByteArray other = Entries3;
@@ -373,14 +373,14 @@ TEST_F(EntryImport, AnotherRunnerDoesNotGetTheCardOfTheOneBefore) {
     Import(XML(other), iaAddUpdate, "EntryIdNr");
     EXPECT_EQ(Runners()[0], "1|Moser|Eva Lea|1987|false||true");
 
-    // One that the desk has rented out for this place is still there.
+    // A card rented at the desk for this place is kept.
     WK.Set("TeilnSt", 1, {{"ChipNr", 900}, {"MietChip", true}});
     Import(XML(Entries3), iaAddUpdate, "EntryIdNr");
     EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr", "MietChip"})[0], "Meier|900|true");
 }
 
-// Two runners have swapped their cards, and the late entries come with the same list once more.
-TEST_F(EntryImport, AForeignListKeepsTheCardThatWasRead) {
+// Two runners have swapped their cards. Then the same list is imported again with late entries.
+TEST_F(EntryImport, AListDoesNotReplaceAReadCard) {
     Import(XML(Entries3), iaNeu);
     WK.Set("TeilnSt", 3, {{"ChipNr", 12}});
     WK.Add("Chip", {{"IdNr", 3}, {"TbNr", 1}, {"ChipNr", 12}});
@@ -392,8 +392,8 @@ TEST_F(EntryImport, AForeignListKeepsTheCardThatWasRead) {
     EXPECT_THAT(Reasons(), ElementsAre("Gelesener Chip bleibt, die Datei hat einen anderen"));
 }
 
-// Somebody has sorted the columns in a spreadsheet, or deleted one.
-TEST_F(EntryImport, RefusesColumnsInAnotherOrder) {
+// Columns may have been sorted or deleted in a spreadsheet.
+TEST_F(EntryImport, RejectsColumnsInAnotherOrder) {
     Import(Lines(Line({{2, "1"}, {3, "5"}, {4, "A"}})));
     const QStringList before = Everything();
     const QStringList columns = LoadExportCSVLabelTeiln().split(';');
@@ -405,7 +405,7 @@ TEST_F(EntryImport, RefusesColumnsInAnotherOrder) {
     }
 }
 
-TEST_F(EntryImport, FindsTheClassByTheOnlyNameThatXMLHas) {
+TEST_F(EntryImport, FindsTheClassByItsOnlyNameInXML) {
     Import(XML(List3("<TeamEntry><Class><Name>H21</Name></Class></TeamEntry>")));
     EXPECT_THAT(Protokoll(), Contains("Staffeln|1|0|0"));
 }
@@ -416,7 +416,7 @@ TEST_F(EntryImport, AnEmptyColumnClearsItsField) {
     EXPECT_THAT(Records("Teiln", {"EntryIdNr", "StartNr"}), ElementsAre("45|"));
 }
 
-TEST_F(EntryImport, ARefusedRunnerCostsNobodyElseHisPlace) {
+TEST_F(EntryImport, InvalidRunnersDoNotAffectOthers) {
     Import(Lines(Line({}, Runner("1", "", "A") + Runner("1", "2", "B") + Runner("2", "", "C")) +
                  Line({}, Runner("3", "", "D")) + Line({}, Runner("02", "101", "E")) +
                  Line({}, Runner("02", "4", "F")) + Line({{21, "D99"}}) + Line({{5, "99999"}})));
@@ -430,7 +430,7 @@ TEST_F(EntryImport, ARefusedRunnerCostsNobodyElseHisPlace) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln|4|0|5", "Laeufers|3|0|3", "Kategorien||5|1"}));
 }
 
-TEST_F(EntryImport, ReadCardsFollowAndDuplicatesAreListed) {
+TEST_F(EntryImport, ReadCardsAreRenumberedAndDuplicatesListed) {
     Import(Lines(Line({{2, "1"}}, Runner("1", "", "A", "11"))));
     for (const int tbNr : {1, 2}) WK.Add("Chip", {{"IdNr", 1}, {"TbNr", tbNr}, {"ChipNr", 11}});
     WK.Add("Chip", {{"IdNr", 2}, {"TbNr", 1}, {"ChipNr", 11}});
@@ -443,13 +443,13 @@ TEST_F(EntryImport, ReadCardsFollowAndDuplicatesAreListed) {
                                            "Doppelte Chipnummern|1||", "     12"}));
 }
 
-TEST_F(EntryImport, AddsTheSurchargeToLateEntriesWithoutAFeeOfTheirOwn) {
+TEST_F(EntryImport, AddsTheSurchargeToLateEntriesWithoutTheirOwnFee) {
     QByteArray teams;
     for (const QByteArray time : {"2024-04-30T23:59:00", "2024-05-01T00:00:00", "2024-05-02", ""}) {
         teams +=
             "<TeamEntry><Class><Id>1</Id></Class><EntryTime>" + time + "</EntryTime></TeamEntry>";
     }
-    // The list names the usual fee of the class.
+    // The list states the class's normal fee.
     teams += "<TeamEntry><Class><Id>1</Id></Class><AssignedFee><Fee><Amount>20</Amount></Fee>"
              "</AssignedFee></TeamEntry>";
     UseSurcharge = true;
@@ -467,7 +467,7 @@ TEST_F(EntryImport, AddsTheSurchargeToLateEntriesWithoutAFeeOfTheirOwn) {
 
 // --- Old data ---
 
-TEST_F(EntryImport, DeletesNothingForAWrongFile) {
+TEST_F(EntryImport, AWrongFileDeletesNothing) {
     ClubNew = true;
     Import(XML(Entries3));
     const QStringList before = Everything();
@@ -480,7 +480,7 @@ TEST_F(EntryImport, DeletesNothingForAWrongFile) {
     }
 }
 
-TEST_F(EntryImport, KnowsAFileThatWasCutOff) {
+TEST_F(EntryImport, DetectsATruncatedFile) {
     const QByteArray header = "QV0001_V12" + QByteArray(31 + 2 * 15, ';') + "\r\n";
     const QByteArray team = Line({}, Runner("1", "", "A", "8100604") + Runner("2", "", "B"));
     const QByteArray shortTeam = Line({}, Runner("1", "", "A", "8100604"));
@@ -493,13 +493,13 @@ TEST_F(EntryImport, KnowsAFileThatWasCutOff) {
     }
 }
 
-TEST_F(EntryImport, DeletesNothingWhenNoTeamCanBeTaken) {
+TEST_F(EntryImport, DeletesNothingIfNoTeamCanBeImported) {
     Import(XML(Entries3));
     const QStringList before = Everything();
     ClubNew = true;
     const QByteArray team = "<TeamEntry><Class><Id>1</Id></Class></TeamEntry>";
     Import(XML(List3(team + team)), iaAddUpdate);
-    EXPECT_THAT(Reasons(), ElementsAre("Startnummer fehlt")); // once, with what helps
+    EXPECT_THAT(Reasons(), ElementsAre("Startnummer fehlt")); // a single line with advice
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"*** Zeilen, die alle aus demselben Grund nicht importiert wurden: 2",
                               "*** Waehlen Sie \"Alle neu hinzufuegen\".",
@@ -516,7 +516,7 @@ TEST_F(EntryImport, DeletesNothingWhenNoTeamCanBeTaken) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Anzahl Import-Zeilen: 2", "Staffeln|1|0|1"}));
 }
 
-TEST_F(EntryImport, AddressesGoWithTheirRunnersOrClubs) {
+TEST_F(EntryImport, AddressesAreDeletedWithTheirRunnersOrClubs) {
     for (const bool clubNew : {false, true}) {
         for (const char* table : {"Adress", "Club"}) WK.Table(table).EmptyTable();
         WK.Add("Club", {{"Ort", "Bern"}, {"AdressIdNr2", WK.Add("Adress", {{"Name", "club"}})}});
@@ -528,7 +528,7 @@ TEST_F(EntryImport, AddressesGoWithTheirRunnersOrClubs) {
     }
 }
 
-TEST_F(EntryImport, ClubsGoOnlyTogetherWithAllTeams) {
+TEST_F(EntryImport, ClubsAreDeletedOnlyWithAllTeams) {
     Import(Lines(Line({{16, "Altdorf"}}) + Line({{16, "Bern"}})));
     ClubNew = true;
     Import(Lines(Line({{16, "Cham"}})));
@@ -542,7 +542,7 @@ TEST_F(EntryImport, ClubsGoOnlyTogetherWithAllTeams) {
                                            "Vereine: Geloescht|3||", "     Bern"}));
 }
 
-TEST_F(EntryImport, ALateEntrySurvivesTheProtocol) {
+TEST_F(EntryImport, RefreshingTheProtocolKeepsLateEntries) {
     Import(XML(Entries3), iaNeu);
     WK.AddTeam("H21", "late");
     const QStringList protocol = Protokoll();
@@ -557,8 +557,8 @@ TEST_F(EntryImport, ALateEntrySurvivesTheProtocol) {
 
 // --- What no file knows ---
 
-// The ids of every organiser begin with 1.
-TEST_F(EntryImport, ATeamOfAnotherSourceIsNotOurs) {
+// The ids of all organisers begin with 1.
+TEST_F(EntryImport, AnotherOrganisersTeamWithTheSameIdIsANewTeam) {
     const auto team = [](const QByteArray& club, const QByteArray& runner) {
         return List3("<TeamEntry><Id>1</Id><Organisation><Id>1</Id><Name>" + club +
                      "</Name></Organisation><TeamEntryPerson><Person><Name><Family>" + runner +
@@ -572,7 +572,7 @@ TEST_F(EntryImport, ATeamOfAnotherSourceIsNotOurs) {
         Import(XML(team("Bern", "B")), iaAddUpdate, "EntryIdNr");
         EXPECT_THAT(Records("Teiln", {"EntryIdNr", "ClubNr"}), ElementsAre("1|1", "1|2"));
     }
-    // The club of one has another name by now.
+    // The first team's club has been renamed.
     Import(XML(team("Cham", "A")), iaAddUpdate, "EntryIdNr");
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("3", "2"));
     EXPECT_THAT(Protokoll(),
@@ -580,20 +580,20 @@ TEST_F(EntryImport, ATeamOfAnotherSourceIsNotOurs) {
                               "     Altdorf (H21): Altdorf -> Cham"}));
 }
 
-TEST_F(EntryImport, TeamsOfOneClubAreNotMixedUp) {
+TEST_F(EntryImport, TeamsOfAClubAreNotConfused) {
     WK.Add("Kat", {{"KatKurz", "D14"}, {"AnzL", 2}});
     const QString file =
         Lines(Line({{2, "5"}, {16, "Altdorf"}}, Runner("1", "", "A") + Runner("2", "", "B")) +
               Line({{2, "6"}, {16, "Altdorf"}}, Runner("1", "", "C") + Runner("2", "", "D")));
     Import(file, iaAddUpdate);
-    // Start numbers have been drawn anew.
+    // A new draw has swapped the start numbers.
     WK.Set("Teiln", 1, {{"StartNr", 6}});
     WK.Set("Teiln", 2, {{"StartNr", 5}});
     Import(file, iaAddUpdate);
-    EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("5", "6")); // as they stand there
+    EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("5", "6")); // as in the list
     const QStringList before = Everything();
 
-    // The list of another organiser, in which the club has a team of girls under that number.
+    // In another organiser's list, the club has a girls' team with this number.
     Import(Lines(Line({{2, "5"}, {16, "Altdorf"}, {21, "D14"}},
                       Runner("1", "", "E") + Runner("2", "", "F"))),
            iaAddUpdate);
@@ -602,7 +602,7 @@ TEST_F(EntryImport, TeamsOfOneClubAreNotMixedUp) {
     EXPECT_THAT(Reasons(), ElementsAre("Unter dieser Nummer ist eine andere Staffel"));
 }
 
-TEST_F(EntryImport, WhatWasDoneAtTheDeskStays) {
+TEST_F(EntryImport, ChangesMadeAtTheDeskAreKept) {
     QByteArray file = Entries3;
     file.replace("<ControlCard>rent<", "<ControlCard>4711<")
         .replace("<PaidAmount>12.5", "<PaidAmount>0");
@@ -613,7 +613,7 @@ TEST_F(EntryImport, WhatWasDoneAtTheDeskStays) {
     Import(XML(file), iaAddUpdate, "EntryIdNr");
     EXPECT_EQ(Everything(), before);
 
-    // The same from a spreadsheet that leaves these columns empty.
+    // The spreadsheet leaves these columns empty.
     Import(Lines(Line(
                {{3, "45"}, {14, "4"}, {16, "OLG Zürich"}, {17, "SUI"}, {4, "\"A;B \"\"C\"\"\""}},
                Runner("1", "", "Meier;Anna Lea;1987").chopped(1))),
@@ -622,9 +622,9 @@ TEST_F(EntryImport, WhatWasDoneAtTheDeskStays) {
     EXPECT_EQ(Records("TeilnSt", {"ChipNr", "MietChip", "Maennlich"})[0], "900|true|false");
 }
 
-// Our own list, which was exported before the fee of the first team was corrected. Somebody has
-// corrected that of the second one in the spreadsheet.
-TEST_F(EntryImport, NoFeeChangesInSilence) {
+// The list was exported before the first team's fee was corrected here. The second team's fee was
+// corrected in the spreadsheet.
+TEST_F(EntryImport, ChangedFeesAreReported) {
     const auto file = [this](const QByteArray& second) {
         return Lines(Line({{2, "1"}, {4, "a"}, {30, "20"}}) +
                      Line({{2, "2"}, {4, "b"}, {30, second}}));
@@ -638,7 +638,7 @@ TEST_F(EntryImport, NoFeeChangesInSilence) {
                                            "     2 b (H21): 20,00 -> 12,50"}));
 }
 
-TEST_F(EntryImport, TeamsWithoutANumberAreFoundByWhatIsKnownOfThem) {
+TEST_F(EntryImport, TeamsWithoutANumberAreFoundByTheirOtherData) {
     WK.Add("Kat", {{"KatKurz", "D14"}, {"AnzL", 2}});
     const auto team = [](const char* kat, const char* bez, const QByteArray& runners) {
         return Line({{16, "Altdorf"}, {21, kat}, {4, bez}}, runners);
@@ -660,17 +660,17 @@ TEST_F(EntryImport, TeamsWithoutANumberAreFoundByWhatIsKnownOfThem) {
         for (int i = 1; i <= 7; ++i) WK.Set("Teiln", i, {{"StartNr", i}});
     }
 
-    // Another organiser has given them ids.
+    // Another organiser has assigned ids to the teams.
     Import(Lines(Line({{3, "71"}, {16, "Altdorf"}}, pair("C", "D")) +
                  Line({{3, "72"}, {16, "Altdorf"}, {4, "3"}}, pair("F", "G"))),
            iaAddUpdate, "EntryIdNr");
     EXPECT_THAT(Records("Teiln", {"EntryIdNr"}), ElementsAre("", "71", "72", "", "", "", ""));
-    // A team of another club with a runner of the same name is none of ours.
+    // Another club's team with a runner of the same name is a new team.
     Import(Lines(Line({{16, "Cham"}, {4, "3"}}, pair("A", "H"))), iaAddUpdate, "EntryIdNr");
     EXPECT_EQ(WK.Count("Teiln"), 8);
 }
 
-TEST_F(EntryImport, AColumnThatIsNotThereSaysNothing) {
+TEST_F(EntryImport, MissingColumnsChangeNothing) {
     Import(Lines(Line({{2, "1"}, {16, "Bern"}, {27, "Zelt"}}, Runner("1", "", "A", "11"))));
     const QByteArray gap(16, ';');
     Import(CSV("QV0001_V12;Stnr;;Bez;" + gap + "Kurz;\r\n;1;;B;" + gap + "H21;\r\n"), iaAddUpdate);
@@ -678,14 +678,14 @@ TEST_F(EntryImport, AColumnThatIsNotThereSaysNothing) {
     EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr"})[0], "A|11");
 }
 
-TEST_F(EntryImport, AnotherClassHasItsOwnFee) {
+TEST_F(EntryImport, AnotherClassHasAnotherFee) {
     WK.Add("Kat", {{"KatKurz", "D14"}, {"AnzL", 2}, {"Startgeld", 9}});
     Import(Lines(Line({{2, "1"}}) + Line({{2, "2"}})));
     WK.Set("Teiln", 2, {{"IstStartgeld", 5}});
     Import(Lines(Line({{2, "1"}, {21, "D14"}}) + Line({{2, "2"}, {21, "D14"}})), iaAddUpdate);
     EXPECT_THAT(Records("Teiln", {"IstStartgeld"}), ElementsAre("9", "5"));
 
-    // Somebody has changed the short name and emptied the fee.
+    // The class got another short name and no fee.
     WK.Set("Teiln", 1, {{"Bezahlt", true}});
     for (int i = 0; i < 2; ++i) {
         Import(Lines(Line({{2, "1"}, {16, "Bern"}, {20, "2"}, {31, "X"}})), iaAddUpdate);
@@ -695,7 +695,7 @@ TEST_F(EntryImport, AnotherClassHasItsOwnFee) {
 
 // --- Clubs ---
 
-TEST_F(EntryImport, AClubKeepsWhatTheFileDoesNotKnow) {
+TEST_F(EntryImport, AClubKeepsFieldsThatTheFileLacks) {
     WK.Add("Club", {{"ClubNr", 4},
                     {"Abk", "OLG"},
                     {"Ort", "Zürich"},
@@ -717,7 +717,7 @@ TEST_F(EntryImport, MatchesClubs) {
     const QString refused = "Verein (Ort/Abk) doppelt/fehlt";
     const struct {
         QByteArray Nr, Abk, Ort;
-        int Archive;  // 1 without, 2 with its numbers
+        int Archive;  // 0: without, 1: with an archive, 2: with its numbers
         QString Club; // of the team
         QString FirstReason = {};
     } cases[]{
@@ -773,8 +773,8 @@ TEST_F(EntryImport, MatchesClubs) {
 
 // --- What follows ---
 
-// The same maps are printed, whichever of the teams gets them.
-TEST_F(EntryImport, ExchangedNumbersKeepTheirMaps) {
+// The printed maps belong to the start number.
+TEST_F(EntryImport, MapsStayWithTheStartNumber) {
     for (const int i : {1, 2}) {
         WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 10 + i}, {"EntryIdNr", 900 + i}});
         for (const int lNr : {1, 2}) {
@@ -788,7 +788,7 @@ TEST_F(EntryImport, ExchangedNumbersKeepTheirMaps) {
     EXPECT_EQ(WK.Value("TeilnSt", 3, "Var"), "A");
 }
 
-TEST_F(EntryImport, AVacantPlaceThatATeamTakesIsNoLongerPlanned) {
+TEST_F(EntryImport, ATakenVacantPlaceIsNoLongerPlanned) {
     WK.Set("Kat", 1, {{"Vakant", 1}});
     WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
     WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 7}, {"ClubNr", 0}});
@@ -797,16 +797,16 @@ TEST_F(EntryImport, AVacantPlaceThatATeamTakesIsNoLongerPlanned) {
     EXPECT_EQ(WK.Value("Kat", 1, "Vakant"), 0);
 }
 
-TEST_F(EntryImport, AClassThatHasLostItsLastTeamPlansNoPlaces) {
+TEST_F(EntryImport, AClassWithoutTeamsPlansNoVacantPlaces) {
     WK.Add("Kat", {{"KatKurz", "D21"}, {"AnzL", 2}});
-    WK.Set("Kat", 1, {{"Vakant", 2}}); // not made yet
+    WK.Set("Kat", 1, {{"Vakant", 2}}); // planned, but not created yet
     WK.Add("Teiln", {{"KatNr", 1}, {"StartNr", 7}, {"EntryIdNr", 901}});
     Import(Lines(Line({{2, "7"}, {3, "901"}, {20, "2"}, {21, "D21"}})), iaUpdate, "EntryIdNr");
     EXPECT_THAT(Records("Teiln", {"StartNr", "KatNr"}), ElementsAre("7|2"));
     EXPECT_EQ(WK.Value("Kat", 1, "Vakant"), 0);
 }
 
-TEST_F(EntryImport, TeamsWhoseMapsDoNotCountInTheirNewClassAreNamed) {
+TEST_F(EntryImport, TeamsWhoseMapsAreWrongInTheNewClassAreNamed) {
     for (const char* bahn : {"Lang", "Kurz"}) {
         WK.Add("Bahnen", {{"Bez", bahn}, {"AnzTb", 1}, {"AnzVar", 2}});
     }
@@ -826,7 +826,7 @@ TEST_F(EntryImport, TeamsWhoseMapsDoNotCountInTheirNewClassAreNamed) {
     EXPECT_TRUE(all.contains(QRegularExpression("     11\\b.*: H21 -> D21")));
 }
 
-TEST_F(EntryImport, TeamsThatExchangeTheirClassesExchangeTheirMaps) {
+TEST_F(EntryImport, TeamsThatSwapClassesSwapMaps) {
     for (const char* bahn : {"Lang", "Kurz"}) {
         WK.Add("Bahnen", {{"Bez", bahn}, {"AnzTb", 1}, {"AnzVar", 2}});
     }
@@ -842,7 +842,7 @@ TEST_F(EntryImport, TeamsThatExchangeTheirClassesExchangeTheirMaps) {
     EXPECT_EQ(WK.Value("TeilnSt", 2, "Var"), "A");
 }
 
-TEST_F(EntryImport, TeamWithResultsInAnotherClassIsNamedWithBothStarts) {
+TEST_F(EntryImport, TeamWithResultsThatChangesItsClassIsNamedWithBothStarts) {
     WK.Set("Kat", 1, {{"StartZ1", 0}});
     WK.Add("Kat", {{"KatKurz", "D21"},
                    {"AnzL", 2},

@@ -20,22 +20,22 @@ protected:
 
 } // namespace
 
-TEST_F(EntryReader, RefusesOtherDocuments) {
+TEST_F(EntryReader, RejectsOtherDocuments) {
     for (const char* document : {"<ResultList iofVersion='3.0'></ResultList>", "<ClubList/>",
                                  "<EntryList iofVersion='4.0'></EntryList>"}) {
         EXPECT_THAT(Read(document), ElementsAre("refused")) << document;
     }
 }
 
-TEST_F(EntryReader, IgnoresUnknownElementsToTheirOwnEnd) {
+TEST_F(EntryReader, SkipsUnknownElementsWithTheirContents) {
     EXPECT_THAT(Read(Team("<Extensions><Extensions></Extensions><Id>9</Id></Extensions>"
                           "<Race/><Name>A</Name>")),
                 ElementsAre("", "4=A 23=0", "1=//***"));
     EXPECT_THAT(ignored, ElementsAre("Extensions", "Race"));
 }
 
-// Several clubs may have the same one.
-TEST_F(EntryReader, AnAbbreviationIsNoClubName) {
+// Several clubs may have the same abbreviation.
+TEST_F(EntryReader, AnAbbreviationAloneIsNotAClubsName) {
     const struct {
         const char *Short, *Name, *Team, *Club, *StBez;
     } cases[]{
@@ -65,7 +65,7 @@ TEST_F(EntryReader, AddsUpSeveralFees) {
         "23=0 30=42.50 31=10");
 }
 
-TEST_F(EntryReader, KnowsTheExtensionsOfServices) {
+TEST_F(EntryReader, ReadsExtensionsOfServices) {
     const QByteArray content =
         "<Organisation><Name>SK</Name><Country code='Other'/>"
         "<Address><CareOf>Jan Novak</CareOf></Address>"

@@ -5,7 +5,7 @@
 
 using EntryRoundTrip = RoundTripTest;
 
-TEST_F(EntryRoundTrip, CSVBringsEverythingBack) {
+TEST_F(EntryRoundTrip, CSVRestoresEverything) {
     WK.Set("Teiln", 1,
            {{"StBlock", 3},
             {"Num1", 4},
@@ -24,7 +24,7 @@ TEST_F(EntryRoundTrip, CSVBringsEverythingBack) {
     EXPECT_EQ(ReadWholeFile(ExportTeams()), before);
 }
 
-TEST_F(EntryRoundTrip, XMLBringsTeamsAndRunnersBack) {
+TEST_F(EntryRoundTrip, XMLRestoresTeamsAndRunners) {
     TImportHandler settings = Settings(2010015, ExportTeams(TExportTyp::XML3));
     settings.ImportIdentField = "EntryIdNr";
     const QStringList fields{"EntryIdNr", "KatNr", "ClubNr", "StBez", "IstStartgeld"};
@@ -37,13 +37,13 @@ TEST_F(EntryRoundTrip, XMLBringsTeamsAndRunnersBack) {
         testing::IsSupersetOf({"1|Meier|501", "1|Huber|", "1|Kunz|503", "2|Roth|502", "3|Frei|"}));
 }
 
-// People exchange names alone, or all columns. The second team has nobody else.
-TEST_F(EntryRoundTrip, ExchangedRunnersHaveTheCardsOfTheList) {
+// In a spreadsheet, users swap only names or all columns of two runners.
+TEST_F(EntryRoundTrip, SwappedRunnersGetTheCardsOfTheList) {
     enum { fName = 3, fVorname, fIOFId = 14 };
     const auto exchange = [](const QString& file, int first, int step, int last) {
         QList<QStringList> lines;
         for (const QString& line : TTextReader(file).ReadLines()) lines += line.split(';');
-        // Both runners in one line, or each in his own.
+        // The runners are in the same line or in a line each.
         QStringList* const moser = &*std::ranges::find_if(
             lines, [](const QStringList& line) { return line.contains("\"Moser\""); });
         QStringList* const roth = moser + (step == 0);
@@ -77,16 +77,16 @@ TEST_F(EntryRoundTrip, ExchangedRunnersHaveTheCardsOfTheList) {
     }
 }
 
-// Number and long name stay as they were.
-TEST_F(EntryRoundTrip, TheShortNameAloneGivesATeamAnotherClass) {
+// Only the short name of the class changes in the list.
+TEST_F(EntryRoundTrip, AChangedShortNameChangesTheClass) {
     const QByteArray lines = ReadWholeFile(ExportTeams());
     Run<TQVRptMldImportForm>(
         Settings(2010015, CSV(QByteArray(lines).replace("\"D21\"", "\"H70\"")), "QV0001_V12"));
     EXPECT_THAT(Records("Teiln", {"KatNr"}), testing::ElementsAre("1", "3", "1"));
 }
 
-// On a leg with extra runners a list numbers all of them together.
-TEST_F(EntryRoundTrip, XMLLeavesExtraRunnersInTheirPlaces) {
+// On legs with extra runners, the list numbers all runners in turn.
+TEST_F(EntryRoundTrip, XMLKeepsThePlacesOfExtraRunners) {
     WK.Set("TeilnSt", 7, {{"Name", "Zeller"}, {"ChipNr", 900}, {"MietChip", true}});
     TImportHandler settings = Settings(2010015, ExportTeams(TExportTyp::XML3));
     settings.ImportIdentField = "EntryIdNr";
@@ -95,7 +95,7 @@ TEST_F(EntryRoundTrip, XMLLeavesExtraRunnersInTheirPlaces) {
     EXPECT_EQ(Records("TeilnSt"), before);
 }
 
-// It has abbreviation and name in one, which no field holds.
+// The list has the abbreviation and the name in one text, which is too long for the field.
 TEST_F(EntryRoundTrip, XMLFindsAClubWithALongName) {
     WK.Set("Club", 1, {{"Ort", "Orientierungslaufgruppe Unten"}});
     const auto clubs = [this] { return Records("Club", {"ClubNr", "Abk", "Ort"}); };
@@ -107,8 +107,8 @@ TEST_F(EntryRoundTrip, XMLFindsAClubWithALongName) {
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), testing::ElementsAre("1", "1", "2"));
 }
 
-// All teams have other numbers then, but the list has said the same of them before.
-TEST_F(EntryRoundTrip, TheDesksChangesStayAlsoAfterAnOwnListThatDeletesFirst) {
+// Deleting all teams gives them new numbers, but they stay the same teams for the list.
+TEST_F(EntryRoundTrip, DeskChangesAreKeptAfterAnImportThatDeletesFirst) {
     TImportHandler list = Settings(2010015, ExportTeams(TExportTyp::XML3));
     list.ImportIdentField = "EntryIdNr";
     Run<TQVRptMldImportForm>(list);
@@ -128,11 +128,11 @@ TEST_F(EntryRoundTrip, TheDesksChangesStayAlsoAfterAnOwnListThatDeletesFirst) {
     EXPECT_EQ(entries(), before);
 }
 
-// Teams that were entered at the desk have no entry id, neither here nor in the list.
+// Teams entered at the desk have no entry id, neither here nor in the list.
 TEST_F(EntryRoundTrip, XMLFindsTeamsWithoutAnId) {
     for (const int team : {1, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
     WK.Add("Club", {{"ClubNr", 0}, {"Ort", "Vakant"}});
-    for (int i = 0; i < 2; ++i) { // empty places
+    for (int i = 0; i < 2; ++i) { // vacant places
         WK.Add("TeilnSt", {{"StIdNr", WK.Add("Teiln", {{"KatNr", 2}, {"ClubNr", 0}})},
                            {"LNr", 1},
                            {"Name", "N.N."}});
@@ -144,7 +144,7 @@ TEST_F(EntryRoundTrip, XMLFindsTeamsWithoutAnId) {
     EXPECT_EQ(Records("Teiln"), before);
     EXPECT_THAT(Protokoll(), testing::Contains("Staffeln|0|5|0"));
 
-    // The list of a service has ids for all of them.
+    // Lists of a service have ids for all teams.
     for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"EntryIdNr", 500 + team}});
     settings = Settings(2010015, ExportTeams(TExportTyp::XML3));
     settings.ImportIdentField = "EntryIdNr";

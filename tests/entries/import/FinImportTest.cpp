@@ -46,7 +46,7 @@ TEST_F(FinImport, ReadsBlocks) {
                                            "Staffeln|2|0|1", "Anzahl Import-Zeilen: 3"}));
 }
 
-TEST_F(FinImport, ChangesOnlyWhatItKnows) {
+TEST_F(FinImport, ChangesOnlyFieldsInTheFile) {
     WK.Set("TeilnSt", 2, {{"ChipNr", 600}});
     const QByteArray file = "=\nH21,12,OLG Altdorf,1,,,10\nMaier,88\n\n";
     const QStringList before = Records("TeilnSt");
@@ -66,7 +66,7 @@ TEST_F(FinImport, AFileWithoutTeamsDeletesNothing) {
     EXPECT_EQ(WK.Count("Club"), 3);
 }
 
-TEST_F(FinImport, DialogChecksTheHead) {
+TEST_F(FinImport, DialogChecksTheFirstLines) {
     Settings(Code, CSV("1\n2\n3\n4\n5\n===\n")).WriteToIni();
     const TFormPtr dialog(CreateForm<TQVMldImportFinForm>(&Main, IniName(Code)));
     InNextDialog([&](TZNForm*) {

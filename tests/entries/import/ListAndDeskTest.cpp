@@ -1,4 +1,5 @@
-// What the desk has changed meets what a list from elsewhere has changed since its last import.
+// Checks which changes win if both the desk and an imported list have changed a team since the last
+// import.
 #include "data/rules/StaffelTables.h"
 #include "entries/import/QVRptMldImport.h"
 #include "entries/import/runners/QVRptMldImportStrecken.h"
@@ -12,7 +13,7 @@ using testing::IsSupersetOf;
 namespace {
 
 struct TPerson {
-    QString Name, Vorname; // by the first name we know them; surnames are corrected
+    QString Name, Vorname; // tests identify runners by first name; surnames change
     int Chip = 0;          // 0: not in the list
 };
 
@@ -47,7 +48,7 @@ protected:
             int leg = 0;
             for (const TPerson& runner : entry.Runners) {
                 ++leg;
-                if (runner.Name.isEmpty()) continue; // nobody is said for it
+                if (runner.Name.isEmpty()) continue; // no runner on this leg
                 const QString card = runner.Chip > 0 ? QString::number(runner.Chip) : QString();
                 list += QString("<TeamEntryPerson><Person><Name><Family>%1</Family><Given>%2"
                                 "</Given></Name></Person><Leg>%3</Leg><ControlCard>%4"
@@ -69,7 +70,7 @@ protected:
         settings.ImportIdentField = "EntryIdNr";
         Run<TQVRptMldImportForm>(settings);
     }
-    void ImportWithIds(const std::vector<TPerson>& runners) { // their first names
+    void ImportWithIds(const std::vector<TPerson>& runners) { // the first names
         QString list = ListOf({{.Runners = runners}});
         static const QRegularExpression person("<Person>(.*?<Given>)(\\w+)");
         ImportList(list.replace(person, "<Person><Id>\\2</Id>\\1\\2").toUtf8(), iaAddUpdate);
@@ -113,7 +114,7 @@ protected:
         transaction.Commit();
     }
 
-    // "Willi 501, Petra 502*, Zoe": in the order of the legs, with a star for a rented card.
+    // Returns the runners by leg: "Willi 501, Petra 502*, Zoe". A star means a rented card.
     std::map<int, QString> Teams() const {
         std::map<int, QStringList> teams;
         for (const QString& record :
@@ -130,7 +131,7 @@ protected:
     QStringList Everything() const { return Records("Teiln") + Records("TeilnSt"); }
 };
 
-QMap<QString, QString> CardsOf(const QString& team) { // "501*", by the first name
+QMap<QString, QString> CardsOf(const QString& team) { // "501*", by first name
     QMap<QString, QString> cards;
     for (const QString& runner : team.split(", ")) {
         cards[runner.section(' ', 0, 0)] = runner.section(' ', 1);
@@ -140,8 +141,8 @@ QMap<QString, QString> CardsOf(const QString& team) { // "501*", by the first na
 
 } // namespace
 
-// Each change of the desk meets each one of the list, in a team of its own.
-TEST_F(ListAndDesk, WhateverBothHaveChangedEveryoneKeepsHisOwn) {
+// Combines each change of the desk with each change of the list, in a team of its own.
+TEST_F(ListAndDesk, RunnersKeepTheirCardsWhateverBothHaveChanged) {
     const Competition::TValues rented{{"ChipNr", 900}, {"MietChip", true}};
     const Competition::TValues nina{{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 888}};
     const std::vector<std::pair<QString, std::function<void(int team)>>> desk{
@@ -183,7 +184,7 @@ TEST_F(ListAndDesk, WhateverBothHaveChangedEveryoneKeepsHisOwn) {
         {"order and a shorter class", {.Kat = "H14", .Runners = {zoe, willi}}},
         {"nobody instead", {.Runners = {willi, {"N.N.", ""}, zoe}}},
     };
-    // Nobody has the name of somebody in another team.
+    // Gives runners different surnames in each team.
     const auto ofTeam = [](int team, TEntry entry) {
         entry.Id = team;
         entry.Club = QString("Verein %1").arg(team);
@@ -232,23 +233,25 @@ TEST_F(ListAndDesk, WhateverBothHaveChangedEveryoneKeepsHisOwn) {
             }
             EXPECT_EQ(after[team], expected.join(", "));
         }
-        const QMap<QString, QString> had = CardsOf(before[team]), has = CardsOf(after[team]);
-        EXPECT_EQ(has.size(), after[team].count(',') + 1) << "somebody is doubled";
+        const QMap<QString, QString> cardsBefore = CardsOf(before[team]),
+                                     cardsAfter = CardsOf(after[team]);
+        EXPECT_EQ(cardsAfter.size(), after[team].count(',') + 1) << "somebody is doubled";
         for (const TPerson& runner : list.Runners) {
-            if (!had.contains(runner.Vorname)) continue;
-            const bool isNews = runner.Chip == 555 && !had[runner.Vorname].contains('*');
-            EXPECT_EQ(has.value(runner.Vorname, "missing"), isNews ? "555" : had[runner.Vorname]);
+            if (!cardsBefore.contains(runner.Vorname)) continue;
+            const bool isNews = runner.Chip == 555 && !cardsBefore[runner.Vorname].contains('*');
+            EXPECT_EQ(cardsAfter.value(runner.Vorname, "missing"),
+                      isNews ? "555" : cardsBefore[runner.Vorname]);
         }
         if (news.startsWith("replacement")) {
             const QString card = news.endsWith("his card") ? "501" : "601";
-            EXPECT_EQ(has.value("Dora"), change.startsWith("rented") ? "900*" : card);
+            EXPECT_EQ(cardsAfter.value("Dora"), change.startsWith("rented") ? "900*" : card);
         }
     }
 }
 
 // --- Runners ---
 
-TEST_F(ListAndDesk, CardsGoAlongWhenALegIsExchanged) {
+TEST_F(ListAndDesk, RunnersTakeTheirCardsToAnotherLeg) {
     for (const bool hasCards : {true, false}) {
         std::vector<TPerson> runners = Runners;
         for (TPerson& runner : runners) runner.Chip = hasCards ? runner.Chip : 0;
@@ -265,14 +268,14 @@ TEST_F(ListAndDesk, CardsGoAlongWhenALegIsExchanged) {
     }
 }
 
-TEST_F(ListAndDesk, CorrectedNamesChangeLegsToo) {
+TEST_F(ListAndDesk, RunnersWithCorrectedNamesChangeLegs) {
     Import({{.Runners = Runners}});
     for (const char* vorname : {"Willi", "Petra"}) SetRunner(vorname, {{"Name", "Wyss"}});
     Import({{.Runners = {Runners[1], Runners[2], Runners[0]}}});
     EXPECT_EQ(Team(), "Petra 502, Zoe 503, Willi 501");
 }
 
-TEST_F(ListAndDesk, SomebodyNewRunsForWhomHeReplaces) {
+TEST_F(ListAndDesk, ANewRunnerGetsTheLegOfTheOneHeReplaces) {
     Import({{.Runners = Runners}});
     Swap("Willi", 2);
     const TPerson dorn{"Dorn", "Dora", 601};
@@ -280,8 +283,8 @@ TEST_F(ListAndDesk, SomebodyNewRunsForWhomHeReplaces) {
     EXPECT_EQ(Team(), "Petra 502, Dora 601, Zoe 503");
 }
 
-// The desk has exchanged two runners between teams, and the list has somebody new for one of them.
-TEST_F(ListAndDesk, WhomTheDeskHasPutThereStays) {
+// The desk has swapped two runners between teams. The list replaces one of them.
+TEST_F(ListAndDesk, ARunnerEnteredAtTheDeskIsKept) {
     TEntry other{.Id = 46, .Runners = {{"Graf", "Gil", 701}, {"Hof", "Han"}, {"Iten", "Ida"}}};
     Import({{.Runners = Runners}, other});
     SetRunner("Willi", {{"Name", "Graf"}, {"Vorname", "Gil"}, {"ChipNr", 701}});
@@ -298,8 +301,8 @@ TEST_F(ListAndDesk, WhomTheDeskHasPutThereStays) {
                 Contains("     Altdorf (H21) / 1: Winkler Willi (Graf Gil, Chipnr 702)"));
 }
 
-// The desk has exchanged their names, and each runs with the other one's card.
-TEST_F(ListAndDesk, AMateOfTheSameFirstNameIsReplacedToo) {
+// The desk has swapped the names of two runners, but not their cards.
+TEST_F(ListAndDesk, ATeammateWithTheSameFirstNameIsReplaced) {
     TEntry entry{.Runners = {{"Roth", "Anna", 501}, {"Wyss", "Anna", 502}, Runners[2]}};
     Import({entry});
     const int roth = WK.Find("TeilnSt", "Name", "Roth"), wyss = WK.Find("TeilnSt", "Name", "Wyss");
@@ -310,7 +313,7 @@ TEST_F(ListAndDesk, AMateOfTheSameFirstNameIsReplacedToo) {
     EXPECT_EQ(Team(), "Kai, Anna 502, Gil");
 }
 
-// Each with his leg and his order on it.
+// Returns an entry with each runner's leg and his order on the leg.
 static QByteArray EntryWithExtras(int id, const std::map<QByteArray, std::array<int, 2>>& runners) {
     QByteArray entry = "<TeamEntry><Id>" + QByteArray::number(id) + "</Id>";
     for (const auto& [name, place] : runners) {
@@ -322,7 +325,7 @@ static QByteArray EntryWithExtras(int id, const std::map<QByteArray, std::array<
     return entry + "<Class><Name>H21</Name></Class></TeamEntry>";
 }
 
-TEST_F(ListAndDesk, ExtraRunnersChangeLegsToo) {
+TEST_F(ListAndDesk, ExtraRunnersCanChangeLegs) {
     WK.Set("Kat", 1, {{"Xtra2", true}});
     const auto import = [this](const QByteArray& entries) {
         ImportList("<EntryList iofVersion='3.0'>" + entries + "</EntryList>", iaAddUpdate);
@@ -334,7 +337,7 @@ TEST_F(ListAndDesk, ExtraRunnersChangeLegsToo) {
     EXPECT_EQ(Team(), "Cott 900, N.N., N.N., Baer, Abt");
 }
 
-// The list of another day was taken by mistake.
+// Another day's list was imported by mistake.
 TEST_F(ListAndDesk, AddressesThatWereDeletedCanBeImportedAgain) {
     const std::vector<TEntry> right{{.Runners = Runners}};
     Import(right);
@@ -347,8 +350,8 @@ TEST_F(ListAndDesk, AddressesThatWereDeletedCanBeImportedAgain) {
                 testing::UnorderedElementsAre("Winkler|Cham", "Pohl|Cham", "Zoeller|Cham"));
 }
 
-// As our own list does when it makes clubs and teams anew.
-TEST_F(ListAndDesk, AClubWithoutAnAddressGetsThatOfTheList) {
+// The program's own list may create clubs and teams again, without addresses.
+TEST_F(ListAndDesk, AClubWithoutAnAddressGetsTheListsAddress) {
     QByteArray list = ListOf({{.Runners = Runners}});
     list.replace("</Organisation>", "<Address><City>Cham</City></Address></Organisation>");
     ImportList(list, iaAddUpdate);
@@ -358,7 +361,7 @@ TEST_F(ListAndDesk, AClubWithoutAnAddressGetsThatOfTheList) {
     EXPECT_THAT(Records("Adress", {"Ort"}), ElementsAre("Cham"));
 }
 
-TEST_F(ListAndDesk, AnAddressBearsTheCorrectedName) {
+TEST_F(ListAndDesk, AddressesGetTheCorrectedName) {
     Import({{.Runners = Runners}});
     ImportNames({{.Runners = Runners}}, "Cham");
     ImportNames({{.Runners = {{"Winkel", "Willi", 501}, Runners[1], Runners[2]}}}, "Zug");
@@ -367,15 +370,15 @@ TEST_F(ListAndDesk, AnAddressBearsTheCorrectedName) {
                 ElementsAre("Winkel|Zug", "Pohle|Zug", "Zoeller|Zug"));
 }
 
-TEST_F(ListAndDesk, ACardThatWasRentedForNobodyYetIsForWhoeverComes) {
+TEST_F(ListAndDesk, ACardRentedForAVacantPlaceGoesToItsRunner) {
     Import({{.Runners = {{"N.N.", ""}, Runners[1], Runners[2]}}});
     WK.Set("TeilnSt", 1, {{"ChipNr", 900}, {"MietChip", true}});
     Import({{.Runners = Runners}});
     EXPECT_EQ(Team(), "Willi 900*, Petra 502, Zoe 503");
 }
 
-// A rented card stays with the place, and is no sign of who has it then.
-TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetHisAddress) {
+// A rented card belongs to the place and doesn't identify the runner.
+TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetTheAddress) {
     Import({{.Runners = {{"Winkler", "Willi"}, {"Pohl", "Petra"}, {"Zoeller", "Zoe"}}}});
     SetRunner(
         "Willi",
@@ -385,37 +388,37 @@ TEST_F(ListAndDesk, ARelativeWithTheSameRentedCardDoesNotGetHisAddress) {
     EXPECT_EQ(WK.Count("Adress"), 0);
 }
 
-// People exchange names, and leave the cards where they are.
-TEST_F(ListAndDesk, TheCardOfARelativeWithAnotherIdTellsNothing) {
+// The desk may swap names without swapping cards.
+TEST_F(ListAndDesk, TheCardOfARelativeWithAnotherIdIdentifiesNobody) {
     const TPerson petra{"Gut", "Petra", 501}, dora{"Baer", "Dora", 502}, ida{"Gut", "Ida", 503};
     ImportWithIds({petra, dora, ida});
     SetRunner("Petra", {{"Name", "Frei"}, {"Vorname", "Eva"}, {"DBIdNr", {}}, {"ChipNr", 504}});
     SetRunner("Ida", {{"Vorname", "Petra"}, {"DBIdNr", "Petra"}});
-    ImportWithIds({{"Koehler", "Kim", 505}, dora, ida}); // instead of Petra
+    ImportWithIds({{"Koehler", "Kim", 505}, dora, ida}); // replaces Petra
     EXPECT_EQ(Team(), "Eva 504, Dora 502, Kim 505");
 }
 
-TEST_F(ListAndDesk, WhoMarriesIsNoRelativeWithTheSameCard) {
+TEST_F(ListAndDesk, AMarriedRunnerIsNotReplacedByARelative) {
     Import({{.Runners = {{"Baer", "Mia", 501}}}});
     SetRunner("Mia", {{"Vorname", "Carla"}});
     Import({{.Runners = {{"Baer-Kern", "Mia", 501}}}});
     EXPECT_EQ(WK.Value("TeilnSt", RunnerOf("Carla"), "Name"), "Baer");
 }
 
-TEST_F(ListAndDesk, ANamesakeHasACardOfHisOwn) {
+TEST_F(ListAndDesk, ANamesakeDoesNotGetTheFormerRunnersCard) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"Winkler", "Dora"}, {"Graf", "Petra"}, Runners[2]}}});
     EXPECT_EQ(Team(), "Dora, Petra, Zoe 503");
 }
 
-TEST_F(ListAndDesk, WhoeverIsNewHasNoFirstNameOfTheFormerOne) {
+TEST_F(ListAndDesk, ANewRunnerDoesNotGetTheFormerFirstName) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {{"TBA", ""}, Runners[1], Runners[2]}}});
     EXPECT_THAT(Records("TeilnSt", {"Name", "Vorname", "ChipNr"}), Contains("TBA||"));
 }
 
-// Father and son; a card tells which one is which, and Max runs twice.
-TEST_F(ListAndDesk, NamesakesOfATeamKeepTheirLegs) {
+// Father and son are distinguished by their cards. Max runs two legs.
+TEST_F(ListAndDesk, NamesakesInATeamKeepTheirLegs) {
     const TPerson father{"Huber", "Josef", 601}, son{"Huber", "Josef", 602},
         max{"Kern", "Max", 603};
     Import({{.Runners = {father, Runners[1], son}},
@@ -429,8 +432,8 @@ TEST_F(ListAndDesk, NamesakesOfATeamKeepTheirLegs) {
     EXPECT_EQ(Team(2), "Max 603, Max 603, Willi 501");
 }
 
-// He is a substitute, or the class still lacks a leg.
-TEST_F(ListAndDesk, ARunnerWhoIsRefusedTakesNothingBackAndComesLater) {
+// The fourth runner is a substitute, or the class has too few legs.
+TEST_F(ListAndDesk, ARunnerWithoutALegIsAddedLater) {
     std::vector<TPerson> runners = Runners;
     runners.push_back({"Ersatz", "Erna", 509});
     Import({{.Runners = runners}});
@@ -442,7 +445,7 @@ TEST_F(ListAndDesk, ARunnerWhoIsRefusedTakesNothingBackAndComesLater) {
     EXPECT_EQ(Team(), "Willi 501, Nina 888, Zoe 503, Erna 509");
 }
 
-TEST_F(ListAndDesk, ASubstituteAndARunnerChangePlaces) {
+TEST_F(ListAndDesk, ASubstituteAndARunnerSwapPlaces) {
     const TPerson erna{"Ersatz", "Erna", 509}, nobody;
     const auto& [willi, petra, zoe] = std::tie(Runners[0], Runners[1], Runners[2]);
     for (const TPerson& other : {erna, nobody, erna}) {
@@ -453,7 +456,7 @@ TEST_F(ListAndDesk, ASubstituteAndARunnerChangePlaces) {
     }
 }
 
-TEST_F(ListAndDesk, ASubstituteWhomTheDeskHasPutInStaysAsTheDeskSays) {
+TEST_F(ListAndDesk, ASubstituteEnteredAtTheDeskIsKept) {
     std::vector<TPerson> runners = Runners;
     runners.push_back({"Ersatz", "Erna", 509});
     Import({{.Runners = runners}});
@@ -465,18 +468,18 @@ TEST_F(ListAndDesk, ASubstituteWhomTheDeskHasPutInStaysAsTheDeskSays) {
     }
 }
 
-TEST_F(ListAndDesk, WhoHasGoneFromTheListMakesRoomForTheNextOne) {
+TEST_F(ListAndDesk, ARunnerMissingInTheListIsRemoved) {
     Import({{.Runners = Runners}});
     Import({{.Runners = {Runners[0], Runners[1]}}});
     EXPECT_EQ(Team(), "Willi 501, Petra 502, N.N.");
     EXPECT_THAT(Protokoll(), Contains("     Altdorf (H21) / 3: Zoeller Zoe -> N.N."));
     Import({{.Runners = {Runners[0], Runners[1], {"Neuer", "Emil", 504}}}});
     EXPECT_EQ(Team(), "Willi 501, Petra 502, Emil 504");
-    Import({{}}); // tells nobody
+    Import({{}}); // without runners
     EXPECT_EQ(Team(), "Willi 501, Petra 502, Emil 504");
 }
 
-TEST_F(ListAndDesk, AFreeLegIsFilledWhileSomebodyElseIsReplaced) {
+TEST_F(ListAndDesk, AVacantLegIsFilledWhileAnotherRunnerIsReplaced) {
     Import({{.Runners = {Runners[0], {}, Runners[2]}}});
     Import({{.Runners = {Runners[0], {"Dorn", "Dora", 601}, {"Kern", "Kai", 602}}}});
     EXPECT_EQ(Team(), "Willi 501, Dora 601, Kai 602");
@@ -484,8 +487,8 @@ TEST_F(ListAndDesk, AFreeLegIsFilledWhileSomebodyElseIsReplaced) {
 
 // --- Teams ---
 
-// Lists of different kinds take turns.
-TEST_F(ListAndDesk, WhatAListLeavesOutStays) {
+// Lists with different fields alternate.
+TEST_F(ListAndDesk, DataMissingInTheListAreKept) {
     const TEntry all{.Bez = "Dachse", .Runners = Runners, .ClubId = "4"};
     TEntry withoutCards = all, withoutBez = all;
     for (TPerson& runner : withoutCards.Runners) runner.Chip = 0;
@@ -502,7 +505,7 @@ TEST_F(ListAndDesk, WhatAListLeavesOutStays) {
     }
 }
 
-TEST_F(ListAndDesk, RegroupedTeamsStay) {
+TEST_F(ListAndDesk, TeamsAreKeptWhenTheirRunnersAreRegrouped) {
     const TPerson gil{"Graf", "Gil"}, han{"Hof", "Han"}, ida{"Iten", "Ida"}, kai{"Kern", "Kai"};
     Import({{.Runners = Runners}, {.Id = 46, .Kat = "D21", .Runners = {gil, han, ida}}});
     Import({{.Runners = {gil, kai, Runners[2]}},
@@ -512,8 +515,8 @@ TEST_F(ListAndDesk, RegroupedTeamsStay) {
     EXPECT_EQ(WK.Count("Teiln"), 2);
 }
 
-// The first team has withdrawn, and the portal calls the second one "1" now.
-TEST_F(ListAndDesk, ATeamWithANewDesignationIsToldByItsId) {
+// The first team has withdrawn. The portal has renamed the second one to "1".
+TEST_F(ListAndDesk, ATeamWithANewDesignationIsRecognisedByItsId) {
     const TPerson gil{"Graf", "Gil"}, han{"Hof", "Han"}, ida{"Iten", "Ida"};
     const TEntry cham{.Id = 3, .Club = "Cham"};
     Import({{.Id = 1, .Bez = "1", .Runners = Runners},
@@ -527,8 +530,8 @@ TEST_F(ListAndDesk, ATeamWithANewDesignationIsToldByItsId) {
                                            "     Altdorf 1 (H21): Neu Nina"}));
 }
 
-// The list had only a captain, or "Läufer 1".
-TEST_F(ListAndDesk, ATeamWhoseNamesWereAllTypedOverIsStillThere) {
+// The list had only a captain or "Läufer 1".
+TEST_F(ListAndDesk, ATeamIsRecognisedAfterAllItsNamesWereReplaced) {
     TEntry altdorf{.Runners = {{"Kern", "Kai"}}};
     Import({altdorf, {.Id = 3, .Club = "Cham"}});
     SetRunner("Kai", {{"Name", "Graf"}, {"Vorname", "Gil"}});
@@ -538,9 +541,9 @@ TEST_F(ListAndDesk, ATeamWhoseNamesWereAllTypedOverIsStillThere) {
     EXPECT_EQ(Team(), "Gil, N.N., N.N.");
 }
 
-TEST_F(ListAndDesk, ATeamThatWasTypedIsToldByARunner) {
+TEST_F(ListAndDesk, ATeamEnteredAtTheDeskIsRecognisedByARunner) {
     const int team = WK.Add("Teiln", {{"KatNr", 1}, {"ClubNr", 9}});
-    for (int leg = 1; leg <= 3; ++leg) { // as people say them on the telephone
+    for (int leg = 1; leg <= 3; ++leg) { // only surnames, as told on the phone
         WK.Add("TeilnSt", {{"StIdNr", team}, {"LNr", leg}, {"Name", Runners[leg - 1].Name}});
     }
     const TEntry other{.Id = 46, .Club = "Bern", .Runners = {{"Graf", "Gil"}, {"Hof", "Han"}}};
@@ -555,19 +558,20 @@ TEST_F(ListAndDesk, ATeamThatWasTypedIsToldByARunner) {
     EXPECT_EQ(WK.Count("Teiln"), 3);
 }
 
-// Whether its place is vacant, another club's or deleted by a draw.
-TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
+// The team's place may be vacant, taken by another club or deleted by a draw.
+TEST_F(ListAndDesk, WithdrawnTeamsAreNotAddedAgain) {
     TEntry first{.Runners = Runners};
     const TEntry cham{.Id = 3, .Club = "Cham"};
     Import({first, cham});
     const auto check = [&](const char* what) {
         const QStringList before = Everything();
-        for (const QString told : {"bleibt weg", "vielleicht neu gemeldet", "bleibt weg"}) {
-            if (told != "bleibt weg") ++first.Runners[0].Chip;
+        for (const QString report : {"bleibt weg", "vielleicht neu gemeldet", "bleibt weg"}) {
+            if (report != "bleibt weg") ++first.Runners[0].Chip;
             Import({first, cham});
             EXPECT_EQ(Everything(), before) << what;
-            EXPECT_THAT(Protokoll(), IsSupersetOf({"Staffeln: hier nicht mehr da, " + told + "|1||",
-                                                   QString("     Altdorf H21")}))
+            EXPECT_THAT(Protokoll(),
+                        IsSupersetOf({"Staffeln: hier nicht mehr da, " + report + "|1||",
+                                      QString("     Altdorf H21")}))
                 << what;
         }
     };
@@ -587,8 +591,8 @@ TEST_F(ListAndDesk, WhoHasWithdrawnStaysAway) {
     EXPECT_EQ(Teams().rbegin()->second, "Willi 505, Petra 502, Zoe 503");
 }
 
-// Such as last year's in a copied event.
-TEST_F(ListAndDesk, AllComeAgainWhereEachTeamWasDeleted) {
+// For example in a copy of last year's competition.
+TEST_F(ListAndDesk, AllTeamsAreAddedAgainIfAllWereDeleted) {
     const TEntry altdorf{.Runners = Runners};
     Import({altdorf, {.Id = 3, .Club = "Cham"}});
     WK.Set("Teiln", 2, {{"ClubNr", VakantClubNr}});
@@ -601,7 +605,7 @@ TEST_F(ListAndDesk, AllComeAgainWhereEachTeamWasDeleted) {
     EXPECT_EQ(Teams().rbegin()->second, "Willi 501, Petra 502, Zoe 503");
 }
 
-TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedKeepsItsTeams) {
+TEST_F(ListAndDesk, TeamsOfARenamedOrMergedClassKeepTheirClass) {
     TEntry altdorf{.Runners = Runners};
     const TEntry elm{.Id = 47, .Club = "Elm", .Kat = "D21", .Runners = {{"Frei", "Finn"}}};
     Import({altdorf, elm});
@@ -617,7 +621,7 @@ TEST_F(ListAndDesk, AClassThatTheDeskHasRenamedOrMergedKeepsItsTeams) {
     EXPECT_THAT(Reasons(), Contains("Kategorie unbekannt"));
 }
 
-TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
+TEST_F(ListAndDesk, TeamsMissingInTheListAreNamed) {
     const auto entry = [](int id, const char* club, const char* kat) {
         return TEntry{.Id = id, .Club = club, .Kat = kat, .Runners = {{club, "Anna"}}};
     };
@@ -642,7 +646,7 @@ TEST_F(ListAndDesk, TeamsThatHaveGoneFromTheListAreNamed) {
     expectNone({altdorf, cham, elm, late});
 }
 
-TEST_F(ListAndDesk, WhoHasTheIdOfOneThatHasGoneIsStillInTheList) {
+TEST_F(ListAndDesk, AReusedIdBelongsToATeamInTheList) {
     const TEntry gone{.Id = 1, .Bez = "2"};
     TEntry altdorf{.Id = 2, .Bez = "1", .Runners = Runners}, cham{.Id = 3, .Club = "Cham"};
     Import({gone, altdorf, cham});
@@ -655,15 +659,15 @@ TEST_F(ListAndDesk, WhoHasTheIdOfOneThatHasGoneIsStillInTheList) {
     }
 }
 
-// The list still has the former one, and has exchanged a runner there.
-TEST_F(ListAndDesk, ALateTeamOfTheSameClubInAGivenUpPlaceStays) {
+// The list still has the withdrawn team, and replaces one of its runners.
+TEST_F(ListAndDesk, ALateTeamInAWithdrawnTeamsPlaceIsKept) {
     TEntry first{.Bez = "1", .Runners = Runners}, other{.Id = 46, .Bez = "2"};
-    other.Runners = {{"Huber", "Hans"}}; // nobody else is known yet
+    other.Runners = {{"Huber", "Hans"}}; // the other runners are unknown
     Import({first, other});
     const QVariant club = WK.Value("Teiln", 1, "ClubNr");
     for (const int team : {1, 2}) {
         Withdraw(team);
-        WK.Set("Teiln", team, {{"ClubNr", club}}); // with the designation of the place
+        WK.Set("Teiln", team, {{"ClubNr", club}}); // keeps the designation of the place
     }
     for (const QString& runner : Records("TeilnSt", {"IdNr"})) {
         WK.Set("TeilnSt", runner.toInt(), {{"Name", "Falk"}, {"Vorname", "Bodo" + runner}});
@@ -674,22 +678,22 @@ TEST_F(ListAndDesk, ALateTeamOfTheSameClubInAGivenUpPlaceStays) {
         Import({first, other});
         EXPECT_EQ(Everything(), before);
     }
-    other.Runners = {{"Kunz", "Kim"}}; // may be anybody now, but isn't the late one
+    other.Runners = {{"Kunz", "Kim"}}; // an unknown team, but not the late one
     const QStringList late = Records("TeilnSt", {"IdNr", "Name"});
     Import({first, other});
     EXPECT_EQ(Records("TeilnSt", {"IdNr", "Name"}).first(late.size()), late);
 }
 
-// The id tells it, since it is right for the others.
-TEST_F(ListAndDesk, ATeamWithoutRunnersMayChangeClassAndDesignation) {
+// The other teams show that the ids are still valid.
+TEST_F(ListAndDesk, ATeamWithoutRunnersCanChangeClassAndDesignation) {
     const TEntry bern{.Id = 2, .Club = "Bern", .Runners = {{"Graf", "Gil"}}};
     Import({{.Bez = "2"}, bern});
     Import({{.Kat = "D21", .Bez = "1"}, bern});
     EXPECT_THAT(Records("Teiln", {"EntryIdNr", "KatNr", "StBez"}), ElementsAre("45|2|1", "2|1|"));
 }
 
-// Each day the ids say nothing but the place in the list. The desk calls a club otherwise.
-TEST_F(ListAndDesk, APortalMayNumberItsTeamsAnewEachDay) {
+// The ids only number the list. The desk has renamed a club.
+TEST_F(ListAndDesk, TeamsAreRecognisedIfAPortalChangesAllIds) {
     const TPerson gil{"Graf", "Gil"}, ida{"Iten", "Ida"}, kai{"Kern", "Kai"};
     const std::vector<TPerson> nobody;
     Import({{.Id = 1, .Club = "Cham", .Runners = {gil}},
@@ -716,7 +720,7 @@ TEST_F(ListAndDesk, APortalMayNumberItsTeamsAnewEachDay) {
 
 // --- Clubs ---
 
-TEST_F(ListAndDesk, AClubThatTheDeskHasRenamedIsKnownHoweverAListSpellsIt) {
+TEST_F(ListAndDesk, ARenamedClubIsRecognisedHoweverTheListSpellsIt) {
     for (const char* name : {"Gießen", "Giessen", "GIESSEN"}) {
         Import({{.Club = name, .Runners = Runners}});
         WK.Set("Club", WK.Value("Teiln", 1, "ClubNr").toInt(), {{"Ort", "OL Lahn"}});

@@ -1,4 +1,4 @@
-// Fees and payments of entry lists: what a portal has as paid comes with its list again each day.
+// Fees and payments in entry lists. A portal's list repeats all earlier payments each day.
 #include "entries/import/QVRptMldImport.h"
 #include "entries/rules/Rechnung.h"
 #include "support/imports/ImportRun.h"
@@ -38,7 +38,7 @@ protected:
     QString File(const QString& entries) {
         return XML(("<EntryList iofVersion='3.0'>" + entries + "</EntryList>").toUtf8());
     }
-    // The team 1 in the layout of our own lists.
+    // Imports team 1 in the layout of the program's own lists.
     void ImportOwn(const char* kat, const char* mark, int action = iaAddUpdate,
                    const char* clubNr = "1", const char* club = "Club 1",
                    const QByteArray& katNr = "") {
@@ -78,21 +78,21 @@ protected:
 
 } // namespace
 
-// The desk may have taken the money that a list doesn't have.
-TEST_F(ListPayments, AListMarksWhoHasPaidTheWholeFeeAndTakesNoMarkAway) {
+// The desk may have received money that the list doesn't know.
+TEST_F(ListPayments, AFullPaymentMarksTheTeamAndNoListRemovesTheMark) {
     const struct {
         const char* Kat;
         double Paid;
         const char* Account;
-        const char* Told = ""; // what the protocol says of it
+        const char* Told = ""; // report in the protocol
     } days[] = {
-        {"D21", -1, "30 0"}, // it says nothing
+        {"D21", -1, "30 0"}, // without a payment
         {"D21", 0, "30 0"},
         {"D21", 10, "30 0", "10,00 von 30,00"},
-        {"D21", 30, "30 30 X"}, // all of it
-        {"D21", 0, "30 30 X"},  // and took it back
+        {"D21", 30, "30 30 X"}, // the whole fee
+        {"D21", 0, "30 30 X"},  // the payment is withdrawn
         {"H21", 30, "36 36 X", "30,00 von 36,00"},
-        {"H21", 40, "36 36 X"}, // with a card
+        {"H21", 40, "36 36 X"}, // includes a rented card
         {"H21", -1, "36 36 X"},
     };
     for (const auto& [kat, paid, account, told] : days) {
@@ -107,8 +107,8 @@ TEST_F(ListPayments, AListMarksWhoHasPaidTheWholeFeeAndTakesNoMarkAway) {
     EXPECT_EQ(Account(1), "36 36 X");
 }
 
-// What stands at the club may be the first part of the same payment.
-TEST_F(ListPayments, NewMarksAndMarkedTeamsThatBecomeDearerAreNamed) {
+// A payment stored for the club may be the first part of the team's payment.
+TEST_F(ListPayments, NewMarksAndRaisedFeesOfMarkedTeamsAreNamed) {
     Import(Entry(1, "D21", 15));
     WK.Set("Club", 1, {{"SG1", 15}});
     Import(Entry(1, "D21", 30));
@@ -123,7 +123,7 @@ TEST_F(ListPayments, NewMarksAndMarkedTeamsThatBecomeDearerAreNamed) {
                                        "     Club 1 (D21): 6,00"}));
 }
 
-TEST_F(ListPayments, AMarkThatTheDeskHasTakenAwayComesBackWithANewPayment) {
+TEST_F(ListPayments, AMarkRemovedAtTheDeskReturnsWithANewPayment) {
     Import(Entry(1, "D21", 30));
     WK.Set("Teiln", 1, {{"Bezahlt", false}});
     const auto withMia = [](QString entry) {
@@ -139,16 +139,16 @@ TEST_F(ListPayments, AMarkThatTheDeskHasTakenAwayComesBackWithANewPayment) {
     EXPECT_EQ(Account(1), "30 30 X");
 }
 
-// No bill has it.
-TEST_F(ListPayments, WhatAWithdrawnTeamHasPaidSinceIsNamed) {
+// The club's bill no longer contains the team.
+TEST_F(ListPayments, PaymentsOfWithdrawnTeamsAreNamed) {
     Import(Entry(1, "H21", 10) + Entry(2, "H21", -1));
     WK.Set("Teiln", 1, {{"ClubNr", 0}});
     Import(Entry(1, "H21", 36) + Entry(2, "H21", -1));
     EXPECT_THAT(Protokoll(), testing::Contains("     Club 1 H21 (Bezahlt 26,00)"));
 }
 
-// The list knows neither late fees nor when somebody has entered.
-TEST_F(ListPayments, InAnotherClassATeamStaysLateOrInTime) {
+// The list contains neither late fees nor entry times.
+TEST_F(ListPayments, ALateTeamStaysLateInAnotherClass) {
     WK.Daten().StgAdd = 50;
     WK.Daten().WriteWKCfg(0);
     for (const bool useSurcharge : {false, true}) {
@@ -163,8 +163,9 @@ TEST_F(ListPayments, InAnotherClassATeamStaysLateOrInTime) {
     }
 }
 
-// The portal doesn't know that the team has asked for one here, and who has paid must get no bill.
-TEST_F(ListPayments, WhoHasPaidTheFeeIsMarkedWhateverItRents) {
+// The card was rented at the desk, so the portal doesn't know of it. A team that has paid must get
+// no bill.
+TEST_F(ListPayments, ATeamThatHasPaidTheFeeIsMarkedDespiteARentedCard) {
     WK.Daten().MietChipPreis = 3;
     WK.Daten().WriteWKCfg(0);
     Import(Entry(1, "H21", 0));
@@ -173,7 +174,7 @@ TEST_F(ListPayments, WhoHasPaidTheFeeIsMarkedWhateverItRents) {
     EXPECT_EQ(Account(1), "39 39 X");
 }
 
-TEST_F(ListPayments, APartIsNoFee) {
+TEST_F(ListPayments, APartialPaymentIsNotTheFee) {
     WK.Add("Kat", {{"KatKurz", "K"}, {"AnzL", 2}});
     for (const auto& [paid, accounts] :
          {std::pair(0, "36 0, 0 0"), {10, "36 0, 0 0 X"}, {36, "36 36 X, 0 0 X"}}) {
@@ -186,8 +187,8 @@ TEST_F(ListPayments, APartIsNoFee) {
     }
 }
 
-// The class has become dearer since it was written.
-TEST_F(ListPayments, TheQuestionNamesFeesThatOurOwnListBringsBack) {
+// The class's fee has been raised since the export.
+TEST_F(ListPayments, TheQuestionNamesFeesThatAnOwnListResets) {
     ImportOwn("H21", "X", iaNeu);
     WK.Set("Kat", WK.Find("Kat", "KatKurz", "H21"), {{"Startgeld", 45}});
     WK.Set("Teiln", WK.Find("Teiln", "EntryIdNr", 1), {{"IstStartgeld", 45}});
@@ -196,7 +197,7 @@ TEST_F(ListPayments, TheQuestionNamesFeesThatOurOwnListBringsBack) {
     EXPECT_EQ(Account(1), "36 36 X");
 }
 
-TEST_F(ListPayments, AnAgreedFeeStaysWhenTheListNamesThatOfTheClass) {
+TEST_F(ListPayments, AnAgreedFeeIsNotReplacedByTheClasssFee) {
     Import(Entry(1, "H21", -1).replace("<Amount>36</Amount>", ""));
     WK.Set("Teiln", 1, {{"IstStartgeld", 25}});
     Import(Entry(1, "H21", 20));

@@ -1,4 +1,4 @@
-// Imports of what the program's own lists have exported.
+// Exports the program's own lists and imports them again.
 #pragma once
 
 #include "entries/lists/Entries.h"
@@ -9,7 +9,7 @@ class RoundTripTest : public ImportTest {
 protected:
     RoundTripTest() { AddEntries(WK); }
 
-    // They return the name of the file.
+    // The exports return the file name.
     QString ExportTeams(TExportTyp typ = TExportTyp::CSV) {
         return Export(&TQVRptMldMeldungenBaseForm::miExportStandardFormat, typ);
     }

@@ -1,4 +1,5 @@
-// Which team a line means. There are four, with ids from 1 on; the last one has no runners yet.
+// Tests which team an imported line means. The first import adds four teams with the ids 1 to 4.
+// The last one has no runners.
 #include "entries/import/QVRptMldImport.h"
 #include "support/imports/ImportRun.h"
 
@@ -21,7 +22,7 @@ protected:
         Import(Start);
     }
 
-    // Each line marks its team: the first one with "1".
+    // Each entry has its line number as a note, which marks the team found.
     static QByteArray ListOf(const std::vector<TEntry>& entries) {
         QString list;
         int number = 0;
@@ -58,7 +59,7 @@ protected:
             WK.Set("Teiln", team, {{"Text1", ""}, {"Bezahlt", true}});
         }
     }
-    // Of all teams, "-" for one that no line meant.
+    // Returns the line number found for each team, or "-".
     QString Marks() const {
         return Records("Teiln", {"Text1"})
             .replaceInStrings(QRegularExpression("^$"), "-")
@@ -75,7 +76,7 @@ protected:
 
 } // namespace
 
-TEST_F(TeamFinding, ANumberNeedsASecondSign) {
+TEST_F(TeamFinding, ANumberAloneDoesNotIdentifyATeam) {
     const struct {
         const char* What;
         std::vector<TEntry> Lines;
@@ -111,15 +112,15 @@ TEST_F(TeamFinding, ANumberNeedsASecondSign) {
         for (const QString& idNr : Records("Teiln", {"IdNr"})) {
             WK.Set("Teiln", idNr.toInt(), {{"Text1", ""}});
         }
-        QFile::remove(WK.Verz() + "/Importe.txt"); // all counts
+        QFile::remove(WK.Verz() + "/Importe.txt"); // forgets the former list
         Import(c.Lines);
         EXPECT_EQ(Marks(), c.Teams) << Protokoll().join('\n').toStdString();
         EXPECT_THAT(Reasons(), testing::IsEmpty());
     }
 }
 
-// Whatever stands first in the list: a new team, or one that doesn't name its runners yet.
-TEST_F(TeamFinding, WithoutNumberAndDesignationTheRunnersTellTheTeam) {
+// The first line may be a new team, or a team without runners.
+TEST_F(TeamFinding, WithoutNumberAndDesignationTheRunnersIdentifyTheTeam) {
     const struct {
         TEntry First, Ann, Cis;
     } lists[]{
@@ -128,7 +129,7 @@ TEST_F(TeamFinding, WithoutNumberAndDesignationTheRunnersTellTheTeam) {
     };
     for (const auto& [first, ann, cis] : lists) {
         Import({ann, cis}, iaNeu);
-        QFile::remove(WK.Verz() + "/Importe.txt"); // all counts
+        QFile::remove(WK.Verz() + "/Importe.txt"); // forgets the former list
         Import({first, cis, ann});
         EXPECT_EQ(Marks(), "3 2 1") << first.Fields.join(';').toStdString();
     }
@@ -136,7 +137,7 @@ TEST_F(TeamFinding, WithoutNumberAndDesignationTheRunnersTellTheTeam) {
 
 // --- Only the news ---
 
-TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
+TEST_F(TeamFinding, DeskChangesAreKeptIfTheListHasNotChanged) {
     Cards = {{"Abt Ann", "501"}, {"Baer Bea", "502"}, {"Egli Eva", "503"}};
     Import(Start, iaNeu);
     const auto team = [this](int i) { return Records("Teiln", {"IdNr"})[i].toInt(); };
@@ -146,7 +147,7 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
     WK.Set("TeilnSt", runner("Baer"), {{"Name", "Neu"}, {"Vorname", "Nina"}, {"ChipNr", 777}});
     WK.Set("TeilnSt", runner("Egli"), {{"ChipNr", 888}});
     WK.Set("Club", 3, {{"Ort", "Cham-Hagendorn"}, {"Nat", "SUI"}});
-    const int cis = runner("Cott"), dan = runner("Dorn"); // run in another order
+    const int cis = runner("Cott"), dan = runner("Dorn"); // swaps two runners
     WK.Set("TeilnSt", cis, {{"Name", "Dorn"}, {"Vorname", "Dan"}});
     WK.Set("TeilnSt", dan, {{"Name", "Cott"}, {"Vorname", "Cis"}});
     const QStringList teams = Teams(), runners = Runners(), clubs = Records("Club");
@@ -157,7 +158,7 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
         EXPECT_EQ(Records("Club"), clubs);
     }
 
-    // What is new counts, and the protocol names it.
+    // Changes in the list are applied, and named in the protocol.
     Cards["Egli Eva"] = "504";
     std::vector<TEntry> list = Start;
     list[0] = "1;Altdorf;H21;1;Abt Ann, Gut Gil";
@@ -170,18 +171,18 @@ TEST_F(TeamFinding, TheDeskKeepsWhatTheListHadSaidBefore) {
                       "     Altdorf Füchse (D21) / 2: Neu Nina (Gut Gil)",
                       "     Bern (H21) / 1: Egli Eva: 888 -> 504"}));
 
-    // And all of it for those who ask for that.
+    // iaUpdate applies all data of the list.
     Import(Start, iaUpdate);
     const QString question = ShownBoxes().last();
     EXPECT_TRUE(question.contains("Es gilt alles, was die Datei sagt"));
-    EXPECT_TRUE(question.contains("1 Verein, ")) // and not the one with another name
+    EXPECT_TRUE(question.contains("1 Verein, ")) // without the renamed club
         << question.toStdString();
     EXPECT_THAT(Teams(), ElementsAre("1|1|1", "1|1|2", "1|2|", "2|3|"));
     Cards = {};
 }
 
-// The new team stands before those that the list had the last time.
-TEST_F(TeamFinding, TheDeskKeepsItsChangesAfterAListThatDeletesFirst) {
+// The first team in the list is new, so all others have other numbers than before.
+TEST_F(TeamFinding, DeskChangesAreKeptAfterAnImportThatDeletesFirst) {
     std::vector<TEntry> list = Start;
     list.insert(list.begin(), "9;Davos;H21;3;Gut Gil");
     Import(list, iaNeu);
@@ -195,7 +196,7 @@ TEST_F(TeamFinding, TheDeskKeepsItsChangesAfterAListThatDeletesFirst) {
 
 // --- The program's own lists ---
 
-TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
+TEST_F(TeamFinding, OwnListsAreAppliedCompletely) {
     for (int team = 1; team <= 4; ++team) WK.Set("Teiln", team, {{"StartNr", 10 + team}});
     WK.Set("TeilnSt", 1, {{"ChipNr", 501}, {"MietChip", false}});
     const auto line = [](const char* startNr, const char* club, const char* bez,
@@ -208,7 +209,7 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
         settings.ImportAction = action;
         Run<TQVRptMldImportForm>(settings);
     };
-    // Exchanged, and one that is new.
+    // Swaps two start numbers and adds a new one.
     import(line("12", "Altdorf", "1", "Abt;Ann") + line("11", "Altdorf", "2", "Cott;Cis") +
            line("50", "Bern", "", "Egli;Eva"));
     EXPECT_TRUE(ShownBoxes().last().contains("3 Startnummern, 1 Chipnummer"));
@@ -216,32 +217,32 @@ TEST_F(TeamFinding, OwnListsAreTakenAsTheyStand) {
     EXPECT_THAT(Protokoll(), Contains("     13 Bern (H21): 13 -> 50"));
     EXPECT_THAT(Protokoll(), Contains("     11 Altdorf 1 (H21) / 1: Abt Ann: 501 -> -"));
 
-    // Other people for the whole team, and a number that somebody else has.
+    // Replaces a whole team, and uses another team's start number.
     import(line("12", "Altdorf", "1", "Gut;Gil") + line("14", "Bern", "", "Egli;Eva"));
     EXPECT_TRUE(ShownBoxes().last().contains("1 Laeufername"));
     EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("12", "11", "14", "14"));
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "Gut");
     EXPECT_THAT(Protokoll(), Contains("Staffeln: doppelte Startnummern|1||"));
 
-    // Nobody has no first name either.
+    // A vacant place has no first name.
     import(line("12", "Altdorf", "1", "N.N.;"));
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Name"), "N.N.");
     EXPECT_EQ(WK.Value("TeilnSt", 1, "Vorname").toString(), "");
 
-    // Other people for a whole team again, in a list from before the draw.
+    // Replaces a whole team again, in a list without start numbers.
     import(line("", "Altdorf", "2", "Hof;Han"));
     EXPECT_EQ(WK.Value("TeilnSt", 4, "Name"), "Hof");
     EXPECT_EQ(WK.Count("Teiln"), 4);
-    import(line("", "Altdorf", "2", "Iten;Ida"), iaAdd); // may be the list of another PC
+    import(line("", "Altdorf", "2", "Iten;Ida"), iaAdd); // the list may come from another PC
     EXPECT_EQ(WK.Count("Teiln"), 5);
 
-    // A club's second team. Without a designation only the runners tell it from the first one.
+    // Without a designation, only the runners distinguish a club's second team from the first.
     import(line("", "Bern", "", "Jost;Jan"));
     EXPECT_EQ(WK.Count("Teiln"), 6);
 }
 
-// They were exported before the draw.
-TEST_F(TeamFinding, TheQuestionNamesStartNumbersThatAnOwnListEmpties) {
+// The list was exported before the draw.
+TEST_F(TeamFinding, TheQuestionNamesStartNumbersThatAnOwnListDeletes) {
     for (int team = 1; team <= 4; ++team) WK.Set("Teiln", team, {{"StartNr", 10 + team}});
     TImportHandler settings =
         Settings(2010015, CSV("QV0001_V12;\r\n;;1;1;;;;;;;;;;;;Altdorf;;;;;H21\r\n"), "QV0001_V12");
@@ -251,8 +252,8 @@ TEST_F(TeamFinding, TheQuestionNamesStartNumbersThatAnOwnListEmpties) {
     EXPECT_THAT(Records("Teiln", {"StartNr"}), ElementsAre("", "12", "13", "14"));
 }
 
-// What others enter while people read it counts too, and nothing else asks again.
-TEST_F(TeamFinding, TheQuestionIsAskedAgainWhenItIsAnotherOne) {
+// The question is repeated only if another PC has changed data that the import would replace.
+TEST_F(TeamFinding, TheQuestionIsRepeatedIfItHasChanged) {
     const auto ask = [this](const std::function<void()>& meanwhile) {
         for (int team = 1; team <= 4; ++team) WK.Set("Teiln", team, {{"StartNr", {}}});
         WK.Set("Teiln", 1, {{"StartNr", 11}});
@@ -281,8 +282,8 @@ TEST_F(TeamFinding, TheQuestionIsAskedAgainWhenItIsAnotherOne) {
     EXPECT_EQ(WK.Value("Teiln", 1, "StartNr"), 11);
 }
 
-// Everything that a list can change is changed for that, and taken back.
-TEST_F(TeamFinding, AQuestionLeavesNoTrace) {
+// To count the changes, the import is run and rolled back.
+TEST_F(TeamFinding, AQuestionChangesNoFile) {
     WK.Set("TeilnSt", 1, {{"AdressIdNr", WK.Add("Adress", {{"Ort", "Cham"}})}});
     const auto files = [this] {
         std::map<QString, QByteArray> contents;
@@ -314,7 +315,7 @@ TEST_F(TeamFinding, AQuestionLeavesNoTrace) {
 
 // --- Names of other scripts ---
 
-TEST_F(TeamFinding, TeamsOfOneCyrillicClubStayTogether) {
+TEST_F(TeamFinding, TeamsOfACyrillicClubStayTogether) {
     const std::vector<TEntry> list{"21;Азимут;H21;1;Жуков Юрий", "22;Азимут;H21;2;Петров Иван",
                                    "23;漢字;H21;;漢 字"};
     for (int i = 0; i < 2; ++i) {

@@ -1,4 +1,4 @@
-// Whole teams with their results.
+// Imports whole teams with their results.
 #include "data/race/RaceReader.h"
 #include "entries/import/QVRptImportTeilnehmer.h"
 #include "entries/import/RoundTrip.h"
@@ -32,14 +32,14 @@ protected:
                              const QByteArray& ziel) {
         return ';' + leg + ";;" + name + ";;;;;" + ziel + ";;;;;;;";
     }
-    // The teams from the fourth on get a club and a start number.
+    // Adds a race. Its teams, from the fourth on, get a club and a start number.
     void AddTeams(const QString& race) {
         AddRace(WK, race);
         for (int team = 4; team <= WK.Count("Teiln"); ++team) {
             WK.Set("Teiln", team, {{"ClubNr", 3}, {"StartNr", 100 + team}, {"IstStartgeld", 10}});
         }
     }
-    // "95/0": minutes and result code, with an M after a mass start.
+    // Returns minutes and result code of the new teams: "95/0", with an M after a mass start.
     QStringList Totals() const {
         TKarteiTable teams = WK.Table("Teiln"), kats = WK.Table("Kat");
         teams.Open();
@@ -55,7 +55,7 @@ protected:
     static constexpr int Code = 7040001;
 };
 
-TEST_F(TeamImport, AnEmptyCompetitionGetsTheSameResults) {
+TEST_F(TeamImport, ResultsAreTheSameInAnEmptyCompetition) {
     AddTeams(R"(
         Elite AnzL=3 StartZ1=5 NotStartZ13=60
             Altdorf 30 58 95 GutZeit=1:30
@@ -66,13 +66,13 @@ TEST_F(TeamImport, AnEmptyCompetitionGetsTheSameResults) {
     )");
     WK.Set("Teiln", 1,
            {{"Ziel1", RaceTime("20")}, {"Start2", RaceTime("20")}, {"Ziel2", RaceTime("45")}});
-    WK.Set("TeilnSt", 8, {{"Ziel", RaceTime("50")}, {"NCKen", 3}}); // an extra runner
+    WK.Set("TeilnSt", 8, {{"Ziel", RaceTime("50")}, {"NCKen", 3}}); // extra runner
     const QStringList totals = Totals();
     ASSERT_THAT(totals, ElementsAre("88:30/0", "-/2", "105/0M", "84/0M", "-/3"));
     const QString file = ExportTeams();
     const QStringList before = TTextReader(file).ReadLines();
 
-    Import(file, iaAddUpdate, false); // into itself
+    Import(file, iaAddUpdate, false); // into the same competition
     EXPECT_EQ(Totals(), totals);
 
     Empty({"Teiln", "TeilnSt", "Club", "Kat", "Adress"});
@@ -82,15 +82,15 @@ TEST_F(TeamImport, AnEmptyCompetitionGetsTheSameResults) {
                 IsSupersetOf({"Teilnehmers|8|0|0", "Vereine|3|5|0", "Kategorien|3|5|0"}));
     EXPECT_EQ(Totals(), totals);
     const int emmen2 = WK.Find("TeilnSt", "Name", "Emmen2");
-    EXPECT_EQ(WK.Value("TeilnSt", emmen2, "Gesagt"), "3"); // or a card would take it back
+    EXPECT_EQ(WK.Value("TeilnSt", emmen2, "Gesagt"), "3"); // so that a card doesn't replace it
     EXPECT_THAT(TTextReader(ExportTeams()).ReadLines(), testing::ElementsAreArray(before));
 }
 
-TEST_F(TeamImport, NamesTheResultsThatItReplaces) {
+TEST_F(TeamImport, NamesReplacedResults) {
     AddTeams("Elite AnzL=2 NotStartZ12=60\n Altdorf -/1 90\n Bern 31 70");
     const QString file = ExportTeams();
     Import(file, iaAddUpdate, false);
-    EXPECT_EQ(WK.Value("Teiln", 4, "Start2"), Zeit::Keine); // in the mass start, and not fixed
+    EXPECT_EQ(WK.Value("Teiln", 4, "Start2"), Zeit::Keine); // not stored
     EXPECT_FALSE(Protokoll().join("").contains("Ersetzt"));
     WK.Set("Teiln", 5, {{"NCKen1", 4}, {"Ziel2", RaceTime("71")}, {"AKKen", true}});
     Import(file, iaAddUpdate, false);
@@ -103,8 +103,8 @@ TEST_F(TeamImport, NamesTheResultsThatItReplaces) {
                                testing::HasSubstr("105-2 Bern2: 11:11:00 -> 11:10:00")));
 }
 
-// The finish that he had stands beside it still.
-TEST_F(TeamImport, WhoIsNAngInTheFileSendsNobodyOff) {
+// His former finish is still stored.
+TEST_F(TeamImport, ARunnerWhoDidNotStartInTheFileStartsNobody) {
     AddTeams("Elite AnzL=2\n Altdorf -/1 90");
     const QString file = ExportTeams();
     for (const auto& [field, time] : {std::pair("Ziel1", "30"), {"Start2", "30"}}) {
@@ -115,7 +115,7 @@ TEST_F(TeamImport, WhoIsNAngInTheFileSendsNobodyOff) {
     EXPECT_EQ(WK.Value("Teiln", 4, "Start2"), Zeit::Keine);
 }
 
-TEST_F(TeamImport, TellsOfTotalsThatLackTheirRestart) {
+TEST_F(TeamImport, ReportsTotalsWithoutTheRestart) {
     AddTeams("Jagd AnzL=2 RestartZ2=100\n Altdorf 30 140 Start2=100");
     const QString file = ExportTeams();
     Import(file, iaNeu, false);
@@ -125,7 +125,7 @@ TEST_F(TeamImport, TellsOfTotalsThatLackTheirRestart) {
     EXPECT_THAT(Reasons(), ElementsAre("Gesamtzeit weicht von der Datei ab"));
 }
 
-TEST_F(TeamImport, NamesTheStartsAndCreditsThatItReplaces) {
+TEST_F(TeamImport, NamesReplacedStartsAndCredits) {
     AddTeams("Jagd AnzL=2 RestartZ2=100\n Altdorf 30 140 Start2=100 GutZeit=1");
     const QString file = ExportTeams();
     WK.Set("Teiln", 4, {{"Start2", RaceTime("102")}, {"GutZeit", RaceTime("2")}});
@@ -136,7 +136,7 @@ TEST_F(TeamImport, NamesTheStartsAndCreditsThatItReplaces) {
                                testing::HasSubstr("Altdorf: 2:00 -> 1:00")));
 }
 
-TEST_F(TeamImport, ABadTimeCostsOnlyItsRunner) {
+TEST_F(TeamImport, AnInvalidTimeSkipsOnlyItsRunner) {
     Import(Lines(Line("50", "1;;", "9;Vier;;4",
                       Runner("1", "A", "30:00") + Runner("2", "B", "75:10") +
                           Runner("3", "C", "x") + Runner("4", "D", "99:00"))),
@@ -148,7 +148,7 @@ TEST_F(TeamImport, ABadTimeCostsOnlyItsRunner) {
     EXPECT_EQ(WK.Value("Teiln", 4, "Ziel4"), RaceTime("99"));
 }
 
-TEST_F(TeamImport, DeletesNothingWhenNoTeamCanBeTaken) {
+TEST_F(TeamImport, DeletesNothingIfNoTeamCanBeImported) {
     const auto tables = [&] { return Records("Teiln") + Records("Kat") + Records("Club"); };
     const QStringList before = tables();
     Import(
@@ -158,8 +158,8 @@ TEST_F(TeamImport, DeletesNothingWhenNoTeamCanBeTaken) {
     EXPECT_EQ(tables(), before);
 }
 
-// The numbers are those of another competition.
-TEST_F(TeamImport, ClubsAndClassesAreFoundByTheirNamesOrMade) {
+// The file has numbers of another competition.
+TEST_F(TeamImport, ClubsAndClassesAreFoundByNameOrCreated) {
     Import(Lines(Line("50", "7;olg;ALTDORF", "7;h21;;2") + Line("51", "1;;Davos", "1;D35;;2") +
                  Line("52", "9;;Vakant", "8;Elf;;11") + Line("53", "1;OLG;Altdorf", "1;;;")),
            iaAddUpdate, false);
@@ -173,15 +173,15 @@ TEST_F(TeamImport, ClubsAndClassesAreFoundByTheirNamesOrMade) {
                 ElementsAre("50|1|1", "51|90001|4", "53|1|1"));
 }
 
-TEST_F(TeamImport, VacantPlacesOfAnotherLanguageChangeNoClub) {
+TEST_F(TeamImport, VacantPlacesInAnotherLanguageChangeNoClub) {
     const TMLTranslator translator(nullptr);
     Import(Lines(Line("52", "9;;Vacant", "7;h21;;2")), iaAddUpdate, false);
     EXPECT_THAT(Records("Club", {"ClubNr", "Ort"}),
                 ElementsAre("0|Vakant", "1|Altdorf", "2|Bern", "3|Cham"));
 }
 
-// Exported before the race, and imported again after it with a corrected name.
-TEST_F(TeamImport, AnOldFileTakesNothingBackThatTheDeskHasDone) {
+// The file was exported before the race, and is imported after it with a corrected name.
+TEST_F(TeamImport, AnOldFileDoesNotUndoChangesAtTheDesk) {
     WK.Set("TeilnSt", 1, {{"MietChip", false}});
     const QString file = ExportTeams();
     for (const int team : {1, 2, 3}) {
@@ -196,15 +196,15 @@ TEST_F(TeamImport, AnOldFileTakesNothingBackThatTheDeskHasDone) {
                 ElementsAre("Gemieteter Chip steht noch hier, die Datei hat einen anderen"));
 }
 
-TEST_F(TeamImport, TeamsOfOneClassLeaveAllOthersAsTheyAre) {
+TEST_F(TeamImport, TeamsOfANewClassChangeNoOthers) {
     const QStringList before = Records("Teiln") + Records("TeilnSt");
-    // Start number 12 is one of ours.
+    // Start number 12 belongs to an existing team.
     Import(Lines(Line("12", "1;;Davos", "1;D35;;2", Runner("1", "A", "30:00"))), iaAddUpdate, true);
     EXPECT_EQ(Records("Teiln") + Records("TeilnSt"), before);
     EXPECT_THAT(Reasons(), testing::Contains("Unter dieser Nummer ist eine andere Staffel"));
 }
 
-TEST_F(TeamImport, TeamWithResultsInAnotherClassIsNamedWithBothStarts) {
+TEST_F(TeamImport, TeamWithResultsThatChangesItsClassIsNamedWithBothStarts) {
     AddTeams(R"(
         Elite AnzL=2 StartZ1=5
             Altdorf 30 58

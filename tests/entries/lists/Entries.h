@@ -1,4 +1,4 @@
-// Entries with all that fees depend on.
+// Entries with everything that affects fees.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenBase.h"
@@ -6,8 +6,8 @@
 #include "support/framework/Windows.h"
 #include "support/reports/ExportList.h"
 
-// Altdorf 1 has paid, and has one runner more than legs and two rented chips. Altdorf 2 is outside
-// the competition and has one. Bern has paid 20,00 by itself, and Cham has no team.
+// Altdorf 1 has paid, has an extra runner and two rented cards. Altdorf 2 is out of competition and
+// has a rented card. The club Bern has paid 20,00, and Cham has no team.
 inline void AddEntries(const Competition& wk) {
     wk.Daten().MietChipPreis = 2.10;
     wk.Daten().SondergeldName = {"Bus", "Essen", "", "", ""};
@@ -46,7 +46,7 @@ inline void AddEntries(const Competition& wk) {
     addTeam("H21", 2, "1", 11, 30.10, {"Graf", "Frei"});
     wk.Set("Teiln", 1, {{"Bezahlt", true}});
     wk.Set("Teiln", 2, {{"AKKen", true}});
-    // The first one only keeps the result of the leg's own runner.
+    // This record only keeps the result of the leg's own runner.
     wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 201}, {"Xtra", true}, {"Name", "Huber"}});
     wk.Add("TeilnSt", {{"StIdNr", 1},
                        {"LNr", 202},

@@ -16,7 +16,7 @@ class EntryLists : public EntryReportTest {
 protected:
     EntryLists() { AddEntries(WK); }
 
-    // That field of the headers, or the whole text of other lines.
+    // Returns a field of the headers, or the whole text of other lines.
     QStringList Texts(int zTyp, int feldId = 0) const {
         const TZNReportWriter& report = window->ReportWriter;
         QStringList texts;
@@ -62,14 +62,14 @@ TEST_F(EntryLists, TeamsWithoutClassOrClubAreListed) {
     EXPECT_THAT(Lines({61, 2, 15, 4, 60, 168}), ElementsAre("|???|???||0|", "||H21|10:00:00|1|"));
 }
 
-TEST_F(EntryLists, RentedChipsAreAReportOfTheirOwn) {
+TEST_F(EntryLists, RentedCardsHaveTheirOwnReport) {
     auto* form = Open<TQVRptMldMeldungenClubsForm>();
     Click(form->fld_Rented);
     Click(form->fld_Rented);
     Press(form, "F5");
     EXPECT_EQ(form->ReportWriter.ReportId, 2010003);
 
-    // A change of the layout builds the report too.
+    // Changing the layout creates the report, too.
     Click(form->fld_Rented);
     EXPECT_FALSE(form->fld_MitNamen->isEnabled());
     EXPECT_EQ(Export({})[0][0], "QV0001_V12");
@@ -94,7 +94,7 @@ TEST_F(EntryLists, RentedChipsAreAReportOfTheirOwn) {
     EXPECT_TRUE(form->miLabel->isEnabled() && form->ReportWriter.AllowXML3);
 }
 
-TEST_F(EntryLists, LabelHasTheWholeTeam) {
+TEST_F(EntryLists, LabelContainsTheWholeTeam) {
     WK.Set("Kat", 1, {{"BahnNr2", WK.Add("Bahnen", {{"Bez", "Lang"}})}});
     Open<TQVRptMldMeldungenTeilnehmerForm>();
     EXPECT_THAT(Label(1),
@@ -103,7 +103,7 @@ TEST_F(EntryLists, LabelHasTheWholeTeam) {
     EXPECT_EQ(Label(2).last(), "82=AK_notclass OLG Altdorf 2");
 }
 
-TEST_F(EntryLists, LegExportGivesEachRunnerHisOwnAddress) {
+TEST_F(EntryLists, LegExportHasAnAddressForEachRunner) {
     auto* form = Open<TQVRptMldMeldungenKategorienForm>();
     ExportList(*form, form->miExportLegs, TExportTyp::CSV, Out / "legs.csv");
     QStringList places;
@@ -139,7 +139,7 @@ TEST_F(EntryLists, XMLIsValid) {
     EXPECT_EQ(Out.Text("entries.xml").count("<TeamEntry>"), 3);
     EXPECT_EQ(lint("--schema", "3.0/IOF.xsd"), 0);
 
-    form->ReportWriter.ExportTyp = TExportTyp::XML; // the dialog offers only the newer standard
+    form->ReportWriter.ExportTyp = TExportTyp::XML; // the dialog offers only the newer version
     form->WriteExportFile();
     EXPECT_EQ(Out.Text("entries.xml").count("<ClubEntry>"), 2);
 }
@@ -150,7 +150,7 @@ TEST_F(EntryLists, CountsTeamsAndRunners) {
     EXPECT_THAT(Lines({2, 60, 81}), ElementsAre("OLG Altdorf|2|5", "Bern|1|2", "Cham|0|0",
                                                 "Gesamt|3|7", "Anzahl Vereine|3/4|"));
     auto* form = Reopen<TQVRptMldTeilnehmerzahlenKatForm>();
-    ClickRow(1); // leaves it out
+    ClickRow(1); // deselects the row
     Press(form, "F5");
     EXPECT_THAT(Lines({9, 3, 60, 81}),
                 ElementsAre("1|Herren|2|5", "3||0|0", "|Gesamt|2|5", "|Anzahl Kategorien|2/3|"));

@@ -13,7 +13,7 @@ namespace {
 
 class TSampleLabels : public TSampleLabel {
 public:
-    std::vector<QStringList> Before; // what stood on the label when the next one began
+    std::vector<QStringList> Before; // the finished labels
 
     void WriteNewLabel() override { Before.push_back(std::exchange(Felder, {})); }
     void WriteFeldtextAll(const QString& text) override { Felder += "all=" + text.left(4); }
@@ -35,7 +35,7 @@ protected:
     }
     ~Fees() override { SetReportOutput(roLabels, formerOutput_); }
 
-    static QStringList Plain(QStringList texts) { // amounts without their currency
+    static QStringList Plain(QStringList texts) { // removes the currency
         const QString currency = BetragText(0).remove("0,00");
         return texts.replaceInStrings(currency, "").replaceInStrings(RptMark::Bold, "*");
     }
@@ -50,7 +50,7 @@ private:
 
 } // namespace
 
-TEST_F(Fees, OverviewHasALineForEachClub) {
+TEST_F(Fees, OverviewHasOneLineForEachClub) {
     const TZNReportWriter& report = Open<TQVRptMldStartgeldForm>()->ReportWriter;
     EXPECT_THAT(Amounts({2, 62, 60, 13, 17, 18, 63, 73}),
                 ElementsAre("OLG Altdorf|3|3|36,60|55,65|92,25|39,65|52,60",
@@ -65,10 +65,10 @@ TEST_F(Fees, OverviewHasALineForEachClub) {
     EXPECT_TRUE(prices.HeaderAusgeben);
 }
 
-TEST_F(Fees, StatementsEndWithTheTotalsOfTheOverview) {
+TEST_F(Fees, StatementsAddUpToTheOverview) {
     auto* form = Open<TQVRptMldStartgeldClubsForm>();
-    Press(form, "F5");                                 // totals begin anew
-    EXPECT_EQ(form->tvReportAuswahl->FocusedRow(), 0); // people go from one club to the next
+    Press(form, "F5");                                 // totals start from 0 again
+    EXPECT_EQ(form->tvReportAuswahl->FocusedRow(), 0); // users go from club to club
     EXPECT_THAT(Amounts({82, 1, 17, 168, 62}).mid(0, 14),
                 ElementsAre("OLG Altdorf 1||30,10|5,35|4,20",
                             "AK_notclass OLG Altdorf 2||20,20||2,10", "Startgeld||55,65||",
@@ -94,22 +94,22 @@ TEST_F(Fees, StatementsEndWithTheTotalsOfTheOverview) {
                               "17=55,65", "18=92,25", "63=39,65", "73=52,60"}));
 }
 
-TEST_F(Fees, AClubThatHasPaidAndWithdrawnGetsItBack) {
+TEST_F(Fees, AWithdrawnClubGetsItsPaymentBack) {
     WK.Set("Club", 3, {{"SG1", 87}});
     Open<TQVRptMldStartgeldClubsForm>();
     EXPECT_THAT(Amounts({82, 17}), IsSupersetOf({"Bezahlt|87,00", "Offener Betrag|-87,00"}));
 }
 
-TEST_F(Fees, ReceiptsAreOfTheClubsThatAreChosenNow) {
+TEST_F(Fees, ReceiptsAreForTheSelectedClubs) {
     auto* form = Open<TQVRptMldStartgeldClubsForm>();
-    ClickRow(0); // not that one
+    ClickRow(0); // deselects the row
     Click(form->miLabel);
     EXPECT_EQ(Labels.Before.size(), 1);
     EXPECT_THAT(Labels.Felder, testing::Contains("2=Bern"));
 }
 
-// Special fees (30,30) and what Bern has paid by itself (20,00) are the clubs'.
-TEST_F(Fees, TeamsOweTheRest) {
+// Special fees (30,30) and the payment of Bern (20,00) belong to the clubs.
+TEST_F(Fees, TeamsOweTheOtherFees) {
     Open<TQVRptMldStartgeldTeilnehmerForm>();
     EXPECT_THAT(Amounts({82, 17, 62}).mid(2),
                 ElementsAre("Bern 1|30,10|", "Startgeld|85,75|", "3 x Leihgebuehr fuer Chips|6,30|",
@@ -126,7 +126,7 @@ TEST_F(Fees, BlankReceipts) {
     InNextDialog([](TZNForm* dialog) { Press(dialog, "3", "Enter"); });
     Click(form->Quittungen.miQuittungLeer);
     EXPECT_EQ(Labels.Before.size(), 3);
-    EXPECT_THAT(Labels.Felder, // no names without a price
+    EXPECT_THAT(Labels.Felder, // special fees without a price are omitted
                 ElementsAre("all=. . ", "12=Pokal", "14.1=Leihgebuehr fuer Chips", "14.2=Bus",
                             "14.3=Essen"));
     EXPECT_EQ(Titel, "Leere Quittungen");

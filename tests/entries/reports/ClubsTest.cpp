@@ -5,7 +5,7 @@
 using testing::ElementsAre;
 using testing::IsSupersetOf;
 
-// Two clubs: Altdorf with its first and third address, Bern with none.
+// Two clubs: Altdorf with a first and a third address, Bern without addresses.
 class ReportClubs : public EntryReportTest {
 protected:
     const int Anna = WK.Add("Adress", {{"Name", "Meier"},
@@ -24,7 +24,7 @@ protected:
     const int Zusatzchips = WK.Add("Club", {{"ClubNr", BckClubNr}, {"Ort", "Zusatzchips"}});
 };
 
-TEST_F(ReportClubs, ListsClubsWithTheWantedAddresses) {
+TEST_F(ReportClubs, ListsClubsWithTheSelectedAddresses) {
     auto* form = Open<TQVRptMldClubsForm>();
     EXPECT_THAT(Column("Ort"), ElementsAre("Altdorf", "Bern"));
     EXPECT_THAT(Lines({6, 57, 58, 40, 44}),
@@ -48,7 +48,7 @@ TEST_F(ReportClubs, ListsClubsWithTheWantedAddresses) {
     EXPECT_THAT(Lines({59}), ElementsAre("", "+Club_Address2", "", "+Club_Address2"));
 }
 
-TEST_F(ReportClubs, LabelsTakeTheWantedAddressesInTurn) {
+TEST_F(ReportClubs, EachSelectedAddressGetsALabel) {
     auto* form = Open<TQVRptMldClubsForm>();
     Click(form->fld_ShowAdresse1);
     Click(form->fld_ShowAdresse2);
@@ -59,7 +59,7 @@ TEST_F(ReportClubs, LabelsTakeTheWantedAddressesInTurn) {
     EXPECT_FALSE(Label(Altdorf).contains("144.1="));
 }
 
-TEST_F(ReportClubs, NobodyGetsALabelWithoutHisAddress) {
+TEST_F(ReportClubs, ClubsWithoutAnAddressGetNoAddressLabel) {
     struct : TSampleLabel {
         int Count = 0;
         void WriteNewLabel() override { ++Count; }
@@ -75,7 +75,7 @@ TEST_F(ReportClubs, NobodyGetsALabelWithoutHisAddress) {
         return std::exchange(sample.Count, 0);
     };
     EXPECT_EQ(count(Feld::Strasse), 1);
-    EXPECT_EQ(count(Feld::Verein), 2); // without an address on it Bern has one too
+    EXPECT_EQ(count(Feld::Verein), 2); // labels without an address include Bern
 }
 
 TEST_F(ReportClubs, ExportsThreeAddresses) {
@@ -103,7 +103,7 @@ TEST_F(ReportClubs, ListsAddresses) {
     EXPECT_THAT(Label(99), ElementsAre());
 }
 
-TEST_F(ReportClubs, AddressesAreChosenByTheirKind) {
+TEST_F(ReportClubs, AddressesAreSelectedByType) {
     auto* form = Open<TQVRptMldClubAdressenForm>();
     const auto choose = [&](int index) {
         form->fld_SelectAdressTyp->setFocus();
@@ -120,7 +120,7 @@ TEST_F(ReportClubs, AddressesAreChosenByTheirKind) {
     EXPECT_THAT(Lines({144}), ElementsAre("Meier", "Huber"));
 }
 
-TEST_F(ReportClubs, AddressesFollowTheClubs) {
+TEST_F(ReportClubs, AddressesAreSortedLikeTheClubs) {
     WK.Set("Club", Bern, {{"AdressIdNr1", WK.Add("Adress", {{"Name", "Moser"}})}});
     auto* form = Open<TQVRptMldClubAdressenForm>();
     ClickHead("Club");

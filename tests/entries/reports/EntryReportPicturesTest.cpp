@@ -5,7 +5,7 @@
 #include "entries/reports/QVRptMldTeilnStAdressen.h"
 #include "framework/basics/ZNML.h"
 
-// For people to look at, in every language: a competition of usual size.
+// Saves pictures of a competition of normal size for visual checks, in all languages.
 class EntryReportPictures : public EntryReportTest {
 protected:
     EntryReportPictures() {

@@ -1,6 +1,5 @@
-// A list of the entries with the competition and the main window that it needs:
-//
-//     auto* window = Open<TQVRptMldClubsForm>();   // as the main window opens it
+// Opens a list of entries as the main window does:
+//     auto* window = Open<TQVRptMldClubsForm>();
 //     EXPECT_THAT(Lines({6, 57}), ElementsAre("1|Altdorf", "2|Bern"));
 #pragma once
 
@@ -9,7 +8,7 @@
 
 #include <gmock/gmock.h>
 
-// Keeps what is written on one label: "145.2=Anna Meier" is the second field 145.
+// Collects the fields of a label. "145.2=Anna Meier" is the second field 145.
 class TSampleLabel : public ILabelPrint {
 public:
     QStringList Felder;
@@ -53,7 +52,7 @@ protected:
         return Open<Form>();
     }
 
-    // These columns of the lines in the report; of lines in the second layout with "+" in front.
+    // Returns these columns of the report's lines. Lines in the second layout begin with "+".
     QStringList Lines(const std::vector<int>& feldIds) const {
         QStringList lines;
         for (const TReportZeile& zeile : window->ReportWriter.ZeilenListe) {
@@ -76,7 +75,7 @@ protected:
         window->LabelPrintout = nullptr;
         return label.Felder;
     }
-    // The columns of the file that an export writes of these records, the heads first.
+    // Returns the columns that an export writes for these records, with the headers first.
     std::vector<QStringList> Export(const std::vector<int>& idNrs) const {
         window->OpenTables();
         std::vector<QStringList> lines{ReadColumns(window->GetCSVHeader())};
@@ -87,7 +86,7 @@ protected:
 
     // --- The selection ---
 
-    QStringList Row(int row) const { // what its cells show
+    QStringList Row(int row) const { // the cells' texts
         const TZNAuswahlView& view = *window->tvReportAuswahl;
         QStringList texts;
         for (const TZNGridColumn* column : view.VisibleColumns()) {
@@ -95,7 +94,7 @@ protected:
         }
         return texts;
     }
-    // One column of all rows.
+    // Returns a column of all rows.
     QStringList Column(const QString& field) const {
         const TZNAuswahlView& view = *window->tvReportAuswahl;
         QStringList texts;

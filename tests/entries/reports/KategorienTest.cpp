@@ -38,8 +38,8 @@ TEST_F(ReportKategorien, ListsTheSelectedClasses) {
     EXPECT_THAT(Lines({15}), ElementsAre("H21", "D40"));
 }
 
-// What the import of classes reads: a text with delimiters stays in its column.
-TEST_F(ReportKategorien, ExportsColumnsThatComeBack) {
+// A text with delimiters must stay in its column when classes are imported.
+TEST_F(ReportKategorien, ExportCanBeImported) {
     Open<TQVRptMldKategorienForm>();
     const auto lines = Export({1, 2, 99});
     EXPECT_THAT(lines[0], ElementsAre("QV0003_V12", "Katnr", "Kurz", "Lang", "QV_NoLegs", "Xtra1",
@@ -49,7 +49,7 @@ TEST_F(ReportKategorien, ExportsColumnsThatComeBack) {
     EXPECT_THAT(lines[1], ElementsAre("", "1", "H21", "Herren \"Lang\"", "3", "X", "0", "X", "0",
                                       "0", "0", "0", "0", "0", "0", "45,50", "7,00", "",
                                       "Elite; lang", "ab 18; nur Herren"));
-    EXPECT_EQ(lines[2][18], ""); // else the import would make a class type "???"
+    EXPECT_EQ(lines[2][18], ""); // the import would create a class type "???"
     EXPECT_THAT(lines[3], ElementsAre("???"));
 }
 

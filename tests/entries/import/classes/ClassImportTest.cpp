@@ -6,7 +6,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::IsSupersetOf;
 
-// H21 has four legs, with an extra runner on the second, and one team.
+// H21 has four legs, an extra runner on leg 2, and one team.
 class ClassImport : public ImportTest {
 protected:
     ClassImport() {
@@ -55,14 +55,14 @@ TEST_F(ClassImport, TeamsGetTheLegsOfTheirClass) {
                               "     H21", "     Anzahl Staffeln, die angepasst wurden|2||"}));
 }
 
-TEST_F(ClassImport, NobodyLosesHisPlaceByAList) {
+TEST_F(ClassImport, RunnersAreNotDeletedIfAListHasFewerLegs) {
     WK.Add("Chip", {{"IdNr", 4}, {"TbNr", 1}});
     Import(Lines(";1;H21;H21;3;X;0\n"));
     EXPECT_EQ(Runners(), "1 2 3 4 101 201");
     EXPECT_THAT(Protokoll(), Contains("     H21: 2 Laeufer (D, E), 1 gelesener Chip"));
 }
 
-TEST_F(ClassImport, WhatAListDoesNotSayAboutLegsStays) {
+TEST_F(ClassImport, LegsAreKeptIfTheListDoesNotStateThem) {
     const QByteArray names = "<Name>H21</Name><ShortName>H21</ShortName>";
     for (const int action : {iaAddUpdate, iaNeu}) {
         Import(List("<Class><Id>1</Id>" + names + "</Class><Class><Id>2</Id></Class>"), action);
@@ -76,7 +76,7 @@ TEST_F(ClassImport, WhatAListDoesNotSayAboutLegsStays) {
     EXPECT_EQ(Runners(), "1 2 3 4 5 201");
 }
 
-TEST_F(ClassImport, WhatAnXMLListDoesNotStateStays) {
+TEST_F(ClassImport, DataMissingInAnXMLListAreKept) {
     WK.Add("KatTyp", {{"IdNr", 1}, {"Name", "Elite"}});
     WK.Add("Kat", {{"KatKurz", "D21"},
                    {"AnzL", 3},
@@ -91,13 +91,13 @@ TEST_F(ClassImport, WhatAnXMLListDoesNotStateStays) {
     Import(List("<Class><Id>2</Id><Name>Damen</Name></Class>"));
     EXPECT_EQ(Records("Kat", fields).last(), "D21|Damen|36|6|45|1|Tx");
     EXPECT_THAT(Protokoll(), Contains("Kategorien: Kurzbezeichnung geaendert|0||"));
-    Import(Lines(";2;;Damen;3;;;;;;;;;;;;;;;;\n")); // an empty field of a CSV line says so
+    Import(Lines(";2;;Damen;3;;;;;;;;;;;;;;;;\n")); // an empty CSV field deletes the value
     EXPECT_EQ(Records("Kat", fields).last(), "D21|Damen|||||");
     EXPECT_THAT(Protokoll(),
                 IsSupersetOf({"Kategorien: Startgeld geaendert|3||", "     D21: 36,00 -> 0,00"}));
 }
 
-TEST_F(ClassImport, AClassKeepsItsUmlautWhateverTheListWrites) {
+TEST_F(ClassImport, AClassKeepsItsUmlautHoweverTheListSpellsIt) {
     WK.Add("Kat", {{"KatKurz", "Schüler"}, {"KatLang", "Jüngste Schüler"}, {"AnzL", 3}});
     for (const char* id : {"2", "7", ""}) {
         for (const char* name : {"Schueler", "Juengste Schueler"}) {
@@ -110,7 +110,7 @@ TEST_F(ClassImport, AClassKeepsItsUmlautWhateverTheListWrites) {
     }
 }
 
-TEST_F(ClassImport, TeamsAndRadioControlsFollowARenumberedClass) {
+TEST_F(ClassImport, TeamsAndRadioControlsGetTheNewNumberOfTheirClass) {
     WK.Add("SpKat", {{"KatNr", 1}, {"LNr", 1}, {"CodeNr", 31}});
     Import(Lines(";7;h21;H;4;0;X\n;1;D21;D;2\n"), iaAddUpdate, "KatKurz");
     EXPECT_THAT(Classes(), ElementsAre("1|D21|2", "7|h21|4"));
@@ -139,7 +139,7 @@ TEST_F(ClassImport, RecreatingDeletesOnlyClassesWithoutTeams) {
     EXPECT_THAT(Protokoll(), IsSupersetOf({"Kategorien: Geloescht|2||", "     6 D35"}));
 }
 
-TEST_F(ClassImport, UnusableFilesChangeNothing) {
+TEST_F(ClassImport, InvalidFilesChangeNothing) {
     WK.Add("KatTyp", {{"Name", "Elite"}});
     const auto tables = [&] { return Records("Kat") + Records("KatTyp") + Records("TeilnSt"); };
     const QStringList before = tables();

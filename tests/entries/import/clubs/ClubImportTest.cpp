@@ -20,7 +20,7 @@ protected:
     }
 };
 
-TEST_F(ClubImport, ByNumberOnlyNamesOfOtherClubsAreChanged) {
+TEST_F(ClubImport, IdentificationByNumberKeepsClubNamesUnique) {
     const QByteArray longName = ";9;;Orientierungslaufgruppe Oberes Reusstal\n";
     Import(Lines(";1;;Altdorf\n;2;;BERN\n;3;OLV;Cham;SUI;;;7\n;4;OLV;Cham\n;5;SC;\n;;;Zug\n" +
                  longName + longName));
@@ -30,7 +30,7 @@ TEST_F(ClubImport, ByNumberOnlyNamesOfOtherClubsAreChanged) {
                                            "     5 IMP5, SC", "     2 Bern -> 2 BERN"}));
 }
 
-TEST_F(ClubImport, TeamsFollowARenumberedClub) {
+TEST_F(ClubImport, TeamsGetTheNewNumberOfTheirClub) {
     Import(Lines(";7;OLG;altdorf\n;1;;Zug\n;3;;Bern\n;2;;Thun\n"), iaAddUpdate, "OrtAbk");
     EXPECT_THAT(Clubs(), ElementsAre("1||Zug", "2||Bern", "3||Cham", "7|OLG|altdorf", "8||Thun"));
     EXPECT_THAT(Records("Teiln", {"ClubNr"}), ElementsAre("7", "7", "2"));
@@ -41,8 +41,8 @@ TEST_F(ClubImport, TeamsFollowARenumberedClub) {
     EXPECT_THAT(Reasons(), ElementsAre("Verein unbekannt"));
 }
 
-// Behind it no new club could get one.
-TEST_F(ClubImport, TheLastNumberOfAllIsNotGiven) {
+// No new club could get a higher number.
+TEST_F(ClubImport, TheHighestPossibleNumberIsNotUsed) {
     WK.Add("Club", {{"ClubNr", INT_MAX}, {"Ort", "Biel"}});
     Import(Lines(";2147483647;;Chur\n;2147483647;;Davos\n"), iaAddUpdate, "OrtAbk");
     EXPECT_THAT(Clubs(), IsSupersetOf({"4||Chur", "5||Davos", "2147483647||Biel"}));
@@ -61,8 +61,8 @@ TEST_F(ClubImport, RecreatingDeletesOnlyClubsWithoutTeams) {
                                            "Vereine: Umbenannt|1||", "     2 Bern -> 2 Biel"}));
 }
 
-// A street is new; contact, phone and all else are none of the file's business.
-TEST_F(ClubImport, AListFromOutsideChangesWhatItSays) {
+// Only the street is new. Contact, phone and other data mustn't change.
+TEST_F(ClubImport, AnXMLListChangesOnlyTheDataItContains) {
     WK.Set("Adress", 1, {{"Tel", "041"}, {"EMail", "a@b.ch"}, {"Vorname", "Eva"}});
     WK.Set("Club", 1, {{"Nat", "SUI"}, {"Text1", "Zelt"}});
     const QStringList before =
@@ -82,7 +82,7 @@ TEST_F(ClubImport, AListFromOutsideChangesWhatItSays) {
     }
 }
 
-TEST_F(ClubImport, ANumberOfAnotherSourceIsNotOurs) {
+TEST_F(ClubImport, AnotherSourcesNumberDoesNotIdentifyAClub) {
     const QString file =
         XML("<OrganisationList iofVersion='3.0'><Organisation><Id>1</Id><Name>Davos"
             "</Name></Organisation><Organisation><Name>Bern</Name></Organisation>"
@@ -94,7 +94,7 @@ TEST_F(ClubImport, ANumberOfAnotherSourceIsNotOurs) {
     }
 }
 
-TEST_F(ClubImport, AddressesAreChangedMadeOrLeft) {
+TEST_F(ClubImport, AddressesAreChangedCreatedOrKept) {
     const QByteArray club = ";1;OLG;Altdorf;;;;;;;;", none = ";;;;;;;;;;";
     Import(Lines(club + "Neu" + none + none + "Dritte\n" + club + '\n'));
     EXPECT_THAT(Records("Adress", {"Name", "Ort"}), ElementsAre("Neu|", "Roth|Zug", "Dritte|"));
@@ -102,7 +102,7 @@ TEST_F(ClubImport, AddressesAreChangedMadeOrLeft) {
     EXPECT_THAT(Protokoll(), Contains("Vereins-Adressen|1|1|0"));
 }
 
-// Surname and first name stand in one element, in either order.
+// The element contains surname and first name in any order.
 TEST_F(ClubImport, AContactKeepsItsNames) {
     WK.Set("Adress", 1, {{"Name", "Tannhöfer"}, {"Vorname", "Greta"}});
     for (const QByteArray name : {"Tannhöfer Greta", "Greta Tannhöfer"}) {
@@ -143,7 +143,7 @@ TEST_F(ClubImport, ReadsIOF2) {
     EXPECT_THAT(Adressen(), ElementsAre("|||1", "Zwei|A B||", "Drei|A B||"));
 }
 
-TEST_F(ClubImport, OtherDocumentsDeleteNothing) {
+TEST_F(ClubImport, WrongDocumentsDeleteNothing) {
     for (const char* document :
          {"<EntryList iofVersion='3.0'/>", "<OrganisationList iofVersion='2'/>",
           "<OrganisationList><Organisation><Id>1</Id></Organisation></OrganisationList>"}) {

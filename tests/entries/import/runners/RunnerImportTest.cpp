@@ -1,4 +1,4 @@
-// Names, chips and addresses for teams that are entered.
+// Imports names, cards and addresses of existing teams.
 #include "entries/import/RoundTrip.h"
 #include "entries/import/runners/QVMldImportChipnr.h"
 #include "entries/import/runners/QVRptMldImportChipnr.h"
@@ -26,7 +26,7 @@ protected:
     }
 };
 
-TEST_F(NameImport, TheLegExportComesBack) {
+TEST_F(NameImport, TheLegExportCanBeImported) {
     const QString file = ExportLegs();
     const QByteArray before = ReadWholeFile(file);
     Empty({"TeilnSt", "Adress"});
@@ -42,8 +42,8 @@ TEST_F(NameImport, ReadsAnEntryList) {
     EXPECT_EQ(Records("TeilnSt", {"Name", "ChipNr"})[3], "Roth|502");
 }
 
-// The program's own XML list has no start numbers, and no ids for teams that were entered here.
-TEST_F(NameImport, FindsTeamsByWhatIsKnownOfThem) {
+// The program's XML list has no start numbers, and no ids for teams entered here.
+TEST_F(NameImport, FindsTeamsByTheirOtherData) {
     for (const int team : {1, 2, 3}) WK.Set("Teiln", team, {{"EntryIdNr", QVariant()}});
     const QString file = ExportTeams(TExportTyp::XML3);
     const QStringList before = Records("TeilnSt");
@@ -55,8 +55,8 @@ TEST_F(NameImport, FindsTeamsByWhatIsKnownOfThem) {
     }
 }
 
-// The list goes to the clubs, numbers are drawn, and it comes back with names.
-TEST_F(NameImport, NamesFindTheirTeamsAfterADraw) {
+// The list is sent to the clubs. Numbers are drawn before it returns with names.
+TEST_F(NameImport, FindsTeamsAfterADraw) {
     for (int runner = 1; runner <= WK.Count("TeilnSt"); ++runner) {
         WK.Set("TeilnSt", runner, {{"Name", "N.N."}, {"ChipNr", QVariant()}, {"MietChip", false}});
     }
@@ -66,7 +66,7 @@ TEST_F(NameImport, NamesFindTheirTeamsAfterADraw) {
         WK.Set("Teiln", team, {{"StartNr", std::array{21, 11, 12}[team - 1]}});
     }
     QByteArrayList lines = ReadWholeFile(file).split('\n');
-    for (int i = 1; i < lines.size() - 1; ++i) { // "Bern" runs for Bern
+    for (int i = 1; i < lines.size() - 1; ++i) { // gives the runner the club's name
         const QByteArray club = lines[i].contains("Bern") ? "Bern" : "Altdorf";
         lines[i].replace(lines[i].indexOf("N.N."), 4, club);
     }
@@ -76,13 +76,13 @@ TEST_F(NameImport, NamesFindTheirTeamsAfterADraw) {
                 IsSupersetOf({"1|Altdorf", "2|Altdorf", "3|Bern"}));
     EXPECT_THAT(Protokoll(), Contains("     12 Bern 1 / 1: N.N. -> Bern"));
 
-    // An older list has nothing but the number, which is another team's by now.
+    // An older list has only the number, which now belongs to another team.
     WK.Set("Teiln", 3, {{"StBez", ""}});
     Import(Lines({Line("99", "1;", "Frei"), Line("12", "1;", "Graf")}));
     EXPECT_THAT(Protokoll(), Contains("     12 Bern / 1: Bern -> Graf"));
 }
 
-TEST_F(NameImport, RefusesWhatHasNoPlace) {
+TEST_F(NameImport, RejectsRunnersWithoutAPlace) {
     WK.Set("Teiln", WK.AddTeam("H21", "doppelt"), {{"StartNr", 11}});
     WK.Set("Teiln", WK.AddTeam("H21", "ohne"), {{"StartNr", 30}, {"KatNr", 77}});
     const QStringList before = Records("TeilnSt");
@@ -97,7 +97,7 @@ TEST_F(NameImport, RefusesWhatHasNoPlace) {
     EXPECT_EQ(Records("TeilnSt"), before);
 }
 
-TEST_F(NameImport, AddressesAndReadCardsFollowTheirRunner) {
+TEST_F(NameImport, AddressesAndReadCardsAreUpdatedWithTheRunner) {
     WK.Add("Chip", {{"IdNr", 1}, {"TbNr", 1}, {"ChipNr", 501}});
     WK.Set("TeilnSt", 1, {{"MietChip", false}});
     Import(Lines({Line("12", "1;", "", "502", "Chur"), Line("21", "2;", "Roth", "502", "Thun"),
@@ -110,12 +110,12 @@ TEST_F(NameImport, AddressesAndReadCardsFollowTheirRunner) {
                                            "Doppelte Chipnummern|1||"}));
 }
 
-TEST_F(NameImport, WhoeverIsNewHasNothingOfTheFormerOne) {
+TEST_F(NameImport, ANewRunnerGetsNoDataOfTheFormerOne) {
     WK.Set("TeilnSt", 4, {{"DBIdNr", "77"}, {"IOFIdNr", "88"}, {"MietChip", false}});
     const auto runner = [this] {
         return Records("TeilnSt", {"Name", "DBIdNr", "IOFIdNr", "ChipNr", "AdressIdNr"})[3];
     };
-    Import(Lines({";21;;;2;;Roth;Rita"})); // says nothing else
+    Import(Lines({";21;;;2;;Roth;Rita"})); // without other data
     EXPECT_EQ(runner(), "Roth|77|88|502|2");
     Import(Lines({";21;;;2;;Neu;Nina"}));
     EXPECT_TRUE(ShownBoxes().last().contains("1 Laeufername, 1 Chipnummer"))
@@ -129,7 +129,7 @@ TEST_F(NameImport, WhoeverIsNewHasNothingOfTheFormerOne) {
 
 class ChipImport : public RoundTripTest {
 protected:
-    // The first runners of the three teams; only that of the first has a chip.
+    // The first runners of the three teams. Only the first team's runner has a card.
     ChipImport() {
         for (const int runner : {1, 3, 5}) {
             WK.Set("TeilnSt", runner,
@@ -151,7 +151,7 @@ protected:
     static constexpr int Code = 2220001;
 };
 
-TEST_F(ChipImport, OverwritesOnlyWhenAsked) {
+TEST_F(ChipImport, OverwritesOnlyIfTheOptionIsSet) {
     Import(";AB12;;;;7;8\n", false);
     EXPECT_THAT(Chips(), ElementsAre("501|8", "7|8", "7|8"));
     EXPECT_THAT(Reasons(), ElementsAre("Mehrfache IOF-Id: 3"));
@@ -165,7 +165,7 @@ TEST_F(ChipImport, OverwritesOnlyWhenAsked) {
                                            "     Import_Zeile 3: 12a"}));
 }
 
-TEST_F(ChipImport, ARentedCardStays) {
+TEST_F(ChipImport, ARentedCardIsKept) {
     WK.Set("TeilnSt", 1, {{"MietChip", true}, {"ChipNr", 900}});
     Import(";;d'1;;;7;8\n", true, "DBIdNr");
     EXPECT_EQ(Chips()[0], "900|8");
@@ -173,7 +173,7 @@ TEST_F(ChipImport, ARentedCardStays) {
                 ElementsAre("Gemieteter Chip steht noch hier, die Datei hat einen anderen"));
 }
 
-TEST_F(ChipImport, ACardThatWasReadStays) {
+TEST_F(ChipImport, AReadCardIsKept) {
     WK.Add("Chip", {{"IdNr", 1}, {"TbNr", 1}, {"ChipNr", 501}});
     WK.Set("TeilnSt", 1, {{"MietChip", false}});
     Import(";;d'1;;;7;8\n", true, "DBIdNr");
@@ -188,7 +188,7 @@ TEST_F(ChipImport, IdsAreComparedExactly) {
     EXPECT_THAT(Protokoll(), Contains("Teilnehmers|0|0|0"));
 }
 
-TEST_F(ChipImport, DialogWantsTheOtherProgramsCode) {
+TEST_F(ChipImport, DialogRejectsAnotherFormat) {
     Settings(Code, CSV("QV0031_V12;\n")).WriteToIni();
     const TFormPtr dialog(CreateForm<TQVMldImportChipnrForm>(&Main, IniName(Code)));
     InNextDialog([&](TZNForm*) {
