@@ -39,9 +39,9 @@ struct TCase {
     const char* Name;
     const char* Before; // "Teiln.NCKen1=2" of the first record, "2.ChipNr=Null" of a runner
     const char* Cards;
-    const char* Legs; // of team A
+    const char* Legs; // results of team A
     const char* Start2;
-    int Owner; // of the last card; 7 is a new runner
+    int Owner; // who gets the last card; 7 is a new runner
     const char* Text;
     const char* Remark = "";
 };
@@ -117,8 +117,8 @@ TEST_P(IntakeCases, Cards) {
 INSTANTIATE_TEST_SUITE_P(Intake, IntakeCases, testing::ValuesIn(Cases),
                          [](const auto& info) { return info.param.Name; });
 
-// Where nobody has made any, none is missing.
-TEST_F(Intake, RaceWithoutCoursesLacksNone) {
+// If no courses are entered, none counts as missing.
+TEST_F(Intake, ARaceWithoutCoursesReportsNoMissingCourse) {
     Wk.Set("Kat", 1, {{"BahnNr1", {}}});
     TKarteiTable parts = Wk.Table("BahnTeil");
     for (parts.Open(); !parts.IsEmpty();) parts.Delete();
@@ -128,14 +128,14 @@ TEST_F(Intake, RaceWithoutCoursesLacksNone) {
     EXPECT_EQ(Legs(A, 1), "30");
 }
 
-TEST_F(Intake, MassStartOfTheNextLegStays) {
+TEST_F(Intake, MassRestartOfTheNextLegIsKept) {
     Wk.Set("Teiln", A, {{"Start2", Zeit::Notstart}});
     Read("11 31 32 33 @30");
     EXPECT_EQ(Legs(A, 1), "30");
     EXPECT_EQ(StartOf(A, 2), "M");
 }
 
-TEST_F(Intake, TakenFinishStaysWhereFinishPunchesDoNotCount) {
+TEST_F(Intake, MeasuredFinishIsKeptIfFinishPunchesDoNotCount) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
     Read("11 31 33 @30");
@@ -143,7 +143,7 @@ TEST_F(Intake, TakenFinishStaysWhereFinishPunchesDoNotCount) {
     EXPECT_EQ(Legs(A, 3), "29/3 - -");
 }
 
-TEST_F(Intake, SecondTicketKeepsDisqualificationAndCorrections) {
+TEST_F(Intake, ReadingAgainKeepsDisqualificationAndCorrections) {
     Wk.Set("TeilnSt", 2, {{"ChipNr", QVariant()}});
     Read("11 31 33 @30");
     Judge(1, Wertung::Disqu);
@@ -156,7 +156,7 @@ TEST_F(Intake, SecondTicketKeepsDisqualificationAndCorrections) {
     EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
 }
 
-TEST_F(Intake, TypedFinishOutlastsTheCard) {
+TEST_F(Intake, TypedFinishIsKeptIfTheCardHasNone) {
     Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}, {"Start2", RaceTime("29")}});
     Read("11 31 32 33 @30-");
     EXPECT_EQ(Legs(A, 1), "29");
@@ -172,7 +172,7 @@ TEST_F(Intake, TypedFinishOutlastsTheCard) {
     EXPECT_EQ(Legs(A, 1), "29");
 }
 
-TEST_F(Intake, ATypedFinishStaysAndATakenOneGivesWayToTheCard) {
+TEST_F(Intake, ATypedFinishIsKeptButTheCardReplacesAMeasuredOne) {
     Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}, {"Start2", RaceTime("29")}});
     Read("11 31 32 33 @30");
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "29 29");
@@ -184,8 +184,8 @@ TEST_F(Intake, ATypedFinishStaysAndATakenOneGivesWayToTheCard) {
     EXPECT_EQ(Legs(A, 2), "29 60");
 }
 
-// What is the person's stays with him, and what is the card's goes with it.
-TEST_F(Intake, ACardThatIsTakenAwayTakesOnlyItsOwn) {
+// Typed data stay with the runner, data of the card go with it.
+TEST_F(Intake, RemovingACardRemovesOnlyItsOwnData) {
     const struct {
         const char *Card, *Typed, *Without, *Again;
         std::optional<int> Said = {};
@@ -219,7 +219,7 @@ TEST_F(Intake, ACardThatIsTakenAwayTakesOnlyItsOwn) {
     }
 }
 
-TEST_F(Intake, AnExchangeLeavesADisqualificationWithThePerson) {
+TEST_F(Intake, ADisqualificationIsKeptWhenCardsAreReplaced) {
     Read("11 31 32 33 @30");
     Judge(1, Wertung::Disqu);
     AssignCard(Db, {Read("99 31 32 33 @31").IdNr, 8000099}, {1, 8000011});
@@ -229,7 +229,7 @@ TEST_F(Intake, AnExchangeLeavesADisqualificationWithThePerson) {
     EXPECT_EQ(Legs(A, 1), "29/4");
 }
 
-TEST_F(Intake, CardThatHasWaitedGivesWayToALaterReading) {
+TEST_F(Intake, ACardStoredLateDoesNotReplaceALaterReadout) {
     TBaseControlCard early = Card("11 31 32 33 @30-");
     early.LeseZeit = early.LeseZeit.addSecs(-60);
     Read("11 31 32 33 @30");
@@ -237,7 +237,7 @@ TEST_F(Intake, CardThatHasWaitedGivesWayToALaterReading) {
     EXPECT_EQ(Legs(A, 1), "30");
 }
 
-TEST_F(Intake, NumberEnteredMeanwhileFreesTheReserveTeam) {
+TEST_F(Intake, EnteringTheCardNumberRemovesTheReserveTeam) {
     Read("99 31 32 33 @30");
     Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
     EXPECT_EQ(Read("99 31 32 33 @30").IdNr, 1);
@@ -259,7 +259,7 @@ TEST_F(Intake, DazetagIsFoundByItsSecondNumber) {
 
 namespace {
 
-// On Sunday, 12.05.2024: "11 Wed 31=18:10 Sun 32=10:10 finish=10:20 read=10:25".
+// Cards read on Sunday, 12.05.2024: "11 Wed 31=18:10 Sun 32=10:10 finish=10:20 read=10:25".
 class Uncleared : public Intake {
 protected:
     Uncleared() {
@@ -274,7 +274,7 @@ protected:
             QDateTime(QDate(2024, 5, 12), QTime::fromString(text.section(" read=", 1), "h:mm"));
         return Read(card);
     }
-    // What the readout says of the clocks when five such cards are read.
+    // Returns the warnings about clocks after reading five such cards.
     QString ToldOfFive(const QString& card) {
         TClockCheck clocks;
         QStringList told;
@@ -311,8 +311,8 @@ constexpr char SecondLeg[] = "12 Sun 31=10:25 42=10:30 33=10:55 finish=11:00 rea
 
 } // namespace
 
-// The team gets another class, or its combination is typed after the card was read.
-TEST_F(Uncleared, CardsAreCheckedAgainByTheNewCombination) {
+// The team's class or combination changes after the readout.
+TEST_F(Uncleared, CardsAreCheckedAgainWithTheNewCombination) {
     Read("11 31 32 33 @30");
     Read("21 31 32 33 @30");
     CorrectCard(Db, *Db.LoadCard(4), {.NCKen = Wertung::Disqu});
@@ -322,14 +322,14 @@ TEST_F(Uncleared, CardsAreCheckedAgainByTheNewCombination) {
     };
     setVar("B");
     EXPECT_EQ(Legs(A, 1), "30/3");
-    EXPECT_EQ(Legs(B, 1), "30/4"); // somebody has decided
+    EXPECT_EQ(Legs(B, 1), "30/4"); // set by a person
     setVar("");
-    EXPECT_EQ(Legs(A, 1), "30/3"); // nothing to check it by
+    EXPECT_EQ(Legs(A, 1), "30/3"); // no combination to check it by
     EXPECT_TRUE(Db.LoadCard(1)->Sollposten.isEmpty());
 }
 
-// Runner 3 has the card of runner 1.
-TEST_F(Uncleared, EachRunIsWithItsRunner) {
+// Runners 1 and 3 use the same card.
+TEST_F(Uncleared, EachRunGoesToItsRunner) {
     const char leg1[] = "11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25";
     const char without32[] = "11 Sun 31=10:05 33=10:15 finish=10:20 read=10:25";
     const char goneBack[] = "11 Sun 31=10:05 33=10:15 32=10:30 33=10:33 finish=10:35 read=10:36";
@@ -393,13 +393,13 @@ TEST_F(Uncleared, EachRunIsWithItsRunner) {
     }
 }
 
-TEST_F(Uncleared, ACardThatWasOnlyTriedGivesNoCode) {
+TEST_F(Uncleared, ATestedCardGivesNoResultCode) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}});
     ReadDay("13 Sun 31=9:40 read=9:45");
     EXPECT_EQ(Legs(A, 3), "- - -");
     RecheckCards(Db, std::vector{3});
     EXPECT_EQ(Legs(A, 3), "- - -");
-    ReadDay("13 Sun 31=10:06 finish=10:07 read=10:08"); // he waits for his mates
+    ReadDay("13 Sun 31=10:06 finish=10:07 read=10:08"); // he still waits for his handover
     EXPECT_EQ(Legs(A, 3), "- - -");
     ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25");
     ReadDay(SecondLeg);
@@ -408,8 +408,8 @@ TEST_F(Uncleared, ACardThatWasOnlyTriedGivesNoCode) {
     EXPECT_EQ(Legs(A, 3), "20 60 82/3");
 }
 
-// The race is a week after another one, whose controls had partly the same numbers.
-TEST_F(Uncleared, LastSundaysRunIsNobodysToday) {
+// Last week's race had partly the same controls.
+TEST_F(Uncleared, LastSundaysRunIsIgnored) {
     const char lastWeek[] = "21 Sun 44=10:20 31=10:40 33=11:05 finish=11:12 read=";
     for (const char* readAt : {"9:20", "9:58"}) ReadDay(lastWeek + QString(readAt));
     EXPECT_EQ(Legs(B, 3), "- - -");
@@ -418,24 +418,24 @@ TEST_F(Uncleared, LastSundaysRunIsNobodysToday) {
     EXPECT_EQ(ReserveTeams(), 0);
 }
 
-// It may be postponed, and nobody has entered that yet.
-TEST_F(Uncleared, NobodyIsBackSoonAfterHisStart) {
+// The start may have been postponed, and the new time isn't entered yet.
+TEST_F(Uncleared, ShortRunsAfterTheStartAreNotCounted) {
     ReadDay("21 Sun 31=9:58 read=10:10");
     EXPECT_EQ(Legs(B, 1), "-");
     ReadDay("21 Sun 31=10:05 33=10:10 finish=10:12 read=10:13");
     EXPECT_EQ(Legs(B, 1), "12/3");
-    ReadDay("22 Sun check=9:50 read=10:14"); // while his mate came in, by a clock that is fast
+    ReadDay("22 Sun check=9:50 read=10:14"); // while a teammate finished, by a fast clock
     EXPECT_EQ(Legs(B, 2), "12/3 -");
 }
 
-TEST_F(Uncleared, WhoForgetsTheFinishDoesntGetThatOfLastSunday) {
+TEST_F(Uncleared, LastSundaysFinishDoesNotReplaceAMissingOne) {
     ReadDay("21 Sun 51=14:50 52=15:20 31=10:05 32=10:10 33=10:15 finish=15:30 read=10:25");
     EXPECT_EQ(Legs(B, 1), "-/4");
-    ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 finish=11:07 read=10:25"); // the station is fast
+    ReadDay("11 Sun 31=10:05 32=10:10 33=10:15 finish=11:07 read=10:25"); // slow station
     EXPECT_EQ(Legs(A, 1), "67");
 }
 
-TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
+TEST_F(Uncleared, ACreditedControlStaysCreditedAfterAnotherReadout) {
     ReadDay("11 Sun 31=10:05 finish=10:20 read=10:25");
     CreditControlForRunners(Db, std::vector{1}, 32);
     EXPECT_EQ(Legs(A, 1), "20/3");
@@ -443,7 +443,7 @@ TEST_F(Uncleared, WhoGoesBackKeepsTheControlThatHadFailed) {
     EXPECT_EQ(Legs(A, 1), "35");
 }
 
-TEST_F(Uncleared, ASlowPCIsNamedAndItsRunsCountWhenTheyAreReadAgain) {
+TEST_F(Uncleared, ASlowPCIsReportedAndItsCardsCountWhenReadAgain) {
     EXPECT_EQ(ToldOfFive("21 Sun 31=11:00 32=11:05 33=11:10 finish=11:11 read=10:15"),
               "Stimmt die Uhr dieses PCs?|Wenn nicht, stellen "
               "Sie sie, und lesen Sie noch einmal, was \"Vor dem Lauf gelesen\" ist.");
@@ -454,8 +454,9 @@ TEST_F(Uncleared, ASlowPCIsNamedAndItsRunsCountWhenTheyAreReadAgain) {
     EXPECT_EQ(Legs(A, 1), "20/3");
 }
 
-// Nobody sets the stations then. Who has punched much of another course has run all the same.
-TEST_F(Uncleared, InTheNightOfTheClockChangeNoClockIsWrong) {
+// Stations keep their time that night. Punching many controls of another course still counts as a
+// run.
+TEST_F(Uncleared, TheNightOfTheClockChangeCausesNoWarnings) {
     const ::TTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("360")}});
     for (const auto& [saturday, read] : {std::pair(QDate(2024, 3, 30), QTime(5, 25)),
@@ -474,19 +475,19 @@ TEST_F(Uncleared, InTheNightOfTheClockChangeNoClockIsWrong) {
     }
 }
 
-TEST_F(Uncleared, OnTheMorningOfAChaseTheRaceIsNotOver) {
+TEST_F(Uncleared, TheRaceIsNotOverBeforeAChasingStart) {
     const auto isOver = [this](int day) {
         return IsRaceOver(Wk.Daten(), QDateTime(QDate(2024, 5, day), QTime(9, 0)));
     };
     EXPECT_FALSE(isOver(12));
     EXPECT_TRUE(isOver(13));
-    Wk.Set("Kat", 1, {{"RestartZ3", RaceTime("1410")}}); // on Monday at 9:30
+    Wk.Set("Kat", 1, {{"RestartZ3", RaceTime("1410")}}); // Monday, 9:30
     EXPECT_FALSE(isOver(13));
     EXPECT_TRUE(isOver(14));
 }
 
-// Else who has only tried his card seems to be back.
-TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain) {
+// Otherwise a runner who has only tested his card would count as finished.
+TEST_F(Uncleared, AFastPCIsReportedAndTestedCardsAreCorrectedWhenReadAgain) {
     ReadDay("21 Sun check=9:28 read=10:30");
     EXPECT_EQ(Legs(B, 1), "-/3");
     EXPECT_EQ(ToldOfFive("11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=11:21"),
@@ -495,23 +496,23 @@ TEST_F(Uncleared, AFastPCIsNamedAndItsTrialsCountForNothingWhenTheyAreReadAgain)
     ReadDay("21 Sun check=9:28 read=9:35");
     EXPECT_EQ(Legs(B, 1), "-");
 
-    TClockCheck atLunch; // the first cards of a race that were read when all were back
+    TClockCheck atLunch; // the first cards are read when all have finished
     for (const char* read : {"11:18", "11:19", "11:20", "11:40", "11:41", "11:42", "11:43"}) {
         const QString run = "11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=";
         EXPECT_THAT(atLunch.WarningsFor(ReadDay(run + read)), testing::IsEmpty());
     }
 }
 
-// They have been at the check an hour before, as everybody has.
-TEST_F(Uncleared, WithoutCoursesNothingIsSaidOfTheClock) {
+// Runners punch the check an hour before, which says nothing about the clock.
+TEST_F(Uncleared, WithoutCoursesThereAreNoWarningsAboutClocks) {
     Wk.Set("Kat", 1, {{"BahnNr1", {}}});
     TKarteiTable parts = Wk.Table("BahnTeil");
     for (parts.Open(); !parts.IsEmpty();) parts.Delete();
     EXPECT_EQ(ToldOfFive("21 Sun check=9:50 31=10:20 finish=10:49 read=10:50"), "");
 }
 
-// The handovers were typed, and the cards are read when all is over.
-TEST_F(Uncleared, ACardWithTwoRunsIsThatOfTheLaterLeg) {
+// The handovers were typed, and the cards are read after the race.
+TEST_F(Uncleared, ACardWithTwoRunsBelongsToTheLaterLeg) {
     const char both[] = "11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 32=11:10 33=11:15 finish=11:20 "
                         "read=11:25";
     Wk.Set("Teiln", A,
@@ -523,8 +524,8 @@ TEST_F(Uncleared, ACardWithTwoRunsIsThatOfTheLaterLeg) {
     EXPECT_EQ(Legs(A, 3), "20 60 80");
 }
 
-// The team of the afternoon was entered first.
-TEST_F(Uncleared, ARentedCardIsThatOfTheClassThatHasStarted) {
+// The card is used by teams in the morning and in the afternoon.
+TEST_F(Uncleared, ARentedCardBelongsToTheClassThatHasStarted) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("240")}});
     AddRace(Wk, "D21 AnzL=1 BahnNr1=1\nM - StartNr=3");
     const int runner = Wk.Find("TeilnSt", "Name", "M1");
@@ -533,8 +534,8 @@ TEST_F(Uncleared, ARentedCardIsThatOfTheClassThatHasStarted) {
     EXPECT_EQ(ReadDay("11 Sun 31=14:05 32=14:10 33=14:15 finish=14:20 read=14:25").IdNr, 1);
 }
 
-// The run of the morning was never read.
-TEST_F(Uncleared, ACardWithTwoRunsIsThatOfTheLaterClass) {
+// The morning's run was never read.
+TEST_F(Uncleared, ACardWithTwoRunsBelongsToTheLaterClass) {
     AddRace(Wk, "D21 AnzL=1 BahnNr1=1 StartZ1=240\nM - StartNr=3");
     const int runner = Wk.Find("TeilnSt", "Name", "M1");
     Wk.Set("TeilnSt", runner, {{"ChipNr", 8000011}, {"Var", "A"}});
@@ -544,21 +545,21 @@ TEST_F(Uncleared, ACardWithTwoRunsIsThatOfTheLaterClass) {
               runner);
 }
 
-// His last control was punched before the other one started, and his finish behind that.
-TEST_F(Uncleared, ARentedCardIsNoneOfWhoStartsAsItComesIn) {
+// The other runner with this card started between the last control and the finish.
+TEST_F(Uncleared, ARentedCardDoesNotBelongToARunnerWhoJustStarts) {
     AddRace(Wk, "D21 AnzL=1 BahnNr1=1 StartZ1=18\nM - StartNr=3");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "M1"), {{"ChipNr", 8000011}, {"Var", "A"}});
     EXPECT_EQ(ReadDay(FirstLeg).IdNr, 1);
 }
 
-// It is still entered for somebody of the morning, who hasn't run.
-TEST_F(Uncleared, ARentedCardIsNoneOfWhoStayedAway) {
+// The card is still assigned to a runner of the morning, who hasn't started.
+TEST_F(Uncleared, ARentedCardDoesNotBelongToARunnerWhoDidNotStart) {
     AddRace(Wk, "D21 AnzL=2 BahnNr1=1 BahnNr2=1 StartZ1=240\nM - - StartNr=3");
     for (const char* status : {"0", "1"}) {
         SCOPED_TRACE(status);
         ForgetRuns();
         Wk.Set("Teiln", A, {{"NCKen1", status}, {"NCKen3", status}});
-        const int leg = *status - '0' + 1; // nothing is known of the one before him
+        const int leg = *status - '0' + 1; // no trace of the previous runner
         const int runner = Wk.Find("TeilnSt", "Name", QString("M%1").arg(leg));
         Wk.Set("TeilnSt", runner, {{"ChipNr", 8000011}, {"Var", "A"}});
         EXPECT_EQ(ReadDay("11 Sun 31=14:35 32=14:40 33=14:45 finish=14:50 read=14:55").IdNr,
@@ -572,12 +573,12 @@ TEST_F(Uncleared, OnlyTheLastRunCounts) {
     const struct {
         const char *Cards, *Legs, *Remark;
     } cases[] = {
-        // a control that leg 1 had is missed on leg 3
+        // On leg 3, a control of leg 1 is missing.
         {"11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20 read=11:25",
          "20 60 80/3", "2(32)"},
         {"11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 32=11:10 33=11:15 finish=11:20 read=11:25",
          "20 60 80", ""},
-        // no finish was punched
+        // The finish punch is missing.
         {"11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 32=11:10 33=11:15 finish=10:20 read=11:25",
          "20 60 -/4", "Zielstempel"},
     };
@@ -591,7 +592,7 @@ TEST_F(Uncleared, OnlyTheLastRunCounts) {
             if (isLegTwoLast) {
                 ReadDay(SecondLeg);
                 RecheckCards(Db, std::vector{3});
-                // A finish from before his start is for people to see.
+                // A finish before the start needs a decision.
                 if (c.Legs == std::string("20 60 -/4")) continue;
             } else {
                 EXPECT_THAT(third.Remarks().join('\n').toStdString(), HasSubstr(c.Remark));
@@ -601,32 +602,32 @@ TEST_F(Uncleared, OnlyTheLastRunCounts) {
     }
 }
 
-TEST_F(Uncleared, LastWednesdaysPunchesCountForNothing) {
+TEST_F(Uncleared, LastWednesdaysPunchesDoNotCount) {
     ReadDay("11 Wed 31=18:10 32=18:20 33=18:30 Sun 31=10:05 33=10:15 finish=10:20 read=10:25");
     EXPECT_EQ(Legs(A, 1), "20/3");
     ReadDay("21 Sun 31=10:05 32=10:10 33=10:15 Wed finish=20:00 read=10:25");
     EXPECT_EQ(Legs(B, 1), "-/4");
-    // He has only been to the finish.
+    // On Sunday he only punched the finish.
     const TStoredCard card =
         ReadDay("22 Wed 31=18:10 42=18:20 33=18:30 Sun finish=10:40 read=10:45");
     EXPECT_EQ(Legs(B, 2), "-/4 40/3");
     EXPECT_THAT(card.Remarks().join('\n').toStdString(), HasSubstr("1(31) 2(42) 3(33)"));
 }
 
-TEST_F(Uncleared, ACardReadBeforeItsRunIsNobodys) {
+TEST_F(Uncleared, ACardReadBeforeItsRunIsAssignedToNobody) {
     const TStoredCard old = ReadDay("21 Wed 31=18:10 32=18:20 33=18:30 finish=18:40 read=9:30");
     EXPECT_TRUE(old.IsReserve);
     EXPECT_THAT(old.Remarks().join('\n').toStdString(), HasSubstr("Nicht geloeschter Chip"));
     EXPECT_EQ(Legs(B, 1), "-");
     EXPECT_EQ(ReserveTeams(), 1);
-    // All stations have yesterday's date.
+    // All stations show yesterday's date.
     EXPECT_EQ(ReadDay("21 Sat 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:25").IdNr, 4);
     EXPECT_EQ(Legs(B, 1), "20");
     EXPECT_EQ(ReserveTeams(), 0);
 }
 
-// The memory of the readout station, read on Monday, has Wednesday's training too.
-TEST_F(Uncleared, AnEarlierEventIsNobodysInTheDaysAfterTheRace) {
+// The readout station's memory is read on Monday, and also contains Wednesday's training.
+TEST_F(Uncleared, AnEarlierEventIsIgnoredAfterTheRace) {
     const auto readOnMonday = [this](const char* text) {
         TBaseControlCard card = SimCard(text);
         card.LeseZeit = QDateTime(QDate(2024, 5, 13), QTime(12, 30));
@@ -638,7 +639,7 @@ TEST_F(Uncleared, AnEarlierEventIsNobodysInTheDaysAfterTheRace) {
     EXPECT_EQ(Legs(B, 1), "20");
 }
 
-TEST_F(Uncleared, ACardThatWasOnlyTriedIsNoStart) {
+TEST_F(Uncleared, TestingACardIsNotAStart) {
     Wk.Set("Teiln", B, {{"NCKen1", 1}});
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("30")}});
     EXPECT_EQ(ReadDay("21 Sun 31=10:05 finish=10:06 read=10:07").NCKen, Wertung::NichtAngetreten);
@@ -646,7 +647,7 @@ TEST_F(Uncleared, ACardThatWasOnlyTriedIsNoStart) {
     EXPECT_EQ(Legs(B, 1), "50");
 }
 
-TEST_F(Uncleared, WhatPeopleHaveDecidedOutlastsANewStart) {
+TEST_F(Uncleared, DecisionsOfPeopleAreKeptWhenTheStartChanges) {
     const char third[] =
         "11 Sun 31=10:05 32=10:10 33=10:15 31=11:05 33=11:15 finish=11:20 read=11:25";
     ReadDay(FirstLeg);
@@ -656,7 +657,7 @@ TEST_F(Uncleared, WhatPeopleHaveDecidedOutlastsANewStart) {
     EXPECT_EQ(Legs(A, 3), "20 60 79/5");
 }
 
-TEST_F(Uncleared, ClassThatGetsItsStartLaterIsCheckedAgain) {
+TEST_F(Uncleared, CardsAreCheckedAgainWhenTheirClassGetsItsStart) {
     Wk.Set("Kat", 1, {{"StartZ1", Zeit::Keine}});
     ReadDay("11 Sun 31=9:05 32=9:10 33=9:15 31=10:05 33=10:15 finish=10:20 read=10:25");
     EXPECT_EQ(Legs(A, 1), "20");
@@ -678,12 +679,11 @@ TEST_F(Uncleared, ClassThatGetsItsStartLaterIsCheckedAgain) {
     EXPECT_EQ(Legs(A, 1), "20/3");
 }
 
-// Each runner of leg 2 has another result. For a moment his class starts, or his mate comes in,
-// long after his run.
-TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
+// The start of the class or the handover is moved behind the run on leg 2, and then corrected.
+TEST_F(Uncleared, MistypingAndCorrectingAStartChangesNoResult) {
     const struct {
         const char *Card, *Leg;
-        TCardCorrection Correction = {}; // of a control that is missing too, it is credited
+        TCardCorrection Correction = {}; // if controls are missing, 42 is credited
         const char* Typed = "";
         bool IsTypedFirst = false;
     } cases[] = {
@@ -720,25 +720,25 @@ TEST_F(Uncleared, AStartThatIsMistypedAndCorrectedChangesNobodysResult) {
         } else if (c.Correction.Ziel || c.Correction.NCKen) {
             CorrectCard(Db, *Db.LoadCard(2), c.Correction);
         }
-        const QString stand = QString("20 %1 -").arg(c.Leg);
-        ASSERT_EQ(Legs(A, 3), stand);
+        const QString results = QString("20 %1 -").arg(c.Leg);
+        ASSERT_EQ(Legs(A, 3), results);
         setHandover("144");
         setHandover("20");
-        EXPECT_EQ(Legs(A, 3), stand);
+        EXPECT_EQ(Legs(A, 3), results);
         SetKatStart("120");
         SetKatStart("0");
-        EXPECT_EQ(Legs(A, 3), stand);
-        // By a wrong date all of it was the day before the race.
+        EXPECT_EQ(Legs(A, 3), results);
+        // A wrong date moves all punches to the day before the race.
         Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(1);
         SetKatStart("10");
         SetKatStart("0");
         Wk.Daten().NzDatum = Wk.Daten().NzDatum.addDays(-1);
-        EXPECT_EQ(Legs(A, 3), stand);
+        EXPECT_EQ(Legs(A, 3), results);
     }
 }
 
-// They have come in together, so either of them may count then.
-TEST_F(Uncleared, AfterAMistypedStartOneOfTwoExtraRunnersCounts) {
+// Both finished together, so either may count.
+TEST_F(Uncleared, CorrectingAMistypedStartRestoresOneOfTwoExtraRunners) {
     AllowXtra("X", 8000051);
     ReadDay(FirstLeg);
     ReadDay("51 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=10:26");
@@ -748,8 +748,8 @@ TEST_F(Uncleared, AfterAMistypedStartOneOfTwoExtraRunnersCounts) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "20 20");
 }
 
-// Else the team has no total any more.
-TEST_F(Uncleared, MatesWhoRanInAnotherOrderKeepTheirFinishes) {
+// Otherwise the team would have no total.
+TEST_F(Uncleared, TeammatesWhoSwappedLegsKeepTheirFinishes) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}});
     ReadDay("12 Sun 31=10:05 42=10:10 33=10:15 finish=10:20 read=10:25");
     ReadDay("11 Sun 31=10:25 32=10:30 33=10:55 finish=11:00 read=11:05");
@@ -758,9 +758,9 @@ TEST_F(Uncleared, MatesWhoRanInAnotherOrderKeepTheirFinishes) {
     EXPECT_EQ(Legs(A, 2), "60 20");
 }
 
-// His start was put off, and that is entered only when he has tried his card at the finish. It
-// still has Wednesday's run.
-TEST_F(Uncleared, WhoTriedHisCardBetweenTwoStartsIsMissingUntilHeHasRun) {
+// His start is postponed. Before that is entered, he tests his card at the finish. The card still
+// has Wednesday's run.
+TEST_F(Uncleared, ACardTestedBeforeAPostponedStartIsNotAFinish) {
     const auto mangelAt = [this](int runner, const char* minute) {
         const TZielSnapshot stand(Wk.Daten(), 0);
         const QDateTime now = TRaceDay(Wk.Daten()).MomentAt(RaceTime(minute));
@@ -775,9 +775,9 @@ TEST_F(Uncleared, WhoTriedHisCardBetweenTwoStartsIsMissingUntilHeHasRun) {
     EXPECT_EQ(mangelAt(1, "56"), TFinishIssue::None);
 }
 
-// Soon after a start that was typed too late he seems to have tried his card, and his finish is
+// With the late start typed by mistake, the card seems to have been only tested. His finish was
 // taken by hand.
-TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
+TEST_F(Uncleared, AMispunchReturnsWithTheRightStart) {
     const struct {
         const char *WrongStart, *Card;
         int Leg;
@@ -786,7 +786,7 @@ TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
     } cases[] = {
         {"14", "11 Sun 31=10:05 finish=10:20 read=10:25", 1, false, "19:55 - -", "19:55/3 - -"},
         {"14", "11 Sun 31=10:05 finish=10:20 read=10:25", 1, true, "19:55 - -", "19:55/3 - -"},
-        // The time of his mate was refused, and comes with the right start.
+        // The previous runner's time was rejected, too, and counts with the right start.
         {"50", "12 Sun 31=10:25 finish=11:00 read=11:05", 2, false, "- 59:55 -", "20 59:55/3 -"},
     };
     const auto take = [&](const char* time, int leg) {
@@ -812,8 +812,8 @@ TEST_F(Uncleared, AMispunchIsOneAgainOnceHisClassHasItsRightStart) {
     }
 }
 
-// What is missing may be the course's fault, so it is a mispunch wherever the card is checked.
-TEST_F(Uncleared, NobodyGivesUpByALargeGap) {
+// Missing controls may be an error of the course, so the result is always a mispunch.
+TEST_F(Uncleared, ManyMissingControlsAreAMispunch) {
     Competition::TValues course{{"BahnNr", 1}, {"TbNr", 1}, {"Var", "L"}};
     for (int i = 1; i <= 7; ++i) course.push_back({QString("CodeNr%1").arg(i), 30 + i});
     const int record = Wk.Add("BahnTeil", course);
@@ -837,8 +837,8 @@ TEST_F(Uncleared, NobodyGivesUpByALargeGap) {
     EXPECT_EQ(Legs(A, 1), "20");
 }
 
-// What a card is worth doesn't depend on whether its punches came with another one.
-TEST_F(Uncleared, MergingCountsWhatTheReadoutCounts) {
+// Punches count the same whether they are on the first or on a merged card.
+TEST_F(Uncleared, MergedCardsCountLikeASingleCard) {
     const struct {
         const char *First, *Second, *Leg;
     } cases[] = {
@@ -851,7 +851,7 @@ TEST_F(Uncleared, MergingCountsWhatTheReadoutCounts) {
         {"31=10:05 32=10:10 33=10:15", "Wed 31=18:10 32=18:20 33=18:30 Sun finish=10:20", "20"},
         {"31=10:05 33=10:15", "Wed 31=18:10 32=18:20 33=18:30 Sun finish=10:20", "20/3"},
     };
-    int second = 30; // another card each time
+    int second = 30; // a different card each time
     for (const bool isCleared : {true, false}) {
         const QString former = isCleared ? "" : "Wed 31=18:11 32=18:21 33=18:31 ";
         for (const auto& c : cases) {
@@ -879,7 +879,7 @@ TEST_F(Uncleared, MergingCountsWhatTheReadoutCounts) {
 
 // --- Extra runners ---
 
-TEST_F(Intake, FasterExtraRunnerTakesTheLegOver) {
+TEST_F(Intake, AFasterExtraRunnerReplacesTheOneWhoCounts) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @40");
     EXPECT_EQ(Read("51 31 32 33 @30").Xtra, TStoredCard::xtCounts);
@@ -897,13 +897,13 @@ TEST_F(Intake, FasterExtraRunnerTakesTheLegOver) {
     EXPECT_EQ(withCards.join(", "), "X 30, A1 40");
 }
 
-TEST_F(Intake, AValidRunCountsBeforeOneWithAStatus) {
+TEST_F(Intake, AValidRunCountsBeforeOneWithAResultCode) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @40");
     EXPECT_EQ(Read("51 31 33 @30").Xtra, TStoredCard::xtDoesNotCount);
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "40 40");
 
-    // His missing control is credited, and taken back.
+    // The missing control is credited, then the credit is withdrawn.
     const int xtra = Wk.Find("TeilnSt", "LNr", 101);
     CreditControlForRunners(Db, std::vector{xtra}, 32);
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
@@ -912,7 +912,7 @@ TEST_F(Intake, AValidRunCountsBeforeOneWithAStatus) {
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
 
-TEST_F(Intake, WhoGaveWayByATypingErrorIsAsHeWas) {
+TEST_F(Intake, CorrectingATypingErrorRestoresTheExtraRunner) {
     AllowXtra("X", 8000051);
     Read("51 31 32 33 @40");
     Read("11 31 32 33 @30");
@@ -923,7 +923,7 @@ TEST_F(Intake, WhoGaveWayByATypingErrorIsAsHeWas) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
-TEST_F(Intake, WithoutTheCardOfWhoCountsTheNextOneDoes) {
+TEST_F(Intake, RemovingTheCardOfTheOneWhoCountsSelectsTheNext) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @40");
     Read("51 31 32 33 @30");
@@ -932,7 +932,7 @@ TEST_F(Intake, WithoutTheCardOfWhoCountsTheNextOneDoes) {
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
 
-TEST_F(Intake, SlowerExtraRunnerKeepsHisOwnResult) {
+TEST_F(Intake, ASlowerExtraRunnerOnlyGetsHisOwnResult) {
     AllowXtra("X", 8000051);
     Read("11 31 32 33 @30");
     EXPECT_EQ(Read("51 31 33 @40").Xtra, TStoredCard::xtDoesNotCount);
@@ -948,7 +948,7 @@ TEST_F(Intake, TeamsWithoutAClubAreNotVacant) {
 
 // --- Corrections ---
 
-TEST_F(Intake, CorrectionChecksAgainAndLeavesOtherCodes) {
+TEST_F(Intake, CorrectionsRepeatTheCheckAndKeepOtherCodes) {
     Read("11 31 33 @30");
     const TChipSatz seen = *Db.LoadCard(1);
     CorrectCard(Db, seen, {.Stempel = With32()});
@@ -961,15 +961,15 @@ TEST_F(Intake, CorrectionChecksAgainAndLeavesOtherCodes) {
     EXPECT_EQ(Legs(A, 1), "30/5");
 }
 
-TEST_F(Intake, TypedFinishMendsACardWithoutOne) {
+TEST_F(Intake, TypedFinishCompletesACardWithoutOne) {
     Read("11 31 32 33 @30-");
     CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("31")});
     EXPECT_EQ(Legs(A, 1), "31");
     EXPECT_EQ(StartOf(A, 2), "31");
 }
 
-// "Disqu" also follows from a missing finish, until there is one.
-TEST_F(Intake, AnotherFinishTakesNoDisqualificationBack) {
+// "Disqu" also results from a missing finish, but only until there is one.
+TEST_F(Intake, AnotherFinishKeepsADisqualification) {
     Read("11 31 33 @30-");
     CorrectCard(Db, *Db.LoadCard(1), {.Stempel = With32()});
     EXPECT_EQ(Legs(A, 1), "-/4");
@@ -988,7 +988,7 @@ TEST_F(Intake, AnotherFinishTakesNoDisqualificationBack) {
     EXPECT_EQ(Legs(B, 1), "28/4");
 }
 
-TEST_F(Intake, ACorrectedCardLeavesWhatWasSaidOfTheRun) {
+TEST_F(Intake, CorrectingACardKeepsDecisionsAboutTheRun) {
     Read("11 31 33 @30");
     CorrectCard(Db, *Db.LoadCard(1), {.NCKen = Wertung::OK});
     CorrectCard(Db, *Db.LoadCard(1), {.Ziel = RaceTime("29")});
@@ -997,7 +997,7 @@ TEST_F(Intake, ACorrectedCardLeavesWhatWasSaidOfTheRun) {
     EXPECT_EQ(Legs(A, 1), "29");
 }
 
-TEST_F(Intake, TeamMatesWhoMixedUpTheirChipsGetTheirOwnRuns) {
+TEST_F(Intake, TeammatesWithSwappedCardsGetTheirOwnRuns) {
     Read("12 31 32 33 @30");
     Read("11 31 42 33 @60");
     EXPECT_EQ(Legs(A, 2), "60/3 30/3");

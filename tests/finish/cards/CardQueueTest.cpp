@@ -31,7 +31,7 @@ const TPeerAction releaseAction("release", [](const TPeerArguments&) {
     peerEngine.reset();
     return "";
 });
-// It stops for good at the given change of a file, after the card is in the log.
+// Logs a card, and then hangs at the given file change.
 const TPeerAction readAction("read", [](const TPeerArguments& a) {
     StartPeer();
     AppCfg().AppSettingsVerz = QString::fromStdString(a[1]);
@@ -50,7 +50,7 @@ const TPeerAction readAction("read", [](const TPeerArguments& a) {
     return "stored";
 });
 
-// The journal's first flush succeeds and none after it: the write is done, but never confirmed.
+// The journal is flushed once, and later flushes fail. So the data are written, but not confirmed.
 auto UnconfirmedCommits() {
     return [flushes = 0](const TFileCall& call) mutable {
         const bool isJournal = call.Kind == TFileCall::Flush && call.FileName.ends_with(".jnl");
@@ -81,7 +81,7 @@ protected:
 
 } // namespace
 
-TEST_F(Queue, LockedTableLetsCardsWaitInTheirOrder) {
+TEST_F(Queue, CardsWaitInOrderWhileATableIsLocked) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000011}});
     TSecondProcess peer;
     peer.Call("hold", {Wk.Verz().toStdString(), "table"});
@@ -103,7 +103,7 @@ TEST_F(Queue, LockedTableLetsCardsWaitInTheirOrder) {
     EXPECT_EQ(Told.size(), 2);
 }
 
-TEST_F(Queue, TeamThatIsBeingEditedHoldsUpNoOther) {
+TEST_F(Queue, ALockedTeamDelaysNoOther) {
     TSecondProcess peer;
     peer.Call("hold", {Wk.Verz().toStdString(), "record"});
     Read("11 31 32 33 @30");
@@ -114,7 +114,7 @@ TEST_F(Queue, TeamThatIsBeingEditedHoldsUpNoOther) {
     EXPECT_EQ(Legs(A, 1), "30");
 }
 
-TEST_F(Queue, FolderThatFailsLosesNothing) {
+TEST_F(Queue, AFolderErrorLosesNothing) {
     Read("21 31 32 33 @31");
     {
         const TFileCalls calls([](const TFileCall& call) {
@@ -128,8 +128,8 @@ TEST_F(Queue, FolderThatFailsLosesNothing) {
     EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
 }
 
-// It counts, but a power cut could undo it.
-TEST_F(Queue, CardThatTheDiskHasntConfirmedGoesOnWaiting) {
+// The card counts already, but a power failure could undo that.
+TEST_F(Queue, ACardWaitsUntilTheDiskHasConfirmedIt) {
     QStringList stored;
     Cards.OnStored = [&](const TStoredCard& card, TCardTables&) { stored += card.Text(); };
     Read("21 31 32 33 @31");
@@ -153,8 +153,8 @@ TEST_F(Queue, CardThatTheDiskHasntConfirmedGoesOnWaiting) {
     EXPECT_EQ(Told.size(), 1);
 }
 
-// Then he stands in two records.
-TEST_F(Queue, ExtraRunnerWhoTookTheLegOverIsToldOnceTheDiskConfirms) {
+// The extra runner then has two records.
+TEST_F(Queue, AnExtraRunnerIsReportedOnceTheDiskHasConfirmed) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
     Read("11 31 32 33 @40");
@@ -172,8 +172,8 @@ TEST_F(Queue, ExtraRunnerWhoTookTheLegOverIsToldOnceTheDiskConfirms) {
     EXPECT_EQ(stored, QStringList("neu eingetragen"));
 }
 
-// A call to a share that hangs takes ten seconds, and each card would wait for its own.
-TEST_F(Queue, BehindACallThatHangsCardsAreOnlyLoggedAtFirst) {
+// A file call to a hanging share takes ten seconds, which each card would add.
+TEST_F(Queue, AfterAHangingCallCardsAreOnlyLogged) {
     Read("21 31 32 33 @31");
     std::vector cards{Card("11 31 32 33 @30"), Card("22 31 42 33 @61"), Card("12 31 42 33 @65")};
     EXPECT_TRUE(Cards.Log(cards));
@@ -192,7 +192,7 @@ TEST_F(Queue, BehindACallThatHangsCardsAreOnlyLoggedAtFirst) {
     EXPECT_EQ(Legs(A, 2) + ", " + Legs(B, 2), "30 65, 31 61");
 }
 
-TEST_F(Queue, CardStaysInTheListUntilSomeLogHasIt) {
+TEST_F(Queue, ACardStaysInTheListUntilALogHasIt) {
     EXPECT_EQ(LogEntries() + LogEntries(true), "");
     std::string broken = "ChipLog";
     const TFileCalls calls([&](const TFileCall& call) {
@@ -210,7 +210,7 @@ TEST_F(Queue, CardStaysInTheListUntilSomeLogHasIt) {
     EXPECT_EQ(Legs(A, 1), "30");
 }
 
-TEST_F(Queue, CardsThatWaitSinceAnotherRaceStayInTheLog) {
+TEST_F(Queue, WaitingCardsOfAnotherRaceAreOnlyLogged) {
     std::vector<TBaseControlCard> cards{Card("11 31 32 33 @30"), Card("21 31 32 33 @32")};
     cards[0].LeseZeit = cards[0].LeseZeit.addDays(-30);
     EXPECT_TRUE(Cards.Log(cards));
@@ -223,7 +223,7 @@ TEST_F(Queue, CardsThatWaitSinceAnotherRaceStayInTheLog) {
     EXPECT_EQ(LogEntries(), "8000011>-2 8000021>-2");
 }
 
-TEST_F(Queue, LogThatIsInUseGetsTheRunnerLater) {
+TEST_F(Queue, TheRunnerIsLoggedLaterIfTheLogIsLocked) {
     Read("11 31 32 33 @30");
     {
         TKarteiSession otherPC;
@@ -240,8 +240,8 @@ TEST_F(Queue, LogThatIsInUseGetsTheRunnerLater) {
     EXPECT_EQ(LogEntries(), "8000011>1");
 }
 
-// Its number there is that of the card before.
-TEST_F(Queue, CardThatIsReadOnceTheLogIsEmptyWaitsAsAnyOther) {
+// After emptying the log, the new card gets the same number as the former one.
+TEST_F(Queue, ACardReadAfterEmptyingTheLogWaits) {
     Read("11 31 32 33 @30");
     TKarteiTable log;
     Wk.Daten().CheckChipLogDB(0, log);

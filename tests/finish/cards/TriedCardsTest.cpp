@@ -1,5 +1,5 @@
-// A random race in which runners also try their cards beforehand. Nobody's result may show it, and
-// whatever runs over all cards afterwards changes nothing. QV_RACE_SEED asks for another race.
+// In a random race, runners also test their cards before the start. That must change no result, nor
+// may later checks of all cards. QV_RACE_SEED selects another race.
 #include "finish/cards/CardLog.h"
 #include "finish/cards/CardRecheck.h"
 #include "finish/checks/BatchCorrections.h"
@@ -11,11 +11,11 @@
 namespace {
 
 constexpr int Teams = 6, RaceLegs = 3;
-constexpr int Stop = 100; // minutes after the start; not everybody is back
+constexpr int Stop = 100; // minutes after the start; some runners are still out
 
 struct TReading {
     int Minute;
-    QString Card; // without the moment of its reading
+    QString Card; // without the readout time
     bool IsTrial;
 };
 
@@ -48,7 +48,8 @@ protected:
             log_.push_back(read);
         }
     }
-    // Of teams; while somebody is out nobody knows whether the next one has only tried his card.
+    // Returns each team's results up to its first runner without a finish. Later runners may only
+    // have tested their cards.
     QStringList Results() const {
         QStringList results;
         for (int team = B + 1; team <= B + Teams; ++team) {
@@ -113,16 +114,16 @@ private:
 
 } // namespace
 
-TEST_F(TriedCards, ChangeNobodysResult) {
+TEST_F(TriedCards, ChangeNoResults) {
     Read(false);
     const QStringList expected = Results();
     Forget();
     Read(true);
     EXPECT_EQ(Results(), expected);
 
-    // A substitute's number was typed for somebody whose cards are in the log.
+    // The first runner is replaced, and his card number changed. His cards are in the log.
     Wk.Set("TeilnSt", FirstRunner, {{"ChipNr", 8999999}});
-    const QString stand = Results().join(", ");
+    const QString results = Results().join(", ");
     const int reserve = ReserveTeams();
     TCardTables db(Wk.Daten());
     for (const TInsertMode mode : {TInsertMode::InsertOnly, TInsertMode::InsertUpdate}) {
@@ -130,7 +131,7 @@ TEST_F(TriedCards, ChangeNobodysResult) {
             InsertLoggedCard(db, card,
                              {.Mode = mode, .KeepsAssignment = true, .GuessesRunner = true});
         }
-        EXPECT_EQ(Results().join(", "), stand) << int(mode);
+        EXPECT_EQ(Results().join(", "), results) << int(mode);
     }
     std::vector<int> runners(Teams * RaceLegs);
     std::iota(runners.begin(), runners.end(), FirstRunner);

@@ -13,7 +13,7 @@ namespace {
 
 using ChipLists = ListsTest;
 
-TEST_F(ChipLists, PunchesStandInRowsOfTen) {
+TEST_F(ChipLists, PunchesAreListedInRowsOfTen) {
     QString punches;
     for (int i = 1; i <= 25; ++i) punches += QString("%1=10:%2 ").arg(30 + i).arg(10 + i);
     PutCard("A1", punches + "check=9:58 finish=10:40");
@@ -36,7 +36,7 @@ TEST_F(ChipLists, PunchesStandInRowsOfTen) {
     EXPECT_EQ(Listed(window), "B1");
 }
 
-TEST_F(ChipLists, MissingControlsAreToldFromAdditionalOnes) {
+TEST_F(ChipLists, MissingAndAdditionalControlsAreDistinguished) {
     PutCard("A1", "31=10:05 47=10:06 33=10:07 finish=10:08");
     PutCard("B1", "31=10:05 47=10:06 32=10:07 33=10:08");
     PutCard("B2", "31=10:05 52=10:06 33=10:08");
@@ -53,7 +53,7 @@ TEST_F(ChipLists, MissingControlsAreToldFromAdditionalOnes) {
     EXPECT_EQ(report.GetRptColumnText(2, codes[1].Zeilentext, Feld::Stempel, 2), "");
 }
 
-TEST_F(ChipLists, MispunchesAreTimedFromTheStartOfTheLeg) {
+TEST_F(ChipLists, MispunchTimesCountFromTheStartOfTheLeg) {
     Wk.Set("Teiln", A, {{"Start2", RaceTime("30")}});
     PutCard("A2", "31=10:35 47=10:36 33=10:38 finish=10:39");
     auto* const window = Open<TQVRptZielChipsFehlstempelForm>();
@@ -74,7 +74,7 @@ TEST_F(ChipLists, CheckPunchAtBothLimits) {
     check("A3", start);
     check("B1", 1);
     check("B2", Zeit::Keine);
-    check("B3", 0); // has no start
+    check("B3", 0); // no start time
     auto* window = Open<TQVRptZielChipsPruefStempelForm>();
     EXPECT_EQ(Listed(window), "A2 B1");
 
@@ -110,7 +110,7 @@ TEST_F(ChipLists, Code99IsCountedByControl) {
                             "45 4:00 A1"));
 }
 
-TEST_F(ChipLists, TicketsOfTheSelectedRunners) {
+TEST_F(ChipLists, TicketsArePrintedForTheSelectedRunners) {
     InstallPrintOutputs();
     PutCard("A1", "31=10:05 47=10:06 33=10:07");
     QTemporaryDir out;

@@ -21,11 +21,11 @@ protected:
 
 // --- Cards ---
 
-TEST_F(CorrectionRuns, WhereAControlIsCredited) {
+TEST_F(CorrectionRuns, ACreditedControlIsInsertedAtItsPlace) {
     const struct {
         QList<int> Course, Punched;
         int Code;
-        const char* Expected; // empty: nothing changes
+        const char* Expected; // "" if nothing changes
         bool IsDaze = false;
     } cases[] = {
         {{31, 32, 33}, {31, 47, 33}, 32, "31 47 +32 33"},
@@ -35,7 +35,7 @@ TEST_F(CorrectionRuns, WhereAControlIsCredited) {
         {{31, 32, 33}, {250, 31, 33, 250}, 32, "250 31 +32 33 250", true},
         {{50, 31, 50, 32}, {31, 32}, 50, "+50 31 +50 32"},
         {{50, 31, 50, 32}, {50, 31, 32}, 50, "50 31 +50 32"},
-        {{50, 31, 33, 50}, {31, 50, 31, 33}, 50, "+50 31 50 31 33 +50"}, // a punch too many
+        {{50, 31, 33, 50}, {31, 50, 31, 33}, 50, "+50 31 50 31 33 +50"}, // an additional punch
         {{31, 32, 33}, {31}, 32, "31 +32"},
         {{31, 32, 33}, {31, 32}, 32, ""},
         {{31, 32, 33}, {31, 33}, 47, ""},
@@ -59,7 +59,7 @@ TEST_F(CorrectionRuns, WhereAControlIsCredited) {
     }
 }
 
-TEST_F(CorrectionRuns, AFailedControlCountsForEverybodyOnce) {
+TEST_F(CorrectionRuns, AFailedControlIsCreditedOnceToAllRunners) {
     Wk.Set("Kat", 1, {{"Xtra3", true}});
     Wk.Set("Teiln", A, {{"NCKen1", 3}, {"NCKen2", 3}, {"NCKen3", 3}, RaceField("Ziel1=30")});
     Wk.Set("Teiln", B, {{"NCKen1", 4}, {"NCKen3", 3}});
@@ -71,7 +71,7 @@ TEST_F(CorrectionRuns, AFailedControlCountsForEverybodyOnce) {
         PutCard(runner, "31=10:05 33=10:07 finish=10:30");
     }
     PutCard("B3", "31=10:05");
-    PutCard("X", "31=10:05 33=10:07"); // his finish punch is still missing, as the readout says
+    PutCard("X", "31=10:05 33=10:07"); // the finish punch is missing, too
 
     AnswerCode("32");
     auto* const window = Open<TQVRptZielChipsPostenWertenForm>();
@@ -79,7 +79,7 @@ TEST_F(CorrectionRuns, AFailedControlCountsForEverybodyOnce) {
     EXPECT_THAT(Lines(window, fields),
                 ElementsAre(testing::EndsWith("Posten 32"), "A1 30:00", "A3", "B1 Disqu",
                             "B3 Fehlst", "X Disqu", "+++ Anzahl korrigierte Teilnehmer: 5"));
-    EXPECT_EQ(Legs(A, 3), "30 -/3 -"); // leg 2 doesn't have that control
+    EXPECT_EQ(Legs(A, 3), "30 -/3 -"); // leg 2 has another control
     EXPECT_EQ(Legs(B, 3), "-/4 - -/3");
     EXPECT_EQ(XtraCode(kept), 0);
     EXPECT_EQ(XtraCode(xtra), 4);
@@ -97,8 +97,8 @@ TEST_F(CorrectionRuns, AFailedControlCountsForEverybodyOnce) {
     EXPECT_EQ(Card("A1"), "31 32 33");
 }
 
-// Whoever comes to count takes over the record of the one who comes later in the list.
-TEST_F(CorrectionRuns, AControlCountsForAllOfALegInAnyOrder) {
+// The extra runner who then counts takes over the record of the runner who is listed later.
+TEST_F(CorrectionRuns, AControlIsCreditedToAllRunnersOfALegInAnyOrder) {
     Wk.Set("Kat", 1, {{"Xtra2", true}});
     Wk.Set("Teiln", A, {{"NCKen2", 3}, RaceField("Ziel2=20")});
     const int xtra = AddXtra(A, 201, "X", 4711);
@@ -117,7 +117,7 @@ TEST_F(CorrectionRuns, AControlCountsForAllOfALegInAnyOrder) {
     EXPECT_EQ(Wk.Find("TeilnSt", "NCKen", 3), -1);
 }
 
-TEST_F(CorrectionRuns, AControlIsCreditedToTheSelectedRunnerThoughAMateCountsByNow) {
+TEST_F(CorrectionRuns, AControlIsCreditedToTheSelectedRunnerEvenIfAnotherCounts) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
     const auto read = [&](const QString& text) {
@@ -144,7 +144,7 @@ TEST_F(CorrectionRuns, AControlIsCreditedToTheSelectedRunnerThoughAMateCountsByN
     EXPECT_TRUE(runners.IsSelected(runners.FindRecord("Name", "A1")));
 }
 
-TEST_F(CorrectionRuns, MoreRunnersThanATransactionTakes) {
+TEST_F(CorrectionRuns, HandlesMoreRunnersThanATransactionCanLock) {
     for (std::size_t i = 0; i < CorrectionBatchSize + 2; ++i) {
         const QString name = QString("R%1").arg(i);
         Wk.Set("Teiln", Wk.AddTeam("H21", name, {name}), {{"NCKen1", 3}});
@@ -157,7 +157,7 @@ TEST_F(CorrectionRuns, MoreRunnersThanATransactionTakes) {
     EXPECT_EQ(Wk.Find("Teiln", "NCKen1", 3), -1);
 }
 
-TEST_F(CorrectionRuns, ALockedTeamLeavesCardAndCodeTogether) {
+TEST_F(CorrectionRuns, CardAndResultCodeStayConsistentIfATeamIsLocked) {
     for (const int team : {A, B}) Wk.Set("Teiln", team, {{"NCKen1", 3}});
     for (const char* runner : {"A1", "B1"}) PutCard(runner, "31=10:05 33=10:07");
     TKarteiTable other = Wk.Table("Teiln");
@@ -171,7 +171,7 @@ TEST_F(CorrectionRuns, ALockedTeamLeavesCardAndCodeTogether) {
     EXPECT_EQ(Legs(A, 1), "-/3");
 }
 
-TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
+TEST_F(CorrectionRuns, TheCodeCheckChangesOnlyOKAndMispunches) {
     Wk.Add("BahnTeil", {{"BahnNr", 1},
                         {"TbNr", 1},
                         {"Var", "C"},
@@ -193,8 +193,8 @@ TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
         PutCard(runner, "31=10:05 32=10:06 33=10:07 finish=10:30");
     }
     auto* const window = Open<TQVRptZielChipsCodeKontrolleForm>();
-    EXPECT_EQ(Listed(window), "A1 A2 A3 B3"); // B3 has no course, so nothing checks his card
-    EXPECT_EQ(Legs(A, 3), "30 30/3 30/3");    // nobody has given up by his card
+    EXPECT_EQ(Listed(window), "A1 A2 A3 B3"); // no course to check B3's card
+    EXPECT_EQ(Legs(A, 3), "30 30/3 30/3");    // gaps in a card are never "given up"
     EXPECT_EQ(Legs(B, 3), "30/2 30/4 30/3");
 
     Wk.Add("PosReserv", {{"CodeNr", 42}, {"ReserveCodeNr", 32}});
@@ -202,20 +202,20 @@ TEST_F(CorrectionRuns, TheCodeCheckOnlyChangesOKAndMispunched) {
     EXPECT_EQ(Listed(window), "A1 A2 A3 B3 A2 B3");
     EXPECT_EQ(Legs(A, 3), "30 30 30/3");
 
-    // An official's decision stays, and is listed.
+    // An official's decision is kept and listed.
     TCardTables db(Wk.Daten());
     CorrectCard(db, *db.LoadCard(Runner("A3")), {.NCKen = Wertung::OK});
     Click(window->miRefresh);
     EXPECT_EQ(Legs(A, 3), "30 30 30");
 
-    // Without his finish he gets that of his card.
+    // A deleted finish is replaced by the card's.
     Wk.Set("Teiln", A, {{"Ziel1", Zeit::Keine}});
     Click(window->miRefresh);
     EXPECT_THAT(Lines(window, {Feld::Nachname, Feld::Zielzeit}), testing::Contains("A1 10:30:00"));
 }
 
-// The course was corrected after their finish.
-TEST_F(CorrectionRuns, TheCodeCheckKnowsWhatPeopleHaveSaidOfACorrectedCard) {
+// The course was corrected after the finish.
+TEST_F(CorrectionRuns, TheCodeCheckKeepsDecisionsAboutACorrectedCard) {
     TCardTables db(Wk.Daten());
     for (const char* runner : {"A1", "B1"}) {
         PutCard(runner, "31=10:05 42=10:06 33=10:07 finish=10:30");
@@ -236,7 +236,7 @@ TEST_F(CorrectionRuns, TheCodeCheckKnowsWhatPeopleHaveSaidOfACorrectedCard) {
 
 using TNotStartedForm = TQVRptZielSIStationenNotStartedForm;
 
-TEST_F(CorrectionRuns, WhoNeverStartedIsMarkedAndThatIsUndone) {
+TEST_F(CorrectionRuns, MarkingRunnersAsNotStartedCanBeUndone) {
     AddRace(Wk, R"(D21 AnzL=3
                        C 30 -/2 90 ClubNr=7 StartNr=3
                        V - - - ClubNr=0 StartNr=4)");
@@ -258,7 +258,7 @@ TEST_F(CorrectionRuns, WhoNeverStartedIsMarkedAndThatIsUndone) {
                 testing::IsSupersetOf({"Startstempels: Ja Anzahl Startstempel: 1",
                                        "Loeschstempels: Nein", "Anzahl eingelesene Chips: 1",
                                        "Anzahl Teilnehmer: 3", "+++ Aktion abgebrochen"}));
-    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, - - -"); // A2 has been at the check
+    EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, - - -"); // A2 punched at the check
 
     Click(window->fld_ClearStempel);
     AnswerNextBox("Ja");
@@ -268,15 +268,15 @@ TEST_F(CorrectionRuns, WhoNeverStartedIsMarkedAndThatIsUndone) {
     Click(window->btn_Start);
     EXPECT_EQ(Lines(window).back(), "+++ Es wurden keine fehlenden Teilnehmer gefunden.");
 
-    Wk.Set("Teiln", A, {{"NCKen1", 1}}); // has a punch
+    Wk.Set("Teiln", A, {{"NCKen1", 1}}); // A1 has a punch
     AnswerNextBox("Ja");
     Click(window->btn_Undo);
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "-/1 - -, - - -");
     EXPECT_EQ(XtraCode(xtra), 0);
 }
 
-// Whoever may run again before him takes over the record of the leg's own runner.
-TEST_F(CorrectionRuns, TheLegsOwnRunnerIsNotMissedBehindAnExtraRunner) {
+// The extra runner who may run again takes over the record of the leg's own runner.
+TEST_F(CorrectionRuns, TheLegsOwnRunnerIsAlsoReset) {
     Wk.Set("Kat", 1, {{"Xtra2", true}});
     Wk.Set("Teiln", A, {{"NCKen2", 1}});
     const int xtra = AddXtra(A, 201, "X", 4711);
@@ -287,8 +287,8 @@ TEST_F(CorrectionRuns, TheLegsOwnRunnerIsNotMissedBehindAnExtraRunner) {
     EXPECT_EQ(Wk.Find("TeilnSt", "NCKen", 1), -1);
 }
 
-// Somebody has decided that his finish doesn't count.
-TEST_F(CorrectionRuns, AWholeTeamIsResetAtOnceButForWhomAFinishWasSetAside) {
+// An official has decided that the finish of B1 doesn't count.
+TEST_F(CorrectionRuns, AWholeTeamIsResetExceptARunnerWithAFinish) {
     Wk.Set("Teiln", A, {{"NCKen1", 1}, {"NCKen2", 1}, {"NCKen3", 1}});
     Wk.Set("Teiln", B, {{"NCKen1", 1}, {"Ziel1", RaceTime("30")}});
     TCardTables db(Wk.Daten());
@@ -297,7 +297,7 @@ TEST_F(CorrectionRuns, AWholeTeamIsResetAtOnceButForWhomAFinishWasSetAside) {
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, -/1 - -");
 }
 
-TEST_F(CorrectionRuns, ACardInSeveralRecordsIsOneReadCard) {
+TEST_F(CorrectionRuns, ACardWithSeveralRecordsCountsOnce) {
     PutCard("A1", QString("31=10:05 ").repeated(70).trimmed());
     PutCard("A2", "31=10:05");
     const int again = AddXtra(A, 201, "A2", 8000012);
@@ -310,7 +310,7 @@ TEST_F(CorrectionRuns, ACardInSeveralRecordsIsOneReadCard) {
     EXPECT_THAT(Lines(window), testing::Contains("Anzahl eingelesene Chips: 2"));
 }
 
-TEST_F(CorrectionRuns, WhoHasOnlyTriedHisCardMayNotHaveStarted) {
+TEST_F(CorrectionRuns, ARunnerWhoOnlyTestedHisCardIsMarkedAsNotStarted) {
     const auto readAt = [](QTime time) {
         return [time](TChipSatz& card) { card.LeseZeit = {QDate(2024, 5, 12), time}; };
     };
@@ -322,8 +322,8 @@ TEST_F(CorrectionRuns, WhoHasOnlyTriedHisCardMayNotHaveStarted) {
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "-/1 -/1 -/1, - -/1 -/1");
 }
 
-// Whoever is marked is no longer missing.
-TEST_F(CorrectionRuns, NobodyIsMarkedWithoutStationsOrAgainstASign) {
+// Runners marked as not started would no longer be listed as missing.
+TEST_F(CorrectionRuns, NobodyIsMarkedWithoutStationDataOrDespiteAPunch) {
     auto* const window = Open<TNotStartedForm>();
     Click(window->btn_Start);
     EXPECT_THAT(Lines(window).back(), testing::StartsWith("+++ Niemand wurde markiert"));
@@ -332,26 +332,26 @@ TEST_F(CorrectionRuns, NobodyIsMarkedWithoutStationsOrAgainstASign) {
     PutStationPunch(99, 10, "0");
     Wk.Add("SpPunch", {{"StIdNr", A}, {"LNr", 1}, {"CodeNr", 47}, {"WKZeit", RaceTime("20")}});
     Wk.Set("SIPunch", 1, {{"Boardnumber", 4711}});
-    const QDateTime raceDay(QDate(2024, 5, 12), QTime(12, 0)); // the other one is of a Wednesday
+    const QDateTime raceDay(QDate(2024, 5, 12), QTime(12, 0)); // A2's punch is from a Wednesday
     Wk.Add("SIStation", {{"SILesezeit", raceDay}});
     Wk.Add("SIPunch", {{"ChipNr", 8000012},
                        {"ModeId", 10},
                        {"ChipStempelTag", 3},
                        {"ChipStempel", 10 * Zeit::Stunde}});
     Wk.Set("TeilnSt", Runner("B1"), {{"ChipNr", 0}});
-    AnswerNextBox("Enter"); // is "Nein"
+    AnswerNextBox("Enter"); // Enter means "Nein"
     Click(window->btn_Start);
     EXPECT_THAT(ShownBoxes().join(' ').toStdString(),
                 testing::AllOf(HasSubstr("4 Teilnehmer haben keinen"),
                                HasSubstr("1 davon haben keine Chipnummer")));
     EXPECT_EQ(Legs(A, 3) + ", " + Legs(B, 3), "- - -, - - -");
-    EXPECT_EQ(Listed(window), "A3 B1 B2 B3 A2"); // A2 below, by himself
+    EXPECT_EQ(Listed(window), "A3 B1 B2 B3 A2"); // A2 is listed separately
     EXPECT_THAT(Lines(window),
                 Contains(HasSubstr("(4711): 1 Stempel, davon 0 von einem anderen Tag")));
     EXPECT_THAT(Lines(window), Contains(HasSubstr("Nicht markiert, weil ein Stempel")));
 }
 
-TEST_F(CorrectionRuns, WhoComesInWhileTheQuestionIsOpenIsNotMarked) {
+TEST_F(CorrectionRuns, ARunnerWhoFinishesDuringTheQuestionIsNotMarked) {
     PutStationPunch(99, 10, "0");
     auto* const window = Open<TNotStartedForm>();
     InNextDialog([&](TZNForm* box) {
@@ -364,7 +364,7 @@ TEST_F(CorrectionRuns, WhoComesInWhileTheQuestionIsOpenIsNotMarked) {
     EXPECT_THAT(Listed(window).toStdString(), testing::EndsWith("B3 A1 B1 B2"));
 }
 
-TEST_F(CorrectionRuns, ARunNeedsPunchesAndRunners) {
+TEST_F(CorrectionRuns, RequiresPunchesAndRunners) {
     auto* const window = Open<TNotStartedForm>();
     SelectLeg(window, 0);
     AnswerNextBox("Enter");

@@ -11,8 +11,9 @@ namespace {
 
 class FinishCheck : public ListsTest {
 protected:
-    // A1 is done, A2 has no finish, A3 no start. B1 has no card, B2 is out and B3 waits for him. C1
-    // is disqualified and nobody has seen him; C2 and D1 didn't start, D2 may have. V is vacant.
+    // A1 has finished, A2 has no finish time, A3 no start time. B1 has no card, B2 is running and
+    // B3 waits for him. C1 is disqualified without a trace. C2 and D1 didn't start, D2 may have. V
+    // is vacant.
     void AddProblems() {
         Wk.Set("Teiln", A, {RaceField("Ziel1=30"), RaceField("Start2=30")});
         Wk.Set("Teiln", B, {RaceField("Ziel1=40"), RaceField("Start2=40")});
@@ -28,7 +29,7 @@ protected:
     }
 };
 
-TEST_F(FinishCheck, CountsAndSections) {
+TEST_F(FinishCheck, ShowsCountsAndSections) {
     AddProblems();
     auto* const window = Open<TQVRptZielReportsPruefenForm>();
     EXPECT_THAT(
@@ -42,7 +43,7 @@ TEST_F(FinishCheck, CountsAndSections) {
                     "Teilnehmer im Ziel ohne Chip: 1 von 10", "B1",
                     "Anzahl ausgewaehlte Teilnehmer: 12/12"));
 
-    // The counts are of everybody, and the lists as things stand now.
+    // The counts include all runners, and the lists use current data.
     Wk.Set("Teiln", A, {RaceField("Ziel2=60"), RaceField("Start3=60"), RaceField("Ziel3=90")});
     Wk.Set("Teiln", B, {{"NCKen3", 1}});
     SelectLeg(window, 3);
@@ -60,13 +61,14 @@ TEST_F(FinishCheck, CountsAndSections) {
     Refresh(window);
     EXPECT_THAT(Lines(window),
                 Contains("+++ keine Fehler: alle 10 Teilnehmer haben abgeschlossen"));
-    // He has read his card on the way, and may have gone out again.
+    // He has read his card, but may have started again.
     Wk.Set("Teiln", A, {{"NCKen3", Wertung::Fehlstempel}, {"Ziel3", Zeit::Keine}});
     Refresh(window);
     EXPECT_THAT(Lines(window), Contains("Ausgelesen oder im Ziel, ohne Zielzeit: 1 von 2"));
 }
 
-// What takes a runner off the list, and what doesn't. Of race day, three hours after the start.
+// Tests on race day, three hours after the start, which data remove a runner from the list of the
+// missing.
 class MissingRunners : public FinishCheck {
 protected:
     MissingRunners() {
@@ -96,7 +98,7 @@ protected:
         chipDB.FieldByName("ChipLesezeit").SetValue(Begin.addSecs(60 * minutes));
         chipDB.Post();
     }
-    // With a finish then, and the controls so many minutes apart before it.
+    // Reads a card with a finish after `minutes`. The controls before it are `apart` minutes apart.
     void ReadWith(const char* runner, int minutes, const QList<int>& controls, int apart = 1) {
         PutCard(runner, "31=10:05", [&](TChipSatz& chip) {
             const auto punch = [&](int codeNr, int zeit) {
@@ -117,32 +119,32 @@ protected:
     TQVRptZielReportsPruefenForm* Window = nullptr;
 };
 
-TEST_F(MissingRunners, EarlierLegsWithACodeHideNobody) {
+TEST_F(MissingRunners, AResultCodeOnAnEarlierLegDoesNotHideTheNextRunner) {
     EXPECT_EQ(Missing(), "A1 B1");
     Wk.Set("Teiln", A, {{"NCKen1", 1}});
     Wk.Set("Teiln", B, {{"NCKen1", 2}});
-    EXPECT_EQ(Missing(), "A2 B2"); // nobody has to wait for a mass start
+    EXPECT_EQ(Missing(), "A2 B2"); // without a mass restart nobody has to wait
     Wk.Set("Kat", 1, {{"NotStartZ12", RaceTime("240")}, {"NotStartZ13", RaceTime("250")}});
     EXPECT_EQ(Missing(), "");
     Wk.Set("Kat", 1, {{"NotStartZ12", RaceTime("60")}});
     EXPECT_EQ(Missing(), "A2 B2");
 }
 
-// A card without a finish is no handover in the tables, but the next runner is off.
-TEST_F(MissingRunners, WhoeverCameBackWithoutATimeHasSentOffTheNext) {
+// A card without a finish sets no start time for the next runner, but he has started.
+TEST_F(MissingRunners, ARunnerBackWithoutATimeHasHandedOver) {
     ReadAt("A1", 50);
-    ReadAt("A2", 49); // to try the card, before he was handed over to
+    ReadAt("A2", 49); // a test before the handover
     EXPECT_EQ(Missing(), "A2 B1");
     Wk.Set("Kat", 1, {{"NotStartZ12", RaceTime("240")}});
     EXPECT_EQ(Missing(), "A2 B1");
-    Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("240")}}); // nobody goes before that
+    Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("240")}}); // nobody starts before the restart
     EXPECT_EQ(Missing(), "B1");
     Wk.Set("Kat", 1, {{"RestartZ2", Zeit::Keine}});
     ReadAt("A2", 100);
     EXPECT_EQ(Missing(), "A3 B1");
 }
 
-TEST_F(MissingRunners, AFinishTriedBeforeTheStartSendsOffNobody) {
+TEST_F(MissingRunners, AFinishPunchBeforeTheStartIsNoHandover) {
     for (const auto& [team, minutes] : {std::pair(0, "-8"), {A, "50"}}) {
         Wk.Add("SpPunch", {{"StIdNr", team},
                            {"LNr", team ? 1 : 0},
@@ -151,32 +153,32 @@ TEST_F(MissingRunners, AFinishTriedBeforeTheStartSendsOffNobody) {
                            {"ChipNr", 8000011},
                            {"WKZeit", RaceTime(minutes)}});
     }
-    ReadAt("A2", 49); // to try the card, before A1 came back
+    ReadAt("A2", 49); // a test before A1 finished
     EXPECT_EQ(Missing(), "A2 B1");
 }
 
-TEST_F(MissingRunners, ARestartSendsOffEachTeamAtItsOwnStart) {
+TEST_F(MissingRunners, TeamsRestartAtTheirOwnTimes) {
     for (const char* runner : {"A1", "B1"}) ReadAt(runner, 50);
     Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("170")}});
-    EXPECT_EQ(Missing(), "A2 B2"); // as long as it isn't calculated
+    EXPECT_EQ(Missing(), "A2 B2"); // before the start times are calculated
     Wk.Set("Teiln", A, {{"Start2", RaceTime("175")}});
     Wk.Set("Teiln", B, {{"Start2", RaceTime("190")}});
     EXPECT_EQ(Missing(), "A2");
 }
 
-// Nobody was sent off yet when these cards were read.
-TEST_F(MissingRunners, CardsTriedWhileWaitingTakeNobodyOff) {
+// The cards were read before the next runners could start.
+TEST_F(MissingRunners, CardsTestedWhileWaitingRemoveNobody) {
     ReadAt("A1", 30);
     ReadAt("A2", 55);
     Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("60")}});
     EXPECT_EQ(Missing(), "A2 B1 B2");
     Wk.Set("Kat", 1, {{"RestartZ2", Zeit::Keine}, {"NotStartZ12", RaceTime("60")}});
-    Wk.Set("Teiln", A, {{"NCKen1", 2}}); // so the next one goes in the mass start
+    Wk.Set("Teiln", A, {{"NCKen1", 2}}); // the next runner starts in the mass restart
     EXPECT_EQ(Missing(), "A2 B1 B2");
 
     Wk.Set("Kat", 1, {{"NotStartZ12", Zeit::Keine}});
     Wk.Set("Teiln", A, {{"NCKen1", 0}, {"NCKen2", 1}});
-    AddXtra(A, 201, "X"); // runs in his place
+    AddXtra(A, 201, "X"); // runs instead of A2
     ReadAt("X", 70);
     ReadAt("A3", 65);
     EXPECT_EQ(Missing(), "A3 B1");
@@ -184,19 +186,19 @@ TEST_F(MissingRunners, CardsTriedWhileWaitingTakeNobodyOff) {
     EXPECT_EQ(Missing(), "B1");
 }
 
-// Nobody knows yet when A2 was sent off. The finish that his card has from a practice control is
-// his finish in the tables, and the start of A3.
-TEST_F(MissingRunners, APracticeControlPunchedAsTheFinishTakesNobodyOff) {
+// The handover to A2 is unknown. A practice control on his card was taken for his finish, and
+// became the start of A3.
+TEST_F(MissingRunners, APracticeControlTakenForAFinishRemovesNobody) {
     ReadWith("A2", 20, {31});
     Wk.Set("Teiln", A, {RaceField("Ziel2=20"), RaceField("Start3=20")});
-    EXPECT_EQ(Missing(), "A1 A3 B1"); // A3 may have been sent off
+    EXPECT_EQ(Missing(), "A1 A3 B1"); // A3 may have started
     Wk.Set("Teiln", A, {RaceField("Ziel1=50"), RaceField("Start2=50")});
     EXPECT_EQ(Missing(), "A2 B1");
 
-    // B1 is back, and nobody has noticed. The card of B2 has his course.
+    // B1 has finished unnoticed. The card of B2 contains his course.
     ReadWith("B2", 90, {31, 42, 33});
     EXPECT_EQ(Missing(), "A2 B1 B3");
-    // It was B1, who had taken that card, and B2 is still out. His finish was also typed.
+    // B1 ran with the card of B2, who is still out. Both finishes were typed.
     Wk.Set("Teiln", B, {RaceField("Ziel1=90"), RaceField("Start2=90")});
     EXPECT_EQ(Missing(), "A2 B2");
     Wk.Set("Teiln", B, {RaceField("Ziel2=90"), RaceField("Start3=90")});
@@ -204,18 +206,18 @@ TEST_F(MissingRunners, APracticeControlPunchedAsTheFinishTakesNobodyOff) {
     EXPECT_EQ(Missing(), "A2 B2");
 }
 
-// A2 was sent off after half an hour, and nobody has seen him since. One of the two has run with
-// the card of A3, long before the mass start.
-TEST_F(MissingRunners, WhoIsBackBeforeHisMassStartIsNoMateWithHisCard) {
+// A2 started after 30 minutes, and there is no other trace of him. He or A3 ran with the card of
+// A3, long before the mass restart.
+TEST_F(MissingRunners, ARunBeforeTheMassRestartMayBeATeammates) {
     Wk.Set("Kat", 1, {{"NotStartZ13", RaceTime("150")}});
     Wk.Set("Teiln", A, {RaceField("Ziel1=30"), RaceField("Start2=30")});
     ReadWith("A3", 90, {31, 32, 33}, 8);
     EXPECT_EQ(Missing(), "A2 B1 B3");
-    ReadWith("A3", 70, {31, 32, 33}, 11); // the first control after seven minutes: it was A2
+    ReadWith("A3", 70, {31, 32, 33}, 11); // 7 minutes after the start of A2
     EXPECT_EQ(Missing(), "A2 A3 B1 B3");
 }
 
-TEST_F(MissingRunners, BehindSeveralRunnersTheNextWaitsUntilSomebodyIsBackOrAllAreOut) {
+TEST_F(MissingRunners, AfterExtraRunnersTheNextOneWaitsForAFinishOrUntilNoneIsLeft) {
     AddXtra(A, 101, "X");
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("Teiln", A, {{"NCKen1", 1}});
@@ -224,14 +226,14 @@ TEST_F(MissingRunners, BehindSeveralRunnersTheNextWaitsUntilSomebodyIsBackOrAllA
     EXPECT_EQ(Missing(), "A2 B1");
 }
 
-TEST_F(MissingRunners, ACardWithAnUnknownNumberMayHaveSentOffTheNextOfItsCourse) {
+TEST_F(MissingRunners, AnUnassignedCardMayHaveHandedOverToTheNextRunner) {
     AddRace(Wk, "Reserve AnzL=1 KatNr=11000\nR -\nS -\nT -");
     EXPECT_EQ(Missing(), "A1 B1");
     const struct {
         const char* Runner;
         int Minutes, ChipNr;
     } cards[] = {{"R1", 40, 8000777}, {"S1", -20, 8000778}, {"T1", 40, 8000011}};
-    for (const auto& [runner, minutes, chipNr] : cards) { // unknown, only tried, and A1's second
+    for (const auto& [runner, minutes, chipNr] : cards) { // unknown, a test, a second card of A1
         ReadWith(runner, minutes, {31, 32, 33});
         Wk.Set("TeilnSt", Runner(runner), {{"ChipNr", chipNr}});
     }
@@ -245,8 +247,8 @@ TEST_F(MissingRunners, ACardWithAnUnknownNumberMayHaveSentOffTheNextOfItsCourse)
     EXPECT_EQ(Missing(), "");
 }
 
-TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {
-    ReadAt("A1", -60); // to try the card
+TEST_F(MissingRunners, OnlyDataOfThisRunRemoveARunner) {
+    ReadAt("A1", -60); // a test
     ReadAt("B1", -24 * 60);
     EXPECT_EQ(Missing(), "A1 B1");
     ReadAt("B1", 50);
@@ -267,8 +269,8 @@ TEST_F(MissingRunners, OnlyWhatIsOfThisRunTakesHimOff) {
     EXPECT_EQ(Missing(), "");
 }
 
-// All tables came along from an event of last year. Radio punches have no day of their own.
-TEST_F(MissingRunners, WhatWasReadOnAFormerDayTakesNobodyOff) {
+// The competition is a copy of last year's. Radio punches have no date.
+TEST_F(MissingRunners, DataOfAnEarlierDayRemoveNobody) {
     const QDateTime former = Begin.addDays(-364).addSecs(3600);
     const int day = WochenTag(former.date()), time = former.time().msecsSinceStartOfDay() / 10;
     ReadAt("A1", -364 * 24 * 60);
@@ -289,7 +291,7 @@ TEST_F(MissingRunners, WhatWasReadOnAFormerDayTakesNobodyOff) {
     });
     Wk.Set("Chip", Runner("A1"), {{"ChipLesezeit", former}});
     Wk.Set("Teiln", A, {RaceField("Ziel1=60"), RaceField("Start2=60")});
-    EXPECT_EQ(Missing(), "A1 A2 B1"); // he may have been sent off today
+    EXPECT_EQ(Missing(), "A1 A2 B1"); // A2 may have started today
     EXPECT_EQ(Lines(Window)[0], "*** Chips von frueheren Tagen, die mitzaehlen: 1");
     Wk.Set("Teiln", A, {RaceField("Ziel1=-"), RaceField("Start2=-")});
     Wk.Set("SIStation", station, {{"SILesezeit", Begin.addSecs(2 * 3600)}});
@@ -297,8 +299,8 @@ TEST_F(MissingRunners, WhatWasReadOnAFormerDayTakesNobodyOff) {
     EXPECT_EQ(Missing(), "A2 B2");
 }
 
-// The light beam has failed. Each stays on the list until his card is read.
-TEST_F(MissingRunners, WhoHasPunchedAtTheFinishWithoutATimeWasSeenThere) {
+// The light beam has failed. Runners are listed until their cards are read.
+TEST_F(MissingRunners, ARunnerWithOnlyAFinishPunchIsListedWithIt) {
     Wk.Add("SpPunch", {{"StIdNr", A}, {"LNr", 1}, {"CodeNr", 47}, {"WKZeit", RaceTime("50")}});
     const auto punch = [&](int chipNr, int minutes) {
         const QDateTime moment = Begin.addSecs(60 * minutes);
@@ -308,13 +310,13 @@ TEST_F(MissingRunners, WhoHasPunchedAtTheFinishWithoutATimeWasSeenThere) {
                                     {"ChipStempel", moment.time().msecsSinceStartOfDay() / 10},
                                     {"ChipLesezeit", moment}});
     };
-    punch(8000012, 30); // to try his card, as A1 will tell
+    punch(8000012, 30); // a test, as the finish of A1 shows
     EXPECT_EQ(Missing(), "A1 A3 B1");
     punch(8000011, 60);
     EXPECT_EQ(Missing(), "A1 A2 B1");
     const int open = punch(8000012, 100);
     EXPECT_EQ(Missing(), "A1 A2 A3 B1");
-    // There are extra runners, and nobody has chosen one for the time.
+    // The leg has extra runners, and the time isn't assigned to any of them yet.
     Wk.Set("FinishLog", open, {{"Zeit", RaceTime("99")}, {"LNr", 200}, {"FCode", 6}});
     EXPECT_EQ(Missing(), "A1 A2 A3 B1");
     EXPECT_THAT(Lines(Window, {Feld::Nachname, Feld::Text}),
@@ -324,8 +326,9 @@ TEST_F(MissingRunners, WhoHasPunchedAtTheFinishWithoutATimeWasSeenThere) {
     EXPECT_EQ(Missing(), "A3 B1");
 }
 
-// Until their cards are read they may only have passed the finish. Then it is about a place.
-TEST_F(MissingRunners, AGuessTakesNobodyOffAndIsNamedWhereItMatters) {
+// Until his card is read, a runner may only have passed the finish. Later, the guess only matters
+// if it decides a place.
+TEST_F(MissingRunners, AGuessedTimeRemovesNobodyAndIsNamedIfItDecidesAPlace) {
     const auto set = [&](int team, int zeit) {
         Wk.Set("Teiln", team, {{"StartNr", team}, {"Ziel1", zeit}, {"Start2", zeit}});
         return Wk.Add("FinishLog", {{"ZTyp", 9},
@@ -348,7 +351,7 @@ TEST_F(MissingRunners, AGuessTakesNobodyOffAndIsNamedWhereItMatters) {
     EXPECT_THAT(Lines(Window), testing::Not(Contains(named)));
 }
 
-TEST_F(MissingRunners, ACloseFinishIsNamedWhereItDecidesAPlace) {
+TEST_F(MissingRunners, ACloseFinishIsNamedIfItDecidesAPlace) {
     const auto finish = [&](int team, int leg, int zeit) {
         const QString number = QString::number(leg);
         const int start = leg > 1 ? zeit - 30 * Zeit::Minute : 0;
@@ -380,7 +383,7 @@ TEST_F(MissingRunners, ACloseFinishIsNamedWhereItDecidesAPlace) {
     }
 }
 
-TEST_F(MissingRunners, LateEntriesAreListedWithTheirSigns) {
+TEST_F(MissingRunners, LateEntriesAreListedWithTheirPunches) {
     EXPECT_EQ(Missing(), "A1 B1");
     const int late = Wk.AddTeam("H21", "X", {"Late", "N.N."});
     Wk.Set("Teiln", late, {{"ClubNr", 0}, {"NCKen1", 4}, {"StartNr", 3}});
@@ -394,7 +397,7 @@ TEST_F(MissingRunners, LateEntriesAreListedWithTheirSigns) {
                 Contains(testing::MatchesRegex("Late 0:00 180:.. Disqu, 50:00 .* 47 .Steg.")));
 }
 
-TEST_F(FinishCheck, StationsAndRadioControlsStandInForStartAndFinish) {
+TEST_F(FinishCheck, StationAndRadioPunchesReplaceMissingTimes) {
     const auto radio = [&](int team, int leg, int opTyp, int chipNr, const char* minutes) {
         Wk.Add("SpPunch", {{"StIdNr", team},
                            {"LNr", leg},
@@ -403,17 +406,17 @@ TEST_F(FinishCheck, StationsAndRadioControlsStandInForStartAndFinish) {
                            {"ChipNr", chipNr},
                            {"WKZeit", RaceTime(minutes)}});
     };
-    PutStationPunch(8000011, 51, "1"); // a start counts even before the class's
+    PutStationPunch(8000011, 51, "1"); // counts even before the class's start
     PutStationPunch(8000011, 4, "30");
-    PutStationPunch(8000012, 6, "20"); // check before clear, and the last one
+    PutStationPunch(8000012, 6, "20"); // the last check counts, not the clear
     PutStationPunch(8000012, 10, "22");
     PutStationPunch(8000012, 10, "21");
     PutStationPunch(8000013, 6, "50");
-    PutStationPunch(8000013, 4, "45");  // of somebody who had the chip before him
-    PutStationPunch(8000021, 10, "-2"); // he has a start
+    PutStationPunch(8000013, 4, "45");  // from the card's former holder
+    PutStationPunch(8000021, 10, "-2"); // has a start time
     radio(B, 1, OpTyp::Finish, 8000021, "33");
     radio(B, 2, OpTyp::Check, 8000022, "25");
-    radio(B, 2, OpTyp::Start, 4711, "26"); // of an extra runner
+    radio(B, 2, OpTyp::Start, 4711, "26"); // an extra runner
     radio(B, 2, OpTyp::Finish, 4711, "55");
 
     auto* const window = Open<TQVRptZielReportsPruefenForm>();
@@ -423,7 +426,7 @@ TEST_F(FinishCheck, StationsAndRadioControlsStandInForStartAndFinish) {
                                        "B1 0:00 33:00#", "B2 25:00#", "B3"}));
 }
 
-TEST_F(FinishCheck, WhoIsOutHasTheTimeSinceHisStart) {
+TEST_F(FinishCheck, ShowsTheTimeSinceTheStart) {
     Wk.Daten().NullZeit = QTime::currentTime().addSecs(-100 * 60).msecsSinceStartOfDay() / 10;
     Wk.Daten().WriteWKCfg(0);
     Wk.Set("Teiln", A, {RaceField("Start2=300")});
@@ -454,7 +457,7 @@ TEST_F(FinishCheck, ProtocolAndRunnersWithoutResult) {
                             "Anzahl ausgewaehlte Teilnehmer: 6/13"));
 }
 
-TEST_F(FinishCheck, VerdictsOnLegsWithExtraRunners) {
+TEST_F(FinishCheck, ChecksLegsWithExtraRunners) {
     AddRace(Wk, R"(Offen AnzL=2
                        Out    30 -    StartNr=11 ClubNr=7
                        Wrong  30 60/3 StartNr=12 ClubNr=7

@@ -1,4 +1,4 @@
-// The relay of Relay.h, whose teams have a club, for the lists and runs of the finish.
+// The relay of Relay.h with clubs, for lists and corrections at the finish.
 #pragma once
 
 #include "finish/lists/ZielListForm.h"
@@ -21,7 +21,7 @@ protected:
 
     int Runner(const QString& name) const { return Wk.Find("TeilnSt", "Name", name); }
 
-    // A vacant place: nobody is entered.
+    // Makes a team's places vacant.
     void Vacate(const QString& stBez, int legs) const {
         for (int leg = 1; leg <= legs; ++leg) {
             Wk.Set("TeilnSt", Runner(stBez + QString::number(leg)), {{"Name", "N.N."}});
@@ -29,7 +29,7 @@ protected:
         Wk.Set("Teiln", Wk.Find("Teiln", "StBez", stBez), {{"StBez", "1"}});
     }
 
-    // Stores it as it is, and nothing else. See SimCard.
+    // Stores a card without processing it. See SimCard for the text.
     void PutCard(const QString& runner, const QString& text,
                  const std::function<void(TChipSatz&)>& change = {}) const {
         TChipSatz chip(Wk.Daten(), Runner(runner));
@@ -39,7 +39,8 @@ protected:
         chipDB.Open();
         chip.WriteToDB(chipDB, false);
     }
-    // So many minutes after the zero time. The stored competition time is a stale one.
+    // Stores a punch some minutes after the zero time. Its competition time (WKZeit) is out of
+    // date.
     void PutStationPunch(int chipNr, int mode, const QString& minutes) const {
         Wk.Add("SIPunch", {{"ChipNr", chipNr},
                            {"ModeId", mode},
@@ -48,14 +49,14 @@ protected:
                            {"WKZeit", 777}});
     }
 
-    // Builds the report again, with times in minutes.
+    // Refreshes the report with times in minutes.
     static void Refresh(TBaseReportForm* form) {
         form->fld_ZeitFormat->SetWKZeitFormat(MMMSS);
         form->fld_ZeitAbs->SetWKZeitAbs(false);
         Click(form->miRefresh);
     }
 
-    // The report, with only these fields of the lines in layout 1.
+    // Returns these fields of the lines in layout 1, and the text of other lines.
     static std::vector<std::string> Lines(const TBaseReportForm* form,
                                           const std::vector<int>& fields = {Feld::Nachname}) {
         const TZNReportWriter& report = form->ReportWriter;
@@ -73,7 +74,7 @@ protected:
         }
         return lines;
     }
-    // The names in the lines of layout 1.
+    // Returns the names in the lines of layout 1.
     static QString Listed(const TBaseReportForm* form) {
         QStringList names;
         for (const TReportZeile& zeile : form->ReportWriter.ZeilenListe) {

@@ -1,6 +1,6 @@
-// Random races against the list of the missing. The race is played runner by runner and tells
-// itself who is out; the tables get what the finish, the radio and the stations would have stored
-// by then. QV_RACES asks for so many times the size, QV_RACE_SEED for another race.
+// Simulates random races and compares the list of missing runners with the runners who are out. The
+// tables get the data that the finish, radio controls and stations would have stored. QV_RACES
+// multiplies the size, QV_RACE_SEED selects another race.
 #include "Lists.h"
 #include "finish/lists/QVRptZielReportsPruefen.h"
 
@@ -15,9 +15,9 @@ constexpr char Finished[] = "finished";
 constexpr char PoorCard[] = "finished with few controls";
 
 enum class TTruth {
-    Out,      // started, or nobody knows that he hasn't: must be listed
-    In,       // must not be
-    Doubtful, // has a punch that may be of today: may be
+    Out,      // may be running: must be listed
+    In,       // must not be listed
+    Doubtful, // has a punch that may be from today: may be listed
 };
 
 struct TLaeufer {
@@ -26,7 +26,7 @@ struct TLaeufer {
     std::string Story;
 };
 
-// Appends records to a table that stays open.
+// Appends records to a table that it keeps open.
 class TRecords {
 public:
     TRecords(const Competition& wk, const char* name, void (*init)(TDataSet&))
@@ -50,7 +50,7 @@ private:
 
 class TRandomRace {
 public:
-    // It is three hours after the zero time.
+    // The zero time was three hours ago.
     TRandomRace(const Competition& wk, unsigned seed) : wk_(wk), random_(seed) {
         nullzeit_ = QDateTime::currentDateTime().addSecs(-3 * 3600);
         nullzeit_.setTime(QTime(nullzeit_.time().hour(), nullzeit_.time().minute()));
@@ -69,10 +69,10 @@ public:
                                  {"StartZ1", start1_}};
         massStarts_.assign(MaxLegs + 1, Never);
         restart_ = 0;
-        // In the order of the legs, as the program wants them; some are still to come.
+        // Mass restarts must be in the order of the legs. Some are in the future.
         int mass = start1_ + Number(60, 120) * Zeit::Minute;
         for (int leg = 2; leg <= anzL_; ++leg) {
-            if (mass > Now) mass += Zeit::Stunde; // the clock goes on
+            if (mass > Now) mass += Zeit::Stunde; // so that it stays in the future
             if (!Chance(60)) continue;
             if (restart_ == 0 && Chance(25)) restart_ = leg;
             massStarts_[leg] = mass;
@@ -90,12 +90,12 @@ public:
 
     void AddTeam() {
         const bool isVakant = Chance(10);
-        const bool isPlace = isVakant && Chance(50); // where nobody is entered
+        const bool isPlace = isVakant && Chance(50); // a vacant place
         team_ = {{"KatNr", katNr_}, {"ClubNr", isVakant ? 0 : 7}, {"StartNr", ++startNr_}};
         const int team = startNr_ + 100000;
         team_.push_back({"IdNr", team});
         THandover handover;
-        const bool hasOneChip = Chance(15); // on the legs 1 and 3
+        const bool hasOneChip = Chance(15); // the same card on legs 1 and 3
         int firstChip = 0;
         for (int leg = 1; leg <= anzL_; ++leg) {
             TLaeufer laeufer;
@@ -123,7 +123,7 @@ public:
             if (former.IsOfTriedCard && laeufer.Truth == TTruth::In) {
                 laeufer.Truth = TTruth::Doubtful;
             }
-            // Only a card that shows the run can tell that he is back.
+            // Only a card with the run shows that he has finished.
             const bool isShown = laeufer.Story == Finished;
             if (former.IsLost && !isShown) laeufer.Truth = TTruth::Doubtful;
             if (!former.IsTimed && laeufer.Story == PoorCard) laeufer.Truth = TTruth::Doubtful;
@@ -135,7 +135,7 @@ public:
             if (leg == xtraLeg_) {
                 const bool isXtraBack =
                     AddXtra(team, leg, start, former.IsLost || former.IsOfTriedCard);
-                if (isXtraBack && !isBack) handover = {Now}; // he came back first
+                if (isXtraBack && !isBack) handover = {Now}; // the extra runner finished first
                 if (!isXtraBack && !handover.IsByRunner) handover.IsTimed = false;
             }
             runners_.push_back(laeufer);
@@ -154,13 +154,14 @@ private:
 
     struct THandover {
         int Zeit = Never;
-        bool IsStored = false; // else the program doesn't know it
-        // Else he didn't run or gave up: the next one goes in the mass start, or at once.
+        bool IsStored = false; // whether the program knows the time
+        // Otherwise he didn't run or gave up. The next runner starts in the mass restart or
+        // immediately.
         bool IsByRunner = true;
-        // Nobody noticed that he came back, so the program can't know that the next one is off.
+        // He finished unnoticed, so the program can't know that the next runner has started.
         bool IsLost = false;
         bool IsTimed = true;        // the tables have a time by which he was back
-        bool IsOfTriedCard = false; // the tables have one, but he isn't back
+        bool IsOfTriedCard = false; // the time is from a tested card, and he is still out
     };
 
     int Number(int from, int to) { return std::uniform_int_distribution(from, to)(random_); }
@@ -181,12 +182,12 @@ private:
         if (chipNr > 0) values.push_back({"ChipNr", chipNr});
         return teilnStDB_.Add(values);
     }
-    // With so many controls; the first three are those of the course.
+    // Adds a card with `posten` controls. The first three are those of the course.
     void AddCard(const TLaeufer& laeufer, int ziel, const QDateTime& read, int posten = 6) {
         Competition::TValues card{
             {"IdNr", laeufer.IdNr},
             {"TbNr", 1},
-            {"ChipCnt", Number(1, 3)}, // how often it was stored
+            {"ChipCnt", Number(1, 3)}, // how often the card was stored
             {"ChipNr", std::max(1, laeufer.ChipNr)},
             {"ChipZiel", ziel < Never ? TimeOfDay(Clock(ziel)) : Never},
             {"ChipZielTag", ziel < Never ? Clock(ziel).date().dayOfWeek() % 7 : -1},
@@ -217,15 +218,14 @@ private:
                         {"ChipStempel", TimeOfDay(moment)}});
     }
 
-    // What is left of a rehearsal the day before, or of trying the card in the morning: neither
-    // says that he is back. The program takes a practice control that was punched as a finish for
-    // his handover.
+    // Adds data of a rehearsal or of testing the card, which don't show that he has finished. The
+    // program takes a practice control punched as a finish for his handover.
     THandover AddOldTraces(int leg, int start, bool isKnown, const TLaeufer& laeufer) {
         if (laeufer.ChipNr <= 0 || !Chance(25)) return {};
         const int ziel = start + Number(10, 100) * Zeit::Minute;
         const int latest = std::min(start, Now) - 2 * Zeit::Minute;
         if (start < Never && Chance(30)) {
-            const QDateTime moment = Clock(ziel); // after midnight where the start is late
+            const QDateTime moment = Clock(ziel); // after midnight if the start is late
             const auto days = nullzeit_.date().daysTo(moment.date()) + 1;
             AddCard(laeufer, ziel, moment.addDays(-days));
             if (Chance(50)) Set("Ziel", leg, ziel);
@@ -244,17 +244,17 @@ private:
     }
 
     THandover Run(int team, int leg, int start, bool isShared, bool isKnown, TLaeufer& laeufer) {
-        if (start > Now) { // also: who is handed over to by somebody who is out
+        if (start > Now) { // also if the previous runner is still out
             laeufer.Story = "still to start";
             if (start >= Never && !isShared && laeufer.ChipNr > 0 && Chance(5)) {
-                AddPunch(laeufer, 10, Clock(0).addDays(-3)); // last Wednesday's training
+                AddPunch(laeufer, 10, Clock(0).addDays(-3)); // a training three days ago
                 laeufer.Truth = TTruth::Doubtful;
             }
             return isShared ? THandover() : AddOldTraces(leg, start, isKnown, laeufer);
         }
         if (Chance(8)) {
             const bool isMarked = Chance(60);
-            laeufer.Truth = isMarked ? TTruth::In : TTruth::Out; // nobody has said that he didn't
+            laeufer.Truth = isMarked ? TTruth::In : TTruth::Out; // not marked as not started
             laeufer.Story = isMarked ? "marked as not started" : "not started, nobody knows";
             if (!isMarked) return {};
             Set("NCKen", leg, 1);
@@ -299,7 +299,7 @@ private:
         return {.Zeit = ziel, .IsStored = hasTime};
     }
 
-    // Returns whether he is back.
+    // Returns whether the extra runner has finished.
     bool AddXtra(int team, int leg, int start, bool isDoubtful) {
         TLaeufer laeufer;
         laeufer.ChipNr = ++chips_;
@@ -330,7 +330,7 @@ private:
 
 class RandomRace : public ListsTest {
 protected:
-    // The numbers of the runners below the heading.
+    // Returns the numbers of the runners listed as missing.
     static std::set<int> Missing(const TBaseReportForm* form) {
         std::set<int> missing;
         bool isSection = false;
@@ -343,7 +343,7 @@ protected:
     }
 };
 
-TEST_F(RandomRace, NobodyWhoIsOutIsMissingFromTheList) {
+TEST_F(RandomRace, AllRunnersWhoAreOutAreListed) {
     const char* const races = std::getenv("QV_RACES");
     const char* const seed = std::getenv("QV_RACE_SEED");
     TRandomRace race(Wk, seed ? std::atoi(seed) : 1);
@@ -355,7 +355,7 @@ TEST_F(RandomRace, NobodyWhoIsOutIsMissingFromTheList) {
     };
     play();
     auto* const window = Open<TQVRptZielReportsPruefenForm>();
-    play(); // late entries, while the window is open
+    play(); // late entries while the window is open
     Click(window->miRefresh);
 
     const std::set<int> missing = Missing(window);
