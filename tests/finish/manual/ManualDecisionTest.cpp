@@ -1,4 +1,4 @@
-// What people type before, beside and after a card, and what stands then.
+// Combines manual entries with readouts in different orders, and checks the results.
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardIntake.h"
 #include "finish/cards/CardRecheck.h"
@@ -14,12 +14,14 @@ struct TCase {
     const char* Leg; // finish and result code
 };
 
-// "10,29" is a time alone and "=4" a result code alone, both in "Zeiten eingeben". A card begins
-// with its chip, "~29" is a time that was taken by hand and "~" takes it from him, "check" is
-// "Code-Kontrolle", "++32" is "Posten werten" and "+32" the same in "Chips auswerten", and "!"
-// gives him another run's card. There "-32" deletes a punch, "32>47" changes it, and "z29" and "c4"
-// are finish and result code. "^4" is a result code from a program that knows nothing of what was
-// said.
+// Steps:
+// - "10,29" and "=4" type a finish time or a result code in "Zeiten eingeben".
+// - "11 31 @30" reads a card, "!" assigns another one.
+// - "~29" is a time taken by hand, "~" unassigns it.
+// - "check" is "Code-Kontrolle", "++32" is "Posten werten".
+// - "+32" credits, "-32" deletes and "32>47" changes a punch in "Chips auswerten". "z29" and "c4"
+//   set its finish and result code.
+// - "^4" is a result code from an older program, which doesn't store who decided it.
 const TCase Cases[]{
     {"=4|11 31 32 33 @30", "30/4"},
     {"=2|11 31 33 @30", "30/2"},
@@ -33,14 +35,14 @@ const TCase Cases[]{
     {"10,29|11 31 32 33 @30-", "29"},
     {"10,29|11 31 33 @30-", "29/3"},
     {"=4|10,29|11 31 32 33 @30-", "29/4"},
-    {"=4|11 31 32 33 @30-|10,29", "29/4"}, // although the card gives that too
+    {"=4|11 31 32 33 @30-|10,29", "29/4"}, // the card gives "Disqu", too
 
     {"11 31 32 33 @30-", "-/4"},
     {"11 31 32 33 @30-|10,29", "29"},
     {"11 31 32 33 @30-|10,29|11 31 32 33 @30-", "29"},
     {"11 31 32 33 @30-|=0", "-"},
     {"11 31 32 33 @30-|=0|11 31 32 33 @30-", "-"},
-    {"11 31 32 33 @30-|=0|11 31 32 33 @30", "30"}, // he has gone back to the finish
+    {"11 31 32 33 @30-|=0|11 31 32 33 @30", "30"}, // he has punched the finish since
 
     {"11 31 32 33 @30-|~29", "29"},
     {"11 31 33 @30|~29", "30/3"},
@@ -55,23 +57,23 @@ const TCase Cases[]{
     {"11 31 32 33 @30|=3|check|11 31 32 33 @30", "30/3"},
     {"11 31 32 33 @30|10,29|11 31 32 33 @30", "29"},
 
-    // Credited for all who miss the control, or by a look at his card.
+    // Control 32 is credited to all runners, or to this one in "Chips auswerten".
     {"11 31 33 @30-|++32", "-/4"},
     {"11 31 33 @30-|++32|10,29", "29"},
     {"11 31 33 @30-|++32|~29", "29"},
     {"11 31 33 @30-|++32|11 31 33 @30", "30"},
     {"11 31 33 @30-|+32|10,29", "29"},
-    {"11 31 33 @30-|+32|11 31 33 @30", "30"}, // he was sent back for it
+    {"11 31 33 @30-|+32|11 31 33 @30", "30"}, // he went back to control 32
     {"11 31 @30-|+32|11 31 33 @30", "30"},
     {"=4|11 31 33 @30-|+32|11 31 33 @30", "30/4"},
     {"=4|11 31 33 @30-|++32|11 31 33 @30", "30/4"},
     {"11 31 33 @30-|10,29|+32", "29"},
-    // "Fehlst" that the card says too goes with the credited control, and another one stays.
+    // Crediting the control removes "Fehlst" if the card had the same result. Other codes stay.
     {"=3|11 31 33 @30|+32", "30"},
     {"=3|11 31 33 @30|++32", "30"},
     {"=3|=4|11 31 33 @30|=3|+32", "30"},
     {"11 31 32 33 @30|=3|-32|+32", "30/3"},
-    // An earlier card decides nothing, but what was said beside it does.
+    // Results of an earlier card don't count, but decisions do.
     {"11 31 33 @30|!11 31 32 33 @90", "90"},
     {"11 31 32 33 @30-|!11 31 32 33 @90", "90"},
     {"11 31 33 @30|=4|!11 31 32 33 @90", "90/4"},
@@ -82,21 +84,21 @@ const TCase Cases[]{
     {"~29|~28|=1|11 31 33 @30-|=1|=0", "28/3"},
     {"11 31 33 @30-|~29|=1|=0", "29/3"},
     {"~29|11 31 33 @30|=1|=0", "30/3"},
-    // "N Ang" deletes no finish.
+    // "N Ang" only hides the finish.
     {"10,29|=1|=0", "29"},
     {"~29|10,28|=1|=0", "28"},
     {"10,29|=1|11 31 32 33 @30-", "29"},
     {"11 31 32 33 @30-|10,29|=1|=0", "29"},
     {"11 31 32 33 @30|c1", "-/1"},
-    {"11 31 32 33 @30|c1|z29", "29"},     // he has come in after all
-    {"11 31 33 @30|=0|=4|=1|=0", "30/4"}, // in place of "N Ang" it only says that he has started
+    {"11 31 32 33 @30|c1|z29", "29"},     // he has finished after all
+    {"11 31 33 @30|=0|=4|=1|=0", "30/4"}, // replacing "N Ang" only means that he has started
 
     {"11 31 33 @30|=0|^3|check|11 31 33 @30", "30/3"},
     {"11 31 32 33 @30|^4|check|11 31 32 33 @30", "30/4"},
     {"11 31 33 @30|=0|^2|++32|10,29", "29/2"},
 };
 
-// The first steps make a result, and the others change it and take that back.
+// The first steps create a result. The others change it and undo the change.
 const std::pair<const char*, const char*> TakenBack[]{
     {"11 31 32 33 @30", "=4|=0"},
     {"11 31 33 @30", "=1|=0"},
@@ -106,7 +108,7 @@ const std::pair<const char*, const char*> TakenBack[]{
     {"11 31 32 33 @30|10,29", "c1|c0"},
     {"11 31 32 33 @30", "32>47|47>32"},
     {"11 31 33 @30", "+32|-32"},
-    {"11 31 33 @30|=0", "33>47|47>33"}, // it was decided that he is OK
+    {"11 31 33 @30|=0", "33>47|47>33"}, // an official has decided on OK
     {"11 31 33 @30|+32", "33>47|47>33"},
     {"11 31 32 33 @30", "z29|z30"},
     {"11 31 32 33 @30", "z|z30"},
@@ -114,16 +116,16 @@ const std::pair<const char*, const char*> TakenBack[]{
     {"=4|11 31 32 33 @30", "z|z30"},
     {"11 31 32 33 @30|10,29", "z31|z29"},
     {"11 31 32 33 @30|=4", "=1|=4"},
-    // Of a finish that the card doesn't have
+    // The finish isn't on the card.
     {"11 31 32 33 @30|10,29", "=1|=0"},
     {"11 31 32 33 @30-|~29", "=1|=0"},
-    {"~29", "=1|=0"}, // his card wasn't read yet
+    {"~29", "=1|=0"}, // the card isn't read yet
     {"11 31 33 @30|=0", "=1|=0"},
-    {"11 31 33 @30-|+32|=4", "=2|=4"}, // and not what the card says too
+    {"11 31 33 @30-|+32|=4", "=2|=4"}, // the card gives "Disqu", too
     {"11 31 33 @30-|=0", "+32|-32"},
     {"11 31 32 33 @30-|=2", "z31|z"},
     {"11 31 33 @30-", "+32|-32"},
-    // A time of the finish log that was another one's
+    // The time from the finish log belonged to another runner.
     {"11 31 32 33 @30-", "~29|~"},
     {"11 31 33 @30-", "~29|~"},
     {"11 31 32 33 @30-|=0", "~29|~"},
@@ -147,7 +149,7 @@ protected:
         if (card.Stempel != seen.Stempel) correction.Stempel = card.Stempel;
         CorrectCard(db, seen, correction);
     }
-    void ChangePunch(int from, int to) { // 0 is none
+    void ChangePunch(int from, int to) { // 0 deletes the punch
         Correct([=](auto&, TChipSatz& card) {
             const auto found = std::ranges::find(card.Stempel, from, &TTeilnStempel::CodeNr);
             if (to == 0) {
@@ -225,7 +227,7 @@ protected:
 
 } // namespace
 
-TEST_F(Decisions, WhatStandsThen) {
+TEST_F(Decisions, GiveTheExpectedResult) {
     Window = Open<TQVZielZeitnahmeManuellForm>();
     for (const TCase& c : Cases) {
         Forget();
@@ -235,7 +237,7 @@ TEST_F(Decisions, WhatStandsThen) {
     }
 }
 
-TEST_F(Decisions, WhatIsTakenBackLeavesTheSameResult) {
+TEST_F(Decisions, UndoingAChangeRestoresTheResult) {
     Window = Open<TQVZielZeitnahmeManuellForm>();
     for (const auto& [before, steps] : TakenBack) {
         SCOPED_TRACE(before + std::string(" then ") + steps);
@@ -247,8 +249,8 @@ TEST_F(Decisions, WhatIsTakenBackLeavesTheSameResult) {
     }
 }
 
-// What is said of the first says nothing about somebody behind him whose finish was set aside.
-TEST_F(Decisions, WhoHasAFinishBesideNAngStaysSoWhenHisMateHasStarted) {
+// Decisions about the first runner don't restore the hidden finish of the second one.
+TEST_F(Decisions, AHiddenFinishStaysHiddenWhenTheTeammateHasStarted) {
     InstallCardRecheck();
     Window = Open<TQVZielZeitnahmeManuellForm>();
     for (const char* card : {"11 31 32 33 @30", "12 31 33 @60"}) Do(card);

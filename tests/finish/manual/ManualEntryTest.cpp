@@ -22,13 +22,13 @@ protected:
         Window = Open<TQVZielZeitnahmeManuellForm>();
         if (Window->Tickets.Mode() != mode) Choose(mode);
     }
-    // The automatic mode doesn't come back by itself where there is no printer.
+    // Without a printer, the automatic mode isn't restored.
     void Choose(TTicketMode mode) {
         TZNCombobox* const modes = Window->Tickets.fld_SchnellwModus;
         modes->setCurrentIndex(static_cast<int>(mode));
         modes->OnChange();
     }
-    // With the keys of the numeric keypad; the time in minutes after the zero time.
+    // Types an entry on the numeric keypad. The time is in minutes after the zero time.
     void Enter(int startNr, int leg, const QString& minutes, int status = 0) {
         const QTime time = QTime(10, 0).addSecs(60 * minutes.toInt());
         Press(Window, QString::number(startNr), "Enter", QString::number(leg), "Enter",
@@ -39,7 +39,7 @@ protected:
     QPointer<TQVZielZeitnahmeManuellForm> Window;
 };
 
-TEST_F(ManualEntry, WhatAnEntryDoesToItsTeam) {
+TEST_F(ManualEntry, ChangesTheTeamAsExpected) {
     const struct {
         const char *Class, *Before;
         int Leg;
@@ -73,8 +73,8 @@ TEST_F(ManualEntry, WhatAnEntryDoesToItsTeam) {
     }
 }
 
-// Whoever types on answers with Enter, and sees it in the log.
-TEST_F(ManualEntry, AResultCodeThatWouldCostATimeAndIsNotStoredIsTold) {
+// Users who type on answer with Enter, and see the message in the log.
+TEST_F(ManualEntry, ARejectedResultCodeIsLogged) {
     AddRace(Wk, "H21 AnzL=1\nA 30 StartNr=11");
     OpenWith(TTicketMode::None);
     AnswerNextBox("Enter");
@@ -84,8 +84,8 @@ TEST_F(ManualEntry, AResultCodeThatWouldCostATimeAndIsNotStoredIsTold) {
                 ElementsAre("*** 11 A, A1: Nichts geaendert, die Zielzeit bleibt"));
 }
 
-// "Code-Kontrolle" takes back what follows from a card, but not what somebody has said.
-TEST_F(ManualEntry, AResultCodeIsStoredAsSaid) {
+// "Code-Kontrolle" replaces results of a card, but not those set by a person.
+TEST_F(ManualEntry, ATypedResultCodeIsStoredAsADecision) {
     AddRace(Wk, "H21 AnzL=1\nA 30 StartNr=11\nB 31 StartNr=12");
     for (const int idNr : {1, 2}) {
         Wk.Add("Chip", {{"IdNr", idNr}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 4711}});
@@ -97,7 +97,7 @@ TEST_F(ManualEntry, AResultCodeIsStoredAsSaid) {
     EXPECT_TRUE(Wk.Value("TeilnSt", 2, "Gesagt").isNull());
 }
 
-TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
+TEST_F(ManualEntry, DeletingAResultCodeKeepsTheTime) {
     AddRace(Wk, "H21 AnzL=1 Xtra1=true\nA 30/3 StartNr=11");
     const int other = AddXtra(1, 101, "Xaver");
     Wk.Set("TeilnSt", other, {{"Ziel", RaceTime("31")}, {"NCKen", 3}});
@@ -108,13 +108,13 @@ TEST_F(ManualEntry, AResultCodeIsWithdrawnWithoutTheTime) {
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
     EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 0);
 
-    Enter(11, 1, "-", 3);           // nor does a code cost him his time
-    Press(Window, "Down", "Enter"); // he counts by now
+    Enter(11, 1, "-", 3);           // a result code keeps the time, too
+    Press(Window, "Down", "Enter"); // Xaver counts now
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("31"));
     EXPECT_EQ(Wk.Value("TeilnSt", other, "NCKen"), 3);
 }
 
-TEST_F(ManualEntry, ATimeThatIsStillToComeIsTold) {
+TEST_F(ManualEntry, ATimeInTheFutureIsReported) {
     const QDateTime begin = QDateTime::currentDateTime().addSecs(-3600);
     Wk.Daten().NzDatum = begin.date().startOfDay();
     Wk.Daten().NullZeit = begin.time().msecsSinceStartOfDay() / 1000 * Zeit::Sekunde;
@@ -130,13 +130,13 @@ TEST_F(ManualEntry, ATimeThatIsStillToComeIsTold) {
     EXPECT_FALSE(enter(58).contains("Zukunft"));
 }
 
-TEST_F(ManualEntry, TabGoesFromTheTimeToTheResultCode) {
+TEST_F(ManualEntry, TabMovesFromTheTimeToTheResultCode) {
     OpenWith(TTicketMode::None);
     Press(Window, "1", "Tab", "1", "Tab", "10,30,00", "Tab");
     EXPECT_TRUE(Window->fld_NcKen->hasFocus()) << Window->focusWidget()->objectName().toStdString();
 }
 
-TEST_F(ManualEntry, WhoOnlySetsAResultCodeChangesNoTime) {
+TEST_F(ManualEntry, SettingOnlyAResultCodeChangesNoTime) {
     AddRace(Wk, "H21 AnzL=1\nA 25/4 StartNr=1\nB 26 StartNr=2\nC 27 StartNr=3\nD - StartNr=4\n"
                 "E - StartNr=5\nF - StartNr=6");
     OpenWith(TTicketMode::None);
@@ -148,13 +148,13 @@ TEST_F(ManualEntry, WhoOnlySetsAResultCodeChangesNoTime) {
     setCode("2", "4");
     setCode("3", "0");
     setCode("4", "1");
-    setCode("6", "0"); // and nobody gets it
+    setCode("6", "0"); // no result code for team 6
     QStringList legs;
     for (int team = 1; team <= 6; ++team) legs += Legs(team, 1);
     EXPECT_EQ(legs.join(' '), "25 26/4 27 -/1 30 -");
 }
 
-// One Enter too many, or the way to the result code.
+// Users press Enter once too often, or on the way to the result code.
 TEST_F(ManualEntry, EnterWithoutATimeChangesNothing) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB 26 StartNr=2");
     OpenWith(TTicketMode::None);
@@ -167,21 +167,21 @@ TEST_F(ManualEntry, EnterWithoutATimeChangesNothing) {
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 26/4");
 }
 
-TEST_F(ManualEntry, ATypedTimeIsNotDisqualifiedWithTheOneBefore) {
+TEST_F(ManualEntry, TheResultCodeIsResetAfterEachEntry) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2\nC - StartNr=3");
     OpenWith(TTicketMode::None);
     Enter(1, 1, "30", 4);
     EXPECT_EQ(Window->fld_NcKen->currentIndex(), Wertung::OK);
     Press(Window, "2", "Enter", "Enter", "10,31,00", "Enter");
-    // What stands there counts, wherever Enter is pressed.
+    // The selected code counts wherever Enter is pressed.
     Press(Window, "3", "Enter", "Enter", "+", "3", "Shift+Tab", "10,32,00", "Enter");
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1) + ' ' + Legs(3, 1), "30/4 31 32/3");
 }
 
-TEST_F(ManualEntry, WhatWasRefusedForARunnerIsNotOfAnother) {
+TEST_F(ManualEntry, RejectedInputDoesNotApplyToTheNextRunner) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=2\nC - - StartNr=3");
     OpenWith(TTicketMode::None);
-    Press(Window, "1", "Enter", "3", "Enter", "10,40,00", "Enter"); // has two legs
+    Press(Window, "1", "Enter", "3", "Enter", "10,40,00", "Enter"); // the team has only two legs
     Click(Window->fld_StartNr);
     NewLines(Window);
     Press(Window, "2", "Enter", "1", "Enter", "+", "4", "Enter");
@@ -193,12 +193,12 @@ TEST_F(ManualEntry, WhatWasRefusedForARunnerIsNotOfAnother) {
     Press(Window, "2", "Enter", "2", "Enter", "10,50,00", "Enter");
     EXPECT_EQ(Legs(2, 2), "-/4 50");
 
-    Press(Window, "9", "Enter", "1", "Enter", "10,30,00", "+", "3", "Enter"); // is nobody's
+    Press(Window, "9", "Enter", "1", "Enter", "10,30,00", "+", "3", "Enter"); // unknown
     Press(Window, "3", "Enter", "Enter", "Enter");
     EXPECT_EQ(Legs(3, 2), "30/3 -");
 }
 
-TEST_F(ManualEntry, ClosingNamesWhatWasTypedWithoutEnter) {
+TEST_F(ManualEntry, ClosingNamesUnsavedInput) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
     OpenWith(TTicketMode::None);
     const auto type = [this](const char* time) {
@@ -207,8 +207,8 @@ TEST_F(ManualEntry, ClosingNamesWhatWasTypedWithoutEnter) {
     type("10:30:00");
     for (const char* next : {"", "2"}) {
         if (*next) Click(Window->fld_StartNr);
-        Press(Window, next);    // over the number whose time it is
-        AnswerNextBox("Enter"); // is No
+        Press(Window, next);    // replaces the start number
+        AnswerNextBox("Enter"); // Enter means No
         Window->close();
         EXPECT_TRUE(ShownBoxes().value(0).endsWith("verloren: Startnummer 1, 10:30:00"));
         ASSERT_TRUE(Window->isVisible());
@@ -227,12 +227,12 @@ TEST_F(ManualEntry, ClosingNamesWhatWasTypedWithoutEnter) {
     OpenWith(TTicketMode::None);
     type("10,31,00");
     Press(Window, "Enter");
-    Window->close(); // it is stored
+    Window->close(); // without a question, as the time is stored
     Settle();
     EXPECT_FALSE(Window);
 }
 
-TEST_F(ManualEntry, ATimeWithoutEnterIsAskedForWhenAnotherNumberFollows) {
+TEST_F(ManualEntry, TypingAnotherNumberAsksAboutAnUnsavedTime) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
     OpenWith(TTicketMode::None);
     const auto type = [this](QWidget* edit, const char* text) {
@@ -248,7 +248,7 @@ TEST_F(ManualEntry, ATimeWithoutEnterIsAskedForWhenAnotherNumberFollows) {
     Press(Window, "Enter", "Enter", "Enter");
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 -");
 
-    type(Window->fld_StartNr, "1"); // mistyped
+    type(Window->fld_StartNr, "1"); // a typing error
     type(Window->fld_Ziel, "10,31,00");
     type(Window->fld_StartNr, "2");
     AnswerNextBox("Ja");
@@ -257,16 +257,16 @@ TEST_F(ManualEntry, ATimeWithoutEnterIsAskedForWhenAnotherNumberFollows) {
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "30 31");
 }
 
-// Behind the number of the entry before, a digit would make another team's.
-TEST_F(ManualEntry, ALetterChoosesTheSameResultCodeEachTime) {
+// The field keeps the last start number, so a digit typed there would give another one.
+TEST_F(ManualEntry, ALetterSelectsTheSameResultCodeEachTime) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2");
     OpenWith(TTicketMode::None);
     Enter(1, 1, "-", Wertung::NichtAngetreten);
-    Press(Window, "2", "Tab", "1", "Tab", "Tab", "N", "Enter"); // others begin with it, too
+    Press(Window, "2", "Tab", "1", "Tab", "Tab", "N", "Enter"); // other codes begin with N, too
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "-/1 -/1");
 }
 
-TEST_F(ManualEntry, WhoClicksIntoTheNumberTypesANewOne) {
+TEST_F(ManualEntry, AClickOnTheNumberSelectsItForReplacement) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1\nB - StartNr=2\nC - StartNr=21");
     OpenWith(TTicketMode::None);
     Enter(2, 1, "30");
@@ -275,7 +275,7 @@ TEST_F(ManualEntry, WhoClicksIntoTheNumberTypesANewOne) {
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1) + ' ' + Legs(3, 1), "31 30 -");
 }
 
-TEST_F(ManualEntry, ATimeThatLacksADigitIsNotAnotherTime) {
+TEST_F(ManualEntry, AnIncompleteTimeIsRejected) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
     OpenWith(TTicketMode::None);
     for (const char* time : {"10,2,13", "10,22,1"}) {
@@ -288,7 +288,7 @@ TEST_F(ManualEntry, ATimeThatLacksADigitIsNotAnotherTime) {
     }
 }
 
-TEST_F(ManualEntry, TheLegCarriesOverAndTheLogShowsWhatWasReplaced) {
+TEST_F(ManualEntry, TheLegIsKeptAndReplacedTimesAreLogged) {
     AddRace(Wk, "H21 AnzL=3\nA - - - StartNr=11\nB 29/3 M- - StartNr=12");
     OpenWith(TTicketMode::None);
     Press(Window, "11", "Enter", "1", "Enter", "10,30,00", "Enter");
@@ -304,20 +304,20 @@ TEST_F(ManualEntry, TheLegCarriesOverAndTheLogShowsWhatWasReplaced) {
 
     Enter(11, 3, "90");
     EXPECT_THAT(NewLines(Window).join('|').toStdString(), HasSubstr("|Vorlaeufer hat keine"));
-    AnswerNextBox("Ja"); // his time goes, and then he may wait as well
+    AnswerNextBox("Ja"); // deletes his time
     Enter(11, 3, "-");
     EXPECT_THAT(NewLines(Window), ElementsAre("11 3 A3 A H21", "*** alte Zielzeit: 11:30:00"));
     Enter(11, 2, "60");
     EXPECT_EQ(NewLines(Window).size(), 1);
     Enter(11, 3, "90");
-    Enter(11, 2, "95"); // typed wrong, it takes the time of the next one
+    Enter(11, 2, "95"); // a typing error, later than the next finish
     EXPECT_EQ(NewLines(Window).last(),
               "Der nachfolgende Laeufer hat jetzt eine Zielzeit vor seinem Start.");
     Press(Window, "F5");
     EXPECT_GT(Window->ReportWriter.ZeilenListe.size(), 6u);
 }
 
-TEST_F(ManualEntry, AMissingStartTimeIsToldWithItsWindow) {
+TEST_F(ManualEntry, AMissingStartTimeIsReportedWithItsWindow) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=11");
     Wk.Set("Kat", 1, {{Kat::StartZ1, Zeit::Keine}});
     OpenWith(TTicketMode::None);
@@ -325,11 +325,11 @@ TEST_F(ManualEntry, AMissingStartTimeIsToldWithItsWindow) {
     EXPECT_EQ(NewLines(Window).last(), "Keine Startzeit definiert (Startlisten-Organisation)");
 }
 
-// Those who can't start without him, and no others.
-TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
+// Marks only runners who can't start without him.
+TEST_F(ManualEntry, ARunnerWhoDidNotStartStopsOnlyThoseWhoWaitForHim) {
     AddRace(Wk, "H21 AnzL=4 NotStartZ14=90\nA - - - - StartNr=11");
     OpenWith(TTicketMode::None);
-    Enter(11, 1, "-", 1); // and no question, as he has no time
+    Enter(11, 1, "-", 1); // without a question, as he has no time
     EXPECT_EQ(Legs(1, 4), "-/1 -/1 -/1 -");
     const QStringList lines = NewLines(Window);
     EXPECT_THAT(lines.last(2), ElementsAre("Ohne ihn koennen auch nicht starten: 2 A2, 3 A3",
@@ -338,9 +338,9 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     EXPECT_EQ(Legs(1, 4), "30 - - -");
     EXPECT_EQ(NewLines(Window).last(), "Mit ihm sind auch nicht mehr N Ang: 2 A2, 3 A3");
 
-    Wk.Set("Kat", 1, {{"Xtra3", true}}); // of several somebody may come all the same
+    Wk.Set("Kat", 1, {{"Xtra3", true}}); // one of several runners may still start
     AddXtra(1, 301, "Xaver");
-    AnswerNextBox("Ja"); // his time goes
+    AnswerNextBox("Ja"); // deletes his time
     Enter(11, 1, "-", 1);
     EXPECT_EQ(Legs(1, 4), "-/1 -/1 - -");
     NewLines(Window);
@@ -348,8 +348,8 @@ TEST_F(ManualEntry, WhoHasNotStartedKeepsOnlyThoseBackWhoWaitForHim) {
     EXPECT_EQ(NewLines(Window).size(), 1) << "who doesn't start misses no runner before him";
 }
 
-// 3:10 of a stopwatch is ten past three in the night.
-TEST_F(ManualEntry, ALegOfMoreThanHalfADayIsAskedFor) {
+// The user typed a stopwatch time of 3:10, which means ten past three at night.
+TEST_F(ManualEntry, ALegOfMoreThanHalfADayNeedsAnAnswer) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=11");
     OpenWith(TTicketMode::None);
     AnswerNextBox("Enter");
@@ -361,7 +361,7 @@ TEST_F(ManualEntry, ALegOfMoreThanHalfADayIsAskedFor) {
     EXPECT_EQ(Legs(1, 1), "1030");
 }
 
-TEST_F(ManualEntry, ALongRaceAsksForNoLegWithoutHandover) {
+TEST_F(ManualEntry, ALongRaceNeedsNoAnswerWithoutAHandover) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=11");
     Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h;
     Wk.Daten().WriteWKCfg(0);
@@ -370,14 +370,14 @@ TEST_F(ManualEntry, ALongRaceAsksForNoLegWithoutHandover) {
     EXPECT_EQ(Legs(1, 2), "- 780");
 }
 
-TEST_F(ManualEntry, AClassWithOneLegNeedsNone) {
+TEST_F(ManualEntry, AClassWithOneLegNeedsNoLegNumber) {
     AddRace(Wk, "H21 AnzL=1\nA - StartNr=1");
     OpenWith(TTicketMode::None);
     Press(Window, "1", "Enter", "Enter", "10,30,00", "Enter");
     EXPECT_EQ(Legs(1, 1), "30");
 }
 
-TEST_F(ManualEntry, WrongInputIsMarkedAndStoresNothing) {
+TEST_F(ManualEntry, InvalidInputIsMarkedAndNotStored) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1\nB - - StartNr=2 KatNr=77");
     OpenWith(TTicketMode::None);
     const auto tried = [&](const char* startNr, const char* leg, const char* time) {
@@ -396,7 +396,7 @@ TEST_F(ManualEntry, WrongInputIsMarkedAndStoresNothing) {
                                               "*** Nicht gespeichert: Startnummer 2, 10:30:00"));
 }
 
-TEST_F(ManualEntry, AnEntryThatCantBeStoredIsNotLogged) {
+TEST_F(ManualEntry, AnUnsavedEntryIsNotLogged) {
     AddRace(Wk, "H21 AnzL=2\nA - - StartNr=1");
     OpenWith(TTicketMode::Queue);
     int errors = 0;
@@ -414,7 +414,7 @@ TEST_F(ManualEntry, AnEntryThatCantBeStoredIsNotLogged) {
     EXPECT_EQ(Legs(1, 2), "30 -");
 }
 
-TEST_F(ManualEntry, ATeamThatIsBeingEditedElsewhereIsNamed) {
+TEST_F(ManualEntry, ATeamLockedByAnotherPCIsNamed) {
     AddRace(Wk, "H21 AnzL=2\nAltdorf - - StartNr=1");
     OpenWith(TTicketMode::None);
     {
@@ -427,11 +427,11 @@ TEST_F(ManualEntry, ATeamThatIsBeingEditedElsewhereIsNamed) {
     EXPECT_THAT(ShownBoxes().join('|').toStdString(),
                 testing::AllOf(HasSubstr("Zugriffskonflikt"), HasSubstr("1  Altdorf")));
     EXPECT_EQ(Legs(1, 2), "- -");
-    Press(Window, "Enter", "Enter", "Enter"); // all that was typed is still there
+    Press(Window, "Enter", "Enter", "Enter"); // the input is kept
     EXPECT_EQ(Legs(1, 2), "30 -");
 }
 
-TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
+TEST_F(ManualEntry, OnALegWithExtraRunnersOneIsSelected) {
     AddRace(Wk, "H21 AnzL=2 Xtra1=true\nA - - StartNr=1\nB - - StartNr=2");
     const int same = AddXtra(1, 101, "a1"), other = AddXtra(1, 102, "Xaver");
     AddXtra(2, 101, "N.N.");
@@ -443,11 +443,11 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     EXPECT_EQ(runners.DisplayText(runners.RecordAt(1), runners.Column("LNr")), "*1");
     Picture(Window, "ManualEntryChoice");
     AnswerNextBox("OK");
-    Press(Window, "Enter"); // nobody is chosen yet
+    Press(Window, "Enter"); // no runner is selected yet
     EXPECT_EQ(Legs(1, 1), "-");
     Press(Window, "Down", "Down", "Enter");
     EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("25"));
-    EXPECT_EQ(Legs(1, 1) + ' ' + StartOf(1, 2), "25 25"); // the first one counts
+    EXPECT_EQ(Legs(1, 1) + ' ' + StartOf(1, 2), "25 25"); // the runner with the best result counts
     EXPECT_FALSE(runners.isVisible());
     EXPECT_THAT(NewLines(Window), ElementsAre("1 *1 Xaver A H21 10:00:00 10:25:00 25:00",
                                               "Fuer die Staffel zaehlt jetzt: Xaver"));
@@ -459,10 +459,10 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     EXPECT_EQ(Wk.Value("TeilnSt", same, "NCKen"), 3);
 
     Enter(1, 1, "40");
-    Click(Window->fld_StartNr); // back, without a choice
+    Click(Window->fld_StartNr); // returns without selecting a runner
     EXPECT_FALSE(runners.isVisible());
     Press(Window, "Ctrl+A");
-    Enter(2, 1, "35"); // runs alone
+    Enter(2, 1, "35"); // has no extra runner
     EXPECT_EQ(Legs(1, 1) + ' ' + Legs(2, 1), "25 35");
 
     Enter(1, 1, "50");
@@ -476,8 +476,8 @@ TEST_F(ManualEntry, OfSeveralRunnersOfALegOneIsChosen) {
     EXPECT_FALSE(runners.isVisible());
 }
 
-// A card is read while the official chooses, or is asked.
-TEST_F(ManualEntry, AnEntryMeansTheChosenRunnerThoughSomebodyElseCountsByNow) {
+// A card is read while the official selects a runner or answers a question.
+TEST_F(ManualEntry, AnEntryAppliesToTheSelectedRunnerEvenIfAnotherCounts) {
     AddRace(Wk, "H21 AnzL=2 Xtra1=true\nA - - StartNr=1");
     const int xaver = AddXtra(1, 101, "Xaver"), yvo = AddXtra(1, 102, "Yvo");
     OpenWith(TTicketMode::None);
@@ -516,7 +516,7 @@ TEST_F(ManualEntry, AnEntryMeansTheChosenRunnerThoughSomebodyElseCountsByNow) {
     EXPECT_EQ(a1(), 1);
 
     TTables tables(Wk);
-    tables.TeilnSt.Locate("StIdNr;LNr", QVariantList{1, 1}); // Xaver's by now
+    tables.TeilnSt.Locate("StIdNr;LNr", QVariantList{1, 1}); // Xaver counts now
     tables.Teiln.Locate("IdNr", 1);
     tables.Kat.Locate("KatNr", tables.Teiln.FieldByName("KatNr").Value());
     comesIn(yvo, "25");
@@ -548,7 +548,7 @@ protected:
         }
         return names;
     }
-    // Two tickets on a sheet, and never on real paper.
+    // Confirms the print dialog with two tickets per sheet and the PDF printer.
     static void ConfirmSheet(const QString& button, int rows = 2) {
         InNextDialog([=](TZNForm* form) {
             auto& dialog = dynamic_cast<TZNLabelPrintDlgForm&>(*form);
@@ -562,15 +562,15 @@ protected:
 
     QTemporaryDir Out;
     int Jobs = 0;
-    int FailsFrom = 0; // that job on
+    int FailsFrom = 0; // number of the first failing job
 };
 
-TEST_F(Tickets, AFullSheetPrintsByItself) {
+TEST_F(Tickets, AFullSheetIsPrintedAutomatically) {
     ConfirmSheet("OK");
     OpenWith(TTicketMode::Automatic);
     EXPECT_EQ(Window->Tickets.fld_SchnellwModus->currentText(), "Automatisch [2]");
     Enter(1, 1, "29");
-    Enter(1, 1, "30"); // still one ticket
+    Enter(1, 1, "30"); // replaces the ticket
     EXPECT_EQ(Window->miLabel->text(), "Schnellwertung [1]");
     Enter(1, 2, "70");
     ASSERT_EQ(Jobs, 1);
@@ -582,7 +582,7 @@ TEST_F(Tickets, AFullSheetPrintsByItself) {
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
 }
 
-TEST_F(Tickets, EachIsForWhoHasComeInThoughAMateCountsByNow) {
+TEST_F(Tickets, TicketsAreForTheRunnerWhoFinishedEvenIfAnotherCounts) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     AddXtra(1, 101, "C2");
     OpenWith(TTicketMode::Queue);
@@ -596,7 +596,7 @@ TEST_F(Tickets, EachIsForWhoHasComeInThoughAMateCountsByNow) {
     EXPECT_THAT(NamesOn(1), ElementsAre("A1", "C2"));
 }
 
-TEST_F(Tickets, WithoutASheetEachPrintsAtOnceAndAFailureIsToldOnce) {
+TEST_F(Tickets, WithoutASheetTicketsPrintImmediatelyAndAFailureIsReportedOnce) {
     AnswerNextBox("Esc");
     OpenWith(TTicketMode::Automatic);
     Window->LabelLayout.Drucker = PdfPrinterName;
@@ -616,7 +616,7 @@ TEST_F(Tickets, WithoutASheetEachPrintsAtOnceAndAFailureIsToldOnce) {
     EXPECT_THAT(NamesOn(2), ElementsAre("B1", "C1", "A2"));
 }
 
-TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
+TEST_F(Tickets, TicketsStayQueuedUntilThePrinterAcceptsThem) {
     OpenWith(TTicketMode::Queue);
     for (int team = 1; team <= 3; ++team) Enter(team, 1, "30");
     Enter(1, 2, "60");
@@ -632,12 +632,12 @@ TEST_F(Tickets, OnlyThoseLeaveTheQueueThatThePrinterHasTaken) {
     EXPECT_FALSE(Window->Close());
 
     FailsFrom = 0;
-    AnswerNextBox("Ja"); // and no dialog any more
+    AnswerNextBox("Ja"); // prints without the dialog
     EXPECT_TRUE(Window->Close());
-    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "B1", "C1", "A2", "B2")); // three sheets, one file
+    EXPECT_THAT(NamesOn(1), ElementsAre("A1", "B1", "C1", "A2", "B2")); // three sheets in one file
 }
 
-TEST_F(Tickets, ALayoutThatDoesNotFitIsAskedForUntilSomebodyAgrees) {
+TEST_F(Tickets, ALayoutThatDoesNotFitNeedsConfirmation) {
     OpenWith(TTicketMode::Queue);
     Enter(1, 1, "30");
     ConfirmSheet("Drucken", 40);
@@ -649,7 +649,7 @@ TEST_F(Tickets, ALayoutThatDoesNotFitIsAskedForUntilSomebodyAgrees) {
     EXPECT_EQ(Jobs, 1);
 }
 
-TEST_F(Tickets, ACancelledDialogKeepsThemAndClosingCanDropThem) {
+TEST_F(Tickets, CancellingKeepsTheTicketsAndClosingCanDiscardThem) {
     OpenWith(TTicketMode::Queue);
     Enter(1, 1, "30");
     AnswerNextBox("Esc");

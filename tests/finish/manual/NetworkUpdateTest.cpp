@@ -30,7 +30,7 @@ protected:
         Log.Close();
     }
     void OpenWindow() { Window = Open<TQVZielZeitnahmeNetzwerkUpdateForm>(); }
-    // The lines of the protocol, and the caption of the last box.
+    // Runs the import. Returns the protocol, and stores the caption of the last message box.
     QStringList Import() {
         InNextDialog([this](TZNForm* box) {
             Caption = box->windowTitle();
@@ -66,7 +66,7 @@ protected:
     QString Caption;
 };
 
-TEST_F(NetworkUpdate, ASecondRunAddsNothing) {
+TEST_F(NetworkUpdate, ASecondImportAddsNothing) {
     Take(RaceTime("30") + 67, {.StartNr = 1, .LNr = 1});
     Take(RaceTime("31"), {.ChipNr = 503});
     Take(RaceTime("32"), {.ChipNr = 999});
@@ -100,7 +100,7 @@ TEST_F(NetworkUpdate, ASecondRunAddsNothing) {
     EXPECT_EQ(lines.filter("+++ Gefunden").size(), 9);
 }
 
-TEST_F(NetworkUpdate, WhatPeopleHaveDoneSinceStaysAndIsListed) {
+TEST_F(NetworkUpdate, LaterChangesAreKeptAndListed) {
     const QDateTime taken = QDateTime::currentDateTime().addSecs(-600);
     Take(RaceTime("30"), {.StartNr = 1, .LNr = 1}, taken);
     Take(RaceTime("31"), {.ChipNr = 503}, taken.addSecs(60));
@@ -110,7 +110,7 @@ TEST_F(NetworkUpdate, WhatPeopleHaveDoneSinceStaysAndIsListed) {
 
     TFinishLog log(Wk.Daten());
     log.Reload();
-    log.Unassign(*log.FindRow(2)); // both numbers were wrong
+    log.Unassign(*log.FindRow(2)); // the numbers of both times were wrong
     log.Assign(*log.FindRow(1), 2, 1);
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("29")}}); // typed
     Take(RaceTime("32"), {.StartNr = 1, .LNr = 1}, taken.addSecs(120));
@@ -123,7 +123,7 @@ TEST_F(NetworkUpdate, WhatPeopleHaveDoneSinceStaysAndIsListed) {
     EXPECT_EQ(lines.filter("Eingefuegt").size(), 1);
 }
 
-TEST_F(NetworkUpdate, ATakenTimeReplacesTheGuessFromACard) {
+TEST_F(NetworkUpdate, AMeasuredTimeReplacesAGuessFromACard) {
     const QDateTime taken = QDateTime::currentDateTime().addSecs(-600);
     const int punch = 10 * Zeit::Stunde + RaceTime("32") + 6 * Zeit::Sekunde;
     TFinishLog log(Wk.Daten());
@@ -139,8 +139,8 @@ TEST_F(NetworkUpdate, ATakenTimeReplacesTheGuessFromACard) {
     EXPECT_EQ(Stored(), "-1/-1 -1 f-1, 1/1 501 f0");
 }
 
-// Runner B1 runs for another class in the afternoon, and A1 has the chip of A2.
-TEST_F(NetworkUpdate, AChipIsThatOfWhoWasRunning) {
+// B1 also runs for another class in the afternoon. A1 and A2 share a card.
+TEST_F(NetworkUpdate, ACardBelongsToTheRunnerWhoWasOut) {
     Wk.Set("Kat", 1, {{"Xtra2", false}});
     Wk.Set("TeilnSt", 2, {{"ChipNr", 501}});
     AddRace(Wk, "M AnzL=1 StartZ1=180\nC - StartNr=3");
@@ -153,14 +153,14 @@ TEST_F(NetworkUpdate, AChipIsThatOfWhoWasRunning) {
     EXPECT_EQ(Legs(1, 2) + ", " + Legs(2, 2) + ", " + Legs(3, 1), "30 60, - -, 200");
 }
 
-TEST_F(NetworkUpdate, AGuessIsStillOneInTheProtocol) {
+TEST_F(NetworkUpdate, AGuessIsMarkedInTheProtocol) {
     Take(RaceTime("30"), {.ChipNr = 501}, {}, LogFlag::Device | LogFlag::Guessed);
     OpenWindow();
     EXPECT_THAT(Import(), Contains("Eingefuegt 10:30:00 1 1 501 A1 A 10:00:00 10:30:00 "
                                    "*** Nur vermutet: ist es seine Zeit?"));
 }
 
-TEST_F(NetworkUpdate, OnlyTheSelectedComeAndInTheOrderOfTheirTaking) {
+TEST_F(NetworkUpdate, OnlySelectedTimesAreImportedInTheirOriginalOrder) {
     Wk.Set("Kat", 1, {{"Xtra2", false}});
     Take(RaceTime("30"), {.StartNr = 1, .LNr = 1});
     Take(RaceTime("31"), {.StartNr = 2, .LNr = 1});
@@ -180,7 +180,7 @@ TEST_F(NetworkUpdate, OnlyTheSelectedComeAndInTheOrderOfTheirTaking) {
     EXPECT_THAT(ShownBoxes(), ElementsAre("Keine Zeiten aus der Log-Datei ausgewaehlt"));
 }
 
-TEST_F(NetworkUpdate, TimesOfAnotherEventAreNotChosenAndReplaceNothing) {
+TEST_F(NetworkUpdate, TimesOfAnotherCompetitionAreNotSelectedAndReplaceNothing) {
     const QDateTime lastYear(QDate(2023, 10, 3), QTime(22, 59, 30));
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("30")}});
     Take(RaceTime("58"), {.StartNr = 1, .LNr = 1}, lastYear);
@@ -199,7 +199,7 @@ TEST_F(NetworkUpdate, TimesOfAnotherEventAreNotChosenAndReplaceNothing) {
     EXPECT_EQ(Stored(), "2/1 503 f0, -1/-1 503 f4");
 }
 
-TEST_F(NetworkUpdate, AFailedRunSaysSoAndCanBeRepeated) {
+TEST_F(NetworkUpdate, AFailureIsReportedAndTheImportCanBeRepeated) {
     Take(RaceTime("30"), {.StartNr = 1, .LNr = 1});
     OpenWindow();
     {
@@ -217,7 +217,7 @@ TEST_F(NetworkUpdate, AFailedRunSaysSoAndCanBeRepeated) {
     EXPECT_EQ(Legs(1, 1), "30");
 }
 
-TEST_F(NetworkUpdate, AnotherLogIsCheckedAndCanBeEmptied) {
+TEST_F(NetworkUpdate, AnotherLogFileIsCheckedAndCanBeEmptied) {
     Take(RaceTime("30"), {.StartNr = 1, .LNr = 1});
     const QTemporaryDir stick;
     CreateFinishLogDB(stick.path(), "Ziel2");
@@ -239,7 +239,7 @@ TEST_F(NetworkUpdate, AnotherLogIsCheckedAndCanBeEmptied) {
     Click(Window->fld_LogDateiName->RightButton());
     EXPECT_EQ(Window->fld_Anz->Caption(), "2/2");
 
-    Log.Open(); // the time taking still runs
+    Log.Open(); // timing still runs
     for (const char* answer : {"Ja", "OK", "OK"}) AnswerNextBox(answer);
     Click(Window->btn_ClearLogDatei);
     EXPECT_EQ(Window->fld_Anz->Caption(), "2/2");

@@ -53,7 +53,7 @@ protected:
 
 } // namespace
 
-TEST_F(Evaluation, WrongCodeIsCorrected) {
+TEST_F(Evaluation, AWrongCodeCanBeCorrected) {
     EXPECT_EQ(Cards(), "A1 Fehlst 1, B1 OK 0");
     EXPECT_EQ(Punches(), "1 31, 47 zusaetzlich, 2 32 fehlt, 3 33");
     Picture(Window, "evaluation");
@@ -65,9 +65,9 @@ TEST_F(Evaluation, WrongCodeIsCorrected) {
     EXPECT_FALSE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
 }
 
-TEST_F(Evaluation, PunchesAreCreditedDeletedAndAdded) {
+TEST_F(Evaluation, PunchesCanBeCreditedDeletedAndAdded) {
     AnswerNextBox("Enter");
-    Click(Window->miStempelWerten); // the first control isn't missing
+    Click(Window->miStempelWerten); // control 1 isn't missing
     ClickCell(Stempel, 2, "CodeNr");
     Click(Window->miStempelWerten);
     ClickCell(Stempel, 1, "CodeNr");
@@ -85,7 +85,7 @@ TEST_F(Evaluation, PunchesAreCreditedDeletedAndAdded) {
     EXPECT_EQ(Legs(A, 1), "30");
 }
 
-TEST_F(Evaluation, UnsavedEditsHoldTheCardAndTheRefresh) {
+TEST_F(Evaluation, UnsavedChangesPreventSelectingAnotherCardAndRefreshing) {
     Click(Window->Punches->fld_Ziel);
     Press(Window, "Ctrl+A", "10:29:00");
     Read("12 31 42 33 @60");
@@ -106,14 +106,14 @@ TEST_F(Evaluation, UnsavedEditsHoldTheCardAndTheRefresh) {
     EXPECT_FALSE(Window->Geaendert());
 }
 
-TEST_F(Evaluation, TheSameFinishTypedOnceMoreCorrectsNothing) {
+TEST_F(Evaluation, TypingTheSameFinishAgainChangesNothing) {
     Click(Window->Punches->fld_Ziel);
     Press(Window, "Ctrl+A", "10:29:00", "Ctrl+A", "10:30:00", "Enter");
     EXPECT_FALSE(Window->Geaendert());
     EXPECT_TRUE(Wk.Value("Chip", 1, "ChipManzeit").isNull());
 }
 
-TEST_F(Evaluation, ResultCodeIsChosenAndACardReadMeanwhileIsNotOverwritten) {
+TEST_F(Evaluation, ResultCodeCanBeSetAndDoesNotOverwriteANewReadout) {
     Click(Window->Punches->fld_Ziel);
     Press(Window, "Tab", "Down", "Enter");
     EXPECT_EQ(Legs(A, 1), "30/4");
@@ -126,7 +126,7 @@ TEST_F(Evaluation, ResultCodeIsChosenAndACardReadMeanwhileIsNotOverwritten) {
     EXPECT_EQ(Legs(A, 1), "29/4");
 }
 
-TEST_F(Evaluation, TheFocusStaysWithThePersonWhenAnotherRunnerCounts) {
+TEST_F(Evaluation, TheFocusStaysOnTheRunnerWhenAnotherOneCounts) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
     Wk.Set("TeilnSt", AddXtra(A, 102, "Y", 8000052), {{"Var", "A"}});
@@ -144,7 +144,7 @@ TEST_F(Evaluation, TheFocusStaysWithThePersonWhenAnotherRunnerCounts) {
     EXPECT_TRUE(Cards().contains("Y OK 0"));
 }
 
-TEST_F(Evaluation, ARowMeansItsRunnerThoughAMateCountsByNow) {
+TEST_F(Evaluation, CorrectionsApplyToTheRowsRunnerEvenIfAnotherCounts) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
     ClickCell(Window->tvWorkGridDB, 1, "Name");
@@ -157,7 +157,7 @@ TEST_F(Evaluation, ARowMeansItsRunnerThoughAMateCountsByNow) {
     EXPECT_EQ(Cards(), "X OK 0, A1 Disqu 1, B1 OK 0");
 }
 
-TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
+TEST_F(Corrections, CardsCanBeAssignedMergedAndRemoved) {
     for (const char* card : {"11 31 33 @30", "98 31 32 33 @31", "99 32 @30"}) Read(card);
     auto* const window = Open<TQVZielChipsZuordnenForm>();
     EXPECT_EQ(Rows(window->tvReserve, {"ChipNr"}), "8000098, 8000099");
@@ -169,7 +169,7 @@ TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
     Click(window->miZuordnen);
     EXPECT_EQ(Legs(B, 1), "31");
     EXPECT_EQ(Rows(window->tvReserve, {"ChipNr"}), "8000099");
-    EXPECT_EQ(window->fld_Suchen->text(), ""); // the next number isn't typed behind it
+    EXPECT_EQ(window->fld_Suchen->text(), ""); // ready for the next number
     Click(window->fld_Suchen);
     Press(window, "9");
     EXPECT_EQ(Mark(window), "Ungueltige Eingabe");
@@ -186,7 +186,7 @@ TEST_F(Corrections, CardsAreAssignedMergedAndTakenAway) {
     EXPECT_EQ(Rows(window->tvReserve, {"StartNr", "ChipNr"}), "8000098, 1 8000099");
 }
 
-TEST_F(Corrections, MatesWhoRanInAnotherOrderExchangeTheirCardsAtOnce) {
+TEST_F(Corrections, TeammatesWhoSwappedLegsCanSwapTheirCards) {
     for (const char* card : {"11 31 42 33 @60", "12 31 32 33 @30", "13 31 32 33 @90", "98 31 @20"})
         Read(card);
     auto* const window = Open<TQVZielChipsZuordnenForm>();
@@ -203,8 +203,8 @@ TEST_F(Corrections, MatesWhoRanInAnotherOrderExchangeTheirCardsAtOnce) {
     EXPECT_EQ(Rows(window->tvReserve, {"ChipNr"}), "8000098");
 }
 
-// By the numbers that they wear, or by the legs as they come.
-TEST_F(Corrections, SoDoTheirTypedTimesIfTheyAreCrossed) {
+// Times typed for bib numbers are swapped, but not times typed in order of arrival.
+TEST_F(Corrections, SwappingCardsAlsoSwapsCrossedTypedTimes) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Daten().WriteWKCfg(0);
     for (const bool byNumber : {true, false}) {
@@ -227,8 +227,8 @@ TEST_F(Corrections, SoDoTheirTypedTimesIfTheyAreCrossed) {
     }
 }
 
-// Nobody takes times any more.
-TEST_F(Corrections, WhoeverGetsACardGetsTheTimeThatWasTakenWithIt) {
+// Timing has ended.
+TEST_F(Corrections, AnAssignedCardBringsItsMeasuredTime) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Daten().WriteWKCfg(0);
     TFinishLog(Wk.Daten()).AppendFinishLog({RaceTime("29"), LogFlag::Device});
@@ -239,7 +239,7 @@ TEST_F(Corrections, WhoeverGetsACardGetsTheTimeThatWasTakenWithIt) {
     EXPECT_EQ(Legs(A, 1), "29");
 }
 
-TEST_F(Corrections, AfterAnAssignedCardTheNextOneIsChosen) {
+TEST_F(Corrections, AfterAssigningACardTheNextOneIsSelected) {
     for (const char* card : {"97 31 32 33 @30", "98 31 32 33 @31", "99 31 32 33 @32"}) Read(card);
     auto* const window = Open<TQVZielChipsZuordnenForm>();
     ClickCell(window->tvReserve, 0, "ChipNr");
@@ -248,7 +248,7 @@ TEST_F(Corrections, AfterAnAssignedCardTheNextOneIsChosen) {
     EXPECT_EQ(window->tvReserve->FocusedValue("ChipNr"), 8000098);
 }
 
-TEST_F(Corrections, WhoLosesHisCardKeepsTheFocusWhenTheNextOneCounts) {
+TEST_F(Corrections, TheFocusStaysOnTheRunnerWhoLosesHisCard) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("TeilnSt", AddXtra(A, 101, "X", 8000051), {{"Var", "A"}});
     Read("11 31 32 33 @30");
@@ -261,7 +261,7 @@ TEST_F(Corrections, WhoLosesHisCardKeepsTheFocusWhenTheNextOneCounts) {
     EXPECT_EQ(window->tvLaeufer->FocusedValue("Name"), "A1");
 }
 
-TEST_F(Corrections, ACardIsAssignedToTheChosenChildThoughAMateCountsByNow) {
+TEST_F(Corrections, ACardIsAssignedToTheSelectedRunnerEvenIfAnotherCounts) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     const int mate = AddXtra(A, 101, "X", 8000051);
     Read("98 31 32 33 @31");

@@ -18,7 +18,7 @@ namespace {
 
 class Readout : public RelayTest {
 protected:
-    // Without tickets.
+    // Opens the window without printing tickets.
     template <class Form = TQVZielChipsLesenForm>
     Form* OpenQuietly(int reportId = 5010001) {
         IniFile ini(GetReportIniDateiName(QString("%1").arg(reportId, 9, 10, QChar('0'))));
@@ -33,7 +33,7 @@ protected:
         Station->Insert(Card(card));
         ASSERT_TRUE(Eventually([&] { return Station->Confirmed > before; }));
     }
-    // Without the times of day of the readings.
+    // Returns the new lines without the time of day in front.
     QString Lines() {
         return NewLines(Window)
             .replaceInStrings(QRegularExpression("^\\d\\d:\\d\\d:\\d\\d "), "")
@@ -48,8 +48,8 @@ protected:
 
 } // namespace
 
-// Last year's event was copied with everything.
-TEST_F(Readout, CardsOfAFormerDayAreToldAndGiveWayToTodays) {
+// A copy of last year's competition with all its data.
+TEST_F(Readout, CardsOfAnEarlierDayAreReportedAndReplacedByTodays) {
     TCardTables db(Wk.Daten());
     TBaseControlCard former = Card("11 31 32 33 @30");
     former.LeseZeit = former.LeseZeit.addDays(-364);
@@ -71,7 +71,7 @@ TEST_F(Readout, TwoTeamsOfThreeLegs) {
     EXPECT_EQ(Verdict(), "Bereit zum Einlesen");
     Insert("11 31 32 33 @30");
     const QString otherDate = "Der Wettkampf hat ein anderes Datum, die Chips zaehlen trotzdem: "
-                              "12.05.2024"; // told at the opening, and with the first card
+                              "12.05.2024"; // when opening, and with the first card
     EXPECT_EQ(Lines(), "*** " + otherDate +
                            "\n8000011 1 1 A1 A H21 10:00:00 10:30:00 30:00 neu eingetragen\n+++ " +
                            otherDate);
@@ -95,12 +95,12 @@ TEST_F(Readout, TwoTeamsOfThreeLegs) {
     EXPECT_EQ(Legs(A, 3), "30 65 100");
     EXPECT_EQ(Legs(B, 3), "32 61/3 90");
     EXPECT_EQ(StartOf(A, 3) + ' ' + StartOf(B, 3), "65 61");
-    Eventually([this] { return !LogEntries().contains("-2"); }); // the runner follows later
+    Eventually([this] { return !LogEntries().contains("-2"); }); // the runner is logged later
     EXPECT_EQ(LogEntries(),
               "8000011>1 8000021>4 8000022>5 8000099>7 8000012>2 8000023>6 8000013>3");
 }
 
-TEST_F(Readout, TellsWhoLacksAControlThatOthersWereCreditedWith) {
+TEST_F(Readout, NamesMissingControlsThatWereCreditedToOthers) {
     Wk.Daten().InsCodeList = "42,33";
     Wk.Daten().WriteInsCodes();
     OpenQuietly();
@@ -113,8 +113,8 @@ TEST_F(Readout, TellsWhoLacksAControlThatOthersWereCreditedWith) {
     EXPECT_THAT(Lines().toStdString(), Not(HasSubstr("anerkannt")));
 }
 
-// Maybe of another runner.
-TEST_F(Readout, TellsWhenATypedFinishIsFarFromThatOfTheCard) {
+// The typed finish may belong to another runner.
+TEST_F(Readout, WarnsIfATypedFinishIsFarFromTheCards) {
     Wk.Set("Teiln", A, {{"Ziel1", RaceTime("29")}});
     Wk.Set("Teiln", B, {{"Ziel1", RaceTime("29")}});
     OpenQuietly();
@@ -124,24 +124,24 @@ TEST_F(Readout, TellsWhenATypedFinishIsFarFromThatOfTheCard) {
     EXPECT_EQ(Verdict(), "OK 29:00 Zielzeit pruefen!");
 }
 
-TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
+TEST_F(Readout, WarnsIfTheTimesOfATeamAreInconsistent) {
     const std::string former = "Vorlaeufer hat keine oder implausible Zeit.";
     OpenQuietly();
-    Insert("12 31 42 33 @65"); // the runner before isn't there yet
+    Insert("12 31 42 33 @65"); // the previous runner isn't back yet
     EXPECT_THAT(Lines().toStdString(), HasSubstr(former));
     EXPECT_EQ(Verdict(), "OK Vorlaeufer pruefen!");
     EXPECT_EQ(Color(), TLastCardPanel::Attention);
-    Wk.Set("Teiln", A, {{"NCKen1", Wertung::Aufgegeben}}); // or will never be
+    Wk.Set("Teiln", A, {{"NCKen1", Wertung::Aufgegeben}}); // or has given up
     Insert("12 31 42 33 @65");
     EXPECT_EQ(Lines().toStdString().find(former), std::string::npos);
     EXPECT_EQ(Verdict(), "OK");
     Wk.Set("Teiln", A, {{"NCKen1", Wertung::OK}});
-    Insert("11 31 32 33 @70"); // or came later
+    Insert("11 31 32 33 @70"); // or finished later
     Lines();
     Insert("12 31 42 33 @65");
     EXPECT_THAT(Lines().toStdString(), HasSubstr(former));
 
-    Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("35")}}); // which isn't calculated yet
+    Wk.Set("Kat", 1, {{"RestartZ2", RaceTime("35")}}); // isn't calculated yet
     Wk.Set("Teiln", A, {{"Start2", Zeit::Keine}});
     Lines();
     Insert("12 31 42 33 @65");
@@ -150,15 +150,15 @@ TEST_F(Readout, TellsWhenTheTimesOfATeamCantBeRight) {
     Wk.Set("Kat", 1, {{"RestartZ2", Zeit::Keine}});
 }
 
-TEST_F(Readout, TellsWhenSomebodyWentBackForAControlAndHasHisFormerFinish) {
+TEST_F(Readout, WarnsIfARunnerWentBackForAControlButHasHisOldFinish) {
     OpenQuietly();
     Insert("11 31 33 @30");
     Insert("11 31 33 32 33 @30");
     EXPECT_EQ(Verdict(), "OK 30:00 Zielzeit pruefen!");
 }
 
-// A finish that was typed for him is somebody else's.
-TEST_F(Readout, TellsWhenTheFinishIsBeforeTheLastControl) {
+// The typed finish belongs to another runner.
+TEST_F(Readout, WarnsIfTheFinishIsBeforeTheLastControl) {
     OpenQuietly();
     for (const char* ziel : {"5", "30"}) {
         Wk.Set("Teiln", A, {{"Ziel1", RaceTime(ziel)}});
@@ -169,8 +169,8 @@ TEST_F(Readout, TellsWhenTheFinishIsBeforeTheLastControl) {
     }
 }
 
-// He still knows with whom he came in.
-TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
+// The runner knows whom he followed into the finish.
+TEST_F(Readout, WarnsIfATimeIsMissingOrGuessed) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Daten().WriteWKCfg(0);
     const int time = Wk.Add("FinishLog", {{"Zeit", RaceTime("30")},
@@ -180,7 +180,7 @@ TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
     Insert("11 31 32 33 @30-");
     EXPECT_EQ(Verdict(), "OK Zielzeit fehlt!");
     EXPECT_THAT(Lines().toStdString(), HasSubstr("hinter wem er ins Ziel kam"));
-    Insert("21 31 32 33 @40"); // he has punched while nobody listened
+    Insert("21 31 32 33 @40"); // punched while the station wasn't connected
     EXPECT_EQ(Verdict(), "OK 39:58 Zielzeit pruefen!");
     EXPECT_THAT(Lines().toStdString(), HasSubstr("Zielzeit nur vermutet"));
     EXPECT_EQ(Legs(B, 1), "39:58");
@@ -196,7 +196,7 @@ TEST_F(Readout, TellsWhoLacksATimeOrHasOnlyAGuess) {
     }
 }
 
-TEST_F(Readout, TellsWhoseRadioFinishHasntCome) {
+TEST_F(Readout, WarnsIfTheRadioFinishIsMissing) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Daten().WriteWKCfg(0);
     OpenQuietly();
@@ -204,7 +204,7 @@ TEST_F(Readout, TellsWhoseRadioFinishHasntCome) {
     EXPECT_EQ(Verdict(), "OK Zielzeit fehlt!");
 }
 
-TEST_F(Readout, EachOfALegThatTwoRunGetsTheTimeOfHisOwnPunch) {
+TEST_F(Readout, OnALegWithExtraRunnersEachGetsTheTimeOfHisPunch) {
     Wk.Daten().ChipOptions.PunchZielzeit = false;
     Wk.Daten().WriteWKCfg(0);
     Wk.Set("Kat", 1, {{"Xtra1", true}});
@@ -221,7 +221,7 @@ TEST_F(Readout, EachOfALegThatTwoRunGetsTheTimeOfHisOwnPunch) {
     EXPECT_EQ(Legs(A, 1), "29:58");
 }
 
-TEST_F(Readout, TwentyCardsInARowAllArrive) {
+TEST_F(Readout, TwentyCardsInARowAreAllStored) {
     OpenQuietly();
     int next = 100;
     Station->OnConfirmed = [&](int) {
@@ -233,7 +233,7 @@ TEST_F(Readout, TwentyCardsInARowAllArrive) {
     EXPECT_EQ(ReserveTeams(), 20);
 }
 
-TEST_F(Readout, NoSignalWithoutALogAndWaitingCardsAreShown) {
+TEST_F(Readout, WithoutALogThereIsNoSignalAndWaitingCardsAreShown) {
     OpenQuietly();
     EXPECT_EQ(LogEntries(true), "");
     std::string broken = "ChipLog";
@@ -257,7 +257,7 @@ TEST_F(Readout, NoSignalWithoutALogAndWaitingCardsAreShown) {
     EXPECT_FALSE(Window->LastCard->fld_Waiting->isVisible());
 }
 
-TEST_F(Readout, CardThatHasWaitedLeavesTheLastOneOnShow) {
+TEST_F(Readout, StoringAWaitingCardKeepsTheLastCardDisplayed) {
     OpenQuietly();
     {
         const TFileCalls calls([](const TFileCall& call) {
@@ -271,7 +271,7 @@ TEST_F(Readout, CardThatHasWaitedLeavesTheLastOneOnShow) {
     EXPECT_EQ(Verdict(), "Fehlst: 2(32)");
 }
 
-TEST_F(Readout, CardThatWaitedIsStoredWhenTheWindowOpensAgain) {
+TEST_F(Readout, AWaitingCardIsStoredWhenTheWindowOpensAgain) {
     std::vector cards{Card("11 31 32 33 @30")};
     ASSERT_TRUE(TCardQueue(Wk.Daten()).Log(cards));
     OpenQuietly();
@@ -279,7 +279,7 @@ TEST_F(Readout, CardThatWaitedIsStoredWhenTheWindowOpensAgain) {
     EXPECT_EQ(LogEntries(), "8000011>1");
 }
 
-TEST_F(Readout, EmergencyModeOnlyWritesItsLog) {
+TEST_F(Readout, EmergencyModeWritesOnlyItsLog) {
     OpenQuietly();
     Click(Window->fld_NotfallModus);
     Insert("11 31 32 33 @30");
@@ -291,7 +291,7 @@ TEST_F(Readout, EmergencyModeOnlyWritesItsLog) {
     EXPECT_EQ(Legs(B, 1), "31");
 }
 
-TEST_F(Readout, GoesOnAfterAPulledCardAndAPulledPlug) {
+TEST_F(Readout, ContinuesAfterAPulledCardAndAPulledPlug) {
     OpenQuietly();
     Station->PullAfterBlocks = 1;
     Station->Insert(Card("11 31 32 33 @30"));
@@ -310,7 +310,7 @@ TEST_F(Readout, GoesOnAfterAPulledCardAndAPulledPlug) {
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 31");
 }
 
-TEST_F(Readout, APlugThatIsBackAtOnceStartsTheReaderAgain) {
+TEST_F(Readout, TheReaderRestartsAfterALooseContact) {
     OpenQuietly();
     Station->Port.Unplug();
     Station->Port.Plug();
@@ -320,7 +320,7 @@ TEST_F(Readout, APlugThatIsBackAtOnceStartsTheReaderAgain) {
     EXPECT_EQ(Legs(A, 1), "30");
 }
 
-TEST_F(Readout, AReaderThatNeedsTimeToWakeIsStarted) {
+TEST_F(Readout, AReaderThatWakesSlowlyIsStarted) {
     OpenQuietly();
     Station->Port.Unplug();
     ASSERT_TRUE(Eventually([&] { return !Window->gb_CSDevice->HasDevice(); }));
@@ -331,8 +331,8 @@ TEST_F(Readout, AReaderThatNeedsTimeToWakeIsStarted) {
     ASSERT_TRUE(Eventually([&] { return Verdict() == "Bereit zum Einlesen"; }));
 }
 
-// It would hide that the reader is back.
-TEST_F(Readout, AWrongStationThatIsPluggedInShowsNoBox) {
+// A message would cover the display.
+TEST_F(Readout, PluggingInAWrongStationShowsNoMessageBox) {
     OpenQuietly();
     Station->Port.Unplug();
     ASSERT_TRUE(Eventually([&] { return !Window->gb_CSDevice->HasDevice(); }));
@@ -345,7 +345,7 @@ TEST_F(Readout, AWrongStationThatIsPluggedInShowsNoBox) {
     ASSERT_TRUE(Eventually([&] { return Verdict() == "Bereit zum Einlesen"; }));
 }
 
-TEST_F(Readout, AutosendStationIsRefused) {
+TEST_F(Readout, AStationInAutosendModeIsRejected) {
     Station->Autosend = true;
     AnswerNextBox("OK");
     OpenQuietly();
@@ -353,7 +353,7 @@ TEST_F(Readout, AutosendStationIsRefused) {
     EXPECT_EQ(Verdict(), "Offline");
 }
 
-TEST_F(Readout, DazeCardThatLiesOnTheReaderCountsOnce) {
+TEST_F(Readout, ADazeCardLeftOnTheReaderCountsOnce) {
     Station.reset();
     TSimDaze reader;
     Wk.Daten().ChipSystem = TChipSystem::Daze;
@@ -367,13 +367,13 @@ TEST_F(Readout, DazeCardThatLiesOnTheReaderCountsOnce) {
     EXPECT_EQ(LogEntries(), "8000011>1 8000021>4");
 
     Click(Window->fld_DazeTyp);
-    Press(Window->fld_DazeTyp->view(), "Enter"); // the same
+    Press(Window->fld_DazeTyp->view(), "Enter"); // the same device type
     EXPECT_TRUE(Window->gb_CSDevice->lbl_Stopped->isHidden());
 }
 
 // --- Tickets ---
 
-TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
+TEST_F(Readout, TicketsPrintAutomaticallyAndAFailedOneWaitsWithoutAMessageBox) {
     QTemporaryDir out;
     QString job = "job.pdf";
     SetPdfFileChooser([&](QWidget*, const QString&) { return out.filePath(job); });
@@ -386,10 +386,10 @@ TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
         Click(dialog.btn_OK);
     });
     Window = Open<TQVZielChipsLesenForm>();
-    EXPECT_EQ(Window->Tickets.Mode(), TTicketMode::None); // and nobody was asked for a printer
+    EXPECT_EQ(Window->Tickets.Mode(), TTicketMode::None); // without asking for a printer
     Window->Tickets.fld_SchnellwModus->setCurrentIndex(int(TTicketMode::Automatic));
     Window->Tickets.fld_SchnellwModus->OnChange();
-    const IniFile kept(Window->GetReportIniDateiName()); // also for the time after a crash
+    const IniFile kept(Window->GetReportIniDateiName()); // stored immediately, in case of a crash
     EXPECT_EQ(kept.ReadInteger("Modes", "PrintMode", 0), int(TTicketMode::Automatic));
     Insert("21 31 32 33 @29");
     EXPECT_THAT(PdfPages(out.filePath(job)).join(' ').toStdString(), HasSubstr("B1"));
@@ -418,8 +418,8 @@ TEST_F(Readout, TicketsPrintByThemselvesAndOneThatFailsWaitsWithoutABox) {
     }
 }
 
-// One whose service doesn't answer for a while, then refuses, and comes back.
-TEST_F(Readout, APrinterHoldsUpNoCard) {
+// The printer doesn't answer for a while, then rejects jobs, and recovers.
+TEST_F(Readout, APrinterDelaysNoCard) {
     std::mutex service;
     std::atomic<bool> refuses = false;
     std::atomic<int> sheets = 0;
@@ -451,11 +451,11 @@ TEST_F(Readout, APrinterHoldsUpNoCard) {
     }
     QString told;
     ASSERT_TRUE(Eventually([&] { return (told += Lines()).contains("nicht gedruckt"); }));
-    AnswerNextBox("Nein"); // it is online
+    AnswerNextBox("Nein"); // the reader is online
     EXPECT_FALSE(Window->Close());
     AnswerNextBox("Ja");
-    AnswerNextBox("Ja"); // print first
-    AnswerNextBox("OK"); // which fails
+    AnswerNextBox("Ja"); // prints first
+    AnswerNextBox("OK"); // printing fails
     EXPECT_FALSE(Window->Close());
     EXPECT_EQ(Window->Tickets.Count(), 2);
 
@@ -464,7 +464,7 @@ TEST_F(Readout, APrinterHoldsUpNoCard) {
     EXPECT_EQ(sheets, 2);
 }
 
-TEST_F(Readout, ACardReadBeforeItsRunIsNoRun) {
+TEST_F(Readout, ACardReadBeforeItsRunIsReportedAsSuch) {
     OpenQuietly();
     Station->Insert(SimCard("8000011 day=0"));
     ASSERT_TRUE(Eventually([&] { return Station->Confirmed == 1; }));
@@ -474,7 +474,7 @@ TEST_F(Readout, ACardReadBeforeItsRunIsNoRun) {
     EXPECT_THAT(Lines().toStdString(), HasSubstr("neu eingetragen"));
 }
 
-TEST_F(Readout, VerdictOfACardWithManyGapsStaysShort) {
+TEST_F(Readout, TheResultOfACardWithManyGapsIsShort) {
     TStoredCard card;
     card.NCKen = Wertung::Fehlstempel;
     for (int pNr = 5; pNr <= 24; ++pNr) card.Missing.Add(pNr, 100 + pNr, Zeit::Keine);
@@ -483,7 +483,7 @@ TEST_F(Readout, VerdictOfACardWithManyGapsStaysShort) {
     EXPECT_EQ(panel.fld_Verdict->Caption(), "Fehlst:  5(105) 6(106) 7(107) ... [20]");
 }
 
-TEST_F(Readout, SplitsCountFromTheStartAndTheFinishAlwaysFits) {
+TEST_F(Readout, SplitTimesCountFromTheStartAndAlwaysIncludeTheFinish) {
     TChipSatz card(Wk.Daten());
     card.ReadFromSIKarte(Card("12 31 47 33 @60"));
     card.Sollposten = {31, 42, 33};
@@ -503,7 +503,7 @@ TEST_F(Readout, SplitsCountFromTheStartAndTheFinishAlwaysFits) {
 
 // --- The server ---
 
-TEST(CardLine, OnlyWholeCardsAreTaken) {
+TEST(CardLine, OnlyCompleteCardsAreAccepted) {
     const auto card =
         ParseCardLine("card 12 check=9:58:00 day=0 31=10:05:10.5 32=- finish=10:30:01", false);
     ASSERT_TRUE(card);
@@ -516,7 +516,7 @@ TEST(CardLine, OnlyWholeCardsAreTaken) {
     }
 }
 
-TEST_F(Readout, ServerTakesCardsOnlyWithItsPassword) {
+TEST_F(Readout, ServerAcceptsCardsOnlyWithItsPassword) {
     auto* const window = OpenQuietly<TQVZielChipReaderServerForm>(5040001);
     Click(window->btn_StartServer);
     EXPECT_EQ(Mark(window), "Eingabe fehlt");
@@ -551,7 +551,7 @@ TEST_F(Readout, ServerTakesCardsOnlyWithItsPassword) {
     EXPECT_EQ(Legs(A, 1), "30");
 
     const QString settings = window->GetReportIniDateiName();
-    AnswerNextBox("Ja"); // it is online
+    AnswerNextBox("Ja"); // the server is online
     window->close();
     Settle();
     QFile file(settings);
@@ -560,8 +560,8 @@ TEST_F(Readout, ServerTakesCardsOnlyWithItsPassword) {
     EXPECT_EQ(Open<TQVZielChipReaderServerForm>()->fld_Passwort->text(), "Geheim 7");
 }
 
-// Some of them have vanished without a word, which nobody can see.
-TEST(CardServer, AnotherReaderTakesThePlaceOfTheLongestSilentOne) {
+// Some readers may have gone unnoticed.
+TEST(CardServer, ANewReaderReplacesTheOneSilentForTheLongestTime) {
     TCardServer server;
     server.Start(0, "Geheim");
     std::list<QTcpSocket> readers;
