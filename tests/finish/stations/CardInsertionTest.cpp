@@ -10,7 +10,7 @@ namespace {
 
 class CardInsertion : public RelayTest {
 protected:
-    // "neu eingetragen>2": what its line says, and for whom. readAt counts minutes.
+    // Returns the result and the runner: "neu eingetragen>2". readAt is in minutes.
     QString Insert(const QString& text, const TInsertOptions& options = {}, int logIdNr = -1,
                    int readAt = 0) {
         TChipSatz card = ToChipSatz(Wk.Daten(), Card(text));
@@ -55,7 +55,7 @@ struct TModeCase {
 
 class CardInsertionModes : public CardInsertion, public testing::WithParamInterface<TModeCase> {};
 
-TEST_P(CardInsertionModes, DecideWhatIsWritten) {
+TEST_P(CardInsertionModes, DetermineWhatIsStored) {
     const TModeCase& expected = GetParam();
     const TInsertOptions options{.Mode = expected.Mode};
     Wk.Set("Kat", 1, {{"Xtra2", true}});
@@ -88,7 +88,7 @@ INSTANTIATE_TEST_SUITE_P(
                               Reserve + ">8", Reserve + ">12", Reserve + ">13"}),
     [](const auto& info) { return std::to_string(info.index); });
 
-TEST_F(CardInsertion, AnUnknownChipGetsOneReserveTeamOrNone) {
+TEST_F(CardInsertion, AnUnknownCardGetsOneReserveTeamOrNone) {
     EXPECT_EQ(Insert("99 31 @20", {.IgnoresUnknown = true}), "!!! Eigentuemer nicht gefunden");
     Insert("99 31 @20");
     EXPECT_EQ(Insert("99 31 @20"), "erneut gelesen>7");
@@ -99,7 +99,7 @@ TEST_F(CardInsertion, AnUnknownChipGetsOneReserveTeamOrNone) {
     EXPECT_EQ(Insert("12 31 @20"), "Datenbank inkonsistent");
 }
 
-TEST_F(CardInsertion, ANumberThatWasEnteredSinceBringsTheRunFromItsReservePlace) {
+TEST_F(CardInsertion, EnteringTheCardNumberMovesTheRunFromItsReservePlace) {
     const TInsertOptions usual{.Mode = InsertOnly, .KeepsAssignment = true};
     EXPECT_EQ(Insert("99 31 32 33 @30", usual), Reserve + ">7");
     EXPECT_EQ(Insert("99 31 32 33 @30", usual, 7), There);
@@ -108,20 +108,20 @@ TEST_F(CardInsertion, ANumberThatWasEnteredSinceBringsTheRunFromItsReservePlace)
     EXPECT_EQ(ReserveTeams(), 0);
 }
 
-TEST_F(CardInsertion, ACardThatWasOnlyTriedIsNobodysRun) {
-    Wk.Set("Kat", 1, {{"StartZ1", RaceTime("240")}}); // an hour after the reading
+TEST_F(CardInsertion, ATestedCardIsNotARun) {
+    Wk.Set("Kat", 1, {{"StartZ1", RaceTime("240")}}); // an hour after the readout
     const TInsertOptions all{.KeepsAssignment = true};
     EXPECT_EQ(Insert("11 31 @-5-", all, 1), "!!! Vor dem Lauf gelesen");
     Wk.Set("Kat", 1, {{"StartZ1", 0}});
     Insert("11 31 32 33 @30", all, 1);
-    EXPECT_EQ(Insert("11 @20-", all, 1), There); // cleared by mistake
+    EXPECT_EQ(Insert("11 @20-", all, 1), There); // the same card, cleared by mistake
     for (const char* card : {"12 31 @-20-", "12 @20-", "11 31 @-20-"}) {
         EXPECT_TRUE(Insert(card, {.IsReaderMemory = true}).startsWith("!!!")) << card;
         EXPECT_TRUE(Insert(card, all, LogIdNr::Nobody).startsWith("!!!")) << card;
     }
     EXPECT_EQ(ReserveTeams(), 0);
 
-    // Nor does it take the place of last Wednesday's run.
+    // A card cleared by mistake doesn't replace last Wednesday's run, either.
     TBaseControlCard old = SimCard("8000011 day=3 31=18:30 finish=19:12");
     old.LeseZeit = QDateTime(QDate(2024, 5, 12), QTime(13, 0));
     TCardTables db(Wk.Daten());
@@ -129,8 +129,8 @@ TEST_F(CardInsertion, ACardThatWasOnlyTriedIsNobodysRun) {
     EXPECT_EQ(Insert("11 @20-", all, 1), There);
 }
 
-// His number may be another person's: in a log of another PC, or after a backup was restored.
-TEST_F(CardInsertion, TheRunnerOfTheLogIsKeptUnlessSomebodyElseHasTheCard) {
+// In logs of other PCs or after restoring a backup, the logged number may mean another runner.
+TEST_F(CardInsertion, TheLoggedRunnerIsKeptUnlessAnotherHasTheCard) {
     const TInsertOptions keep{.KeepsAssignment = true};
     EXPECT_EQ(Insert("11 31 32 33 @30", keep, 4), "neu eingetragen>1");
     EXPECT_EQ(Insert("77 31 32 33 @30", keep, 4), "neu eingetragen>4");
@@ -141,7 +141,7 @@ TEST_F(CardInsertion, TheRunnerOfTheLogIsKeptUnlessSomebodyElseHasTheCard) {
     EXPECT_EQ(CardOf(7), "8000098: 31");
 }
 
-TEST_F(CardInsertion, AnExtraRunnerKeepsTheLegThatHeHasTakenOver) {
+TEST_F(CardInsertion, AnExtraRunnerWhoCountsKeepsTheLeg) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     const int xtra = AddXtra(A, 101, "X", 8000077);
     for (int run = 0; run < 2; ++run) {
@@ -161,7 +161,7 @@ TEST_F(CardInsertion, ALoggedAdditionalCardDoesNotReplaceTheFirst) {
     EXPECT_EQ(Insert("55 32 @30", {.Mode = InsertOnly}), There);
 }
 
-TEST_F(CardInsertion, ATypedFinishOutlastsTheLoggedCardThatHasNone) {
+TEST_F(CardInsertion, ATypedFinishIsKeptIfTheLoggedCardHasNone) {
     Insert("11 31 32 33 @30-");
     TCardTables db(Wk.Daten());
     db.Refresh();
@@ -170,8 +170,8 @@ TEST_F(CardInsertion, ATypedFinishOutlastsTheLoggedCardThatHasNone) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "31 31");
 }
 
-// As at the reader, but a disqualification stays: nobody looks at each card.
-TEST_F(CardInsertion, AFirstCardReplacesTheFinishOfTheTimeTaking) {
+// As at the reader. But a disqualification stays, since nobody checks each card here.
+TEST_F(CardInsertion, AFirstCardReplacesAMeasuredFinish) {
     const QDateTime moment(QDate(2024, 5, 12), QTime(11, 0));
     for (const int startNr : {1, 2}) {
         TFinishLog(Wk.Daten())
@@ -184,7 +184,7 @@ TEST_F(CardInsertion, AFirstCardReplacesTheFinishOfTheTimeTaking) {
     EXPECT_EQ(Legs(A, 1) + ", " + Legs(B, 1), "30, 32/4");
 }
 
-TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
+TEST_F(CardInsertion, CardsOfTheEmergencyModeIgnoreTheModeAndKeepCorrections) {
     const auto insert = [this](TInsertMode mode) {
         return Insert("11 31 32 33 @30", {.Mode = mode}, LogIdNr::Notfall);
     };
@@ -194,7 +194,7 @@ TEST_F(CardInsertion, TheEmergencyModeKnowsNoModesAndKeepsCorrections) {
     EXPECT_EQ(Legs(A, 1), "30/4");
 }
 
-TEST_F(CardInsertion, ACardThatFitsTheCourseOfAMateIsHis) {
+TEST_F(CardInsertion, ACardThatFitsATeammatesCourseIsAssignedToHim) {
     const QString ofLeg1 = "12 31 32 33 @30";
     Wk.Set("TeilnSt", 1, {{"MietChip", true}});
     EXPECT_EQ(Insert(ofLeg1, {.Mode = UpdateOnly, .GuessesRunner = true}), NotThere);
@@ -206,7 +206,7 @@ TEST_F(CardInsertion, ACardThatFitsTheCourseOfAMateIsHis) {
     EXPECT_EQ(Insert("11 31 42 33 @60", {.GuessesRunner = true}), "neu eingetragen>2");
     EXPECT_EQ(Legs(A, 2), "30 60");
 
-    // He has taken the map of the one who goes when he is back.
+    // Runner 21 took the map of the runner who starts after him.
     EXPECT_EQ(Insert("21 31 42 33 @30", {.GuessesRunner = true}), "neu eingetragen>4");
     EXPECT_EQ(Insert("23 31 42 33 @60"), "neu eingetragen>6");
     EXPECT_EQ(Legs(B, 3), "30/3 - 60/3");

@@ -49,7 +49,7 @@ TEST_F(PunchWindows, AStationIsReadOnlyOnce) {
     EXPECT_EQ(Wk.Value("SIPunch", 1, "WKZeit"), 5 * Zeit::Minute);
 }
 
-TEST_F(PunchWindows, OldFirmwareAndReadersAreRefused) {
+TEST_F(PunchWindows, OldFirmwareAndCardReadersAreRejected) {
     Station.Firmware = "554";
     AnswerNextBox("OK");
     Read();
@@ -64,7 +64,7 @@ TEST_F(PunchWindows, OldFirmwareAndReadersAreRefused) {
     EXPECT_EQ(Wk.Count("SIPunch"), 3);
 }
 
-TEST_F(PunchWindows, PunchesAreDeletedByStationOrAsUnknown) {
+TEST_F(PunchWindows, PunchesCanBeDeletedByStationOrIfUnknown) {
     Read();
     Wk.Add("SIPunch", {{"Boardnumber", 7}, {"ChipNr", 8000013}});
     Click(Window->miRefresh);
@@ -88,9 +88,9 @@ TEST_F(PunchWindows, PunchesAreDeletedByStationOrAsUnknown) {
     EXPECT_TRUE(Window->miStempelLesen->isEnabled());
 }
 
-TEST_F(PunchWindows, TheListsHaveStationsAndKnownPunches) {
+TEST_F(PunchWindows, ListsShowStationsAndKnownPunches) {
     Read();
-    Wk.Set("SIPunch", 1, {{"WKZeit", 0}}); // of another zero time
+    Wk.Set("SIPunch", 1, {{"WKZeit", 0}}); // with another zero time
     const QString number = Wk.Value("SIStation", 1, "Boardnumber").toString();
     EXPECT_THAT(NewLines(Open<TQVRptZielSIStationenStempelForm>()),
                 ElementsAre("31 Posten 10:05:00 8000011 1 1 A1 A H21 10:00:00 " + number,

@@ -19,7 +19,7 @@ namespace {
 
 class Recovery : public RelayTest {
 protected:
-    // Without what tells the time of day, and without the marks of styles.
+    // Returns the lines without times of day and style marks.
     QStringList Lines(const TBaseReportForm* window) {
         static const QRegularExpression clock(
             R"(^\d+:\d\d(:\d\d)?(.[AP]M)? |(?<=Beginn|Ende): .*| \d+:\d\d(:\d\d)?(.[AP]M)?$)");
@@ -48,7 +48,7 @@ class SIBackup : public ReaderBackup {
 protected:
     SIBackup() {
         const QDate today = QDate::currentDate();
-        Wk.Daten().NzDatum = today.addDays(-WochenTag(today)).startOfDay(); // the last Sunday
+        Wk.Daten().NzDatum = today.addDays(-WochenTag(today)).startOfDay(); // last Sunday
         Wk.Daten().WriteWKCfg(0);
         Dialog = OpenDialog<TOLChipSIStationenAuslesenForm>();
     }
@@ -61,7 +61,7 @@ protected:
     void FillStation() {
         for (int i = 0; i < 20; ++i) Station.StoreCard(Card("11 31 32 33 @30"));
     }
-    // When the station has been asked so many times.
+    // Runs `action` at the station's count-th request.
     void AfterQuestions(int count, std::function<void()> action) {
         Station.Port.OnData = [=, answer = Station.Port.OnData](const QByteArray& bytes) mutable {
             if (--count == 0) action();
@@ -73,7 +73,7 @@ protected:
     TOLChipSIStationenAuslesenForm* Dialog;
 };
 
-TEST_F(SIBackup, CardsAreListedAndInserted) {
+TEST_F(SIBackup, CardsAreListedAndStored) {
     EXPECT_FALSE(Window->btn_Start->isEnabled());
     EXPECT_FALSE(Window->ReportGrid->fld_Text->isVisible());
     EXPECT_THAT(Read(), Contains("Anzahl verarbeitete Chips: 0 Ungueltige Chips: 0"));
@@ -105,8 +105,8 @@ TEST_F(SIBackup, CardsAreListedAndInserted) {
     EXPECT_THAT(logs.entryList({"*_ChipLog.*"}), ElementsAre());
 }
 
-// So the run can be found again, even once the station is erased and the card replaced.
-TEST_F(SIBackup, EnteredCardsAreInTheCardLogOnce) {
+// The run can then be found after the station was erased and the card replaced.
+TEST_F(SIBackup, StoredCardsAreLoggedOnce) {
     TCardQueue readout(Wk.Daten());
     std::vector cards{Card("11 31 32 33 @30")};
     ASSERT_TRUE(readout.Log(cards));
@@ -123,7 +123,7 @@ TEST_F(SIBackup, EnteredCardsAreInTheCardLogOnce) {
     EXPECT_EQ(LogEntries(), "8000011>1 8000021>4 8000099>-1");
 }
 
-TEST_F(SIBackup, ABrokenCardLogHoldsNoCardUp) {
+TEST_F(SIBackup, ADamagedCardLogDelaysNoCard) {
     Station.StoreCard(Card("11 31 32 33 @30"));
     Read();
     {
@@ -135,8 +135,8 @@ TEST_F(SIBackup, ABrokenCardLogHoldsNoCardUp) {
     EXPECT_EQ(LogEntries(true) + ' ' + Legs(A, 1), "8000011>-1 30");
 }
 
-// Whenever this runs, it is more than half a day after the race.
-TEST_F(SIBackup, ACard5OfTheDayBeforeKeepsItsHalfDay) {
+// The memory is always read more than half a day after the race.
+TEST_F(SIBackup, ACard5OfAnEarlierDayKeepsItsHalfOfTheDay) {
     Wk.Set("TeilnSt", 1, {{"ChipNr", 4711}});
     Station.StoreCard(SimCard("4711 31=10:21 32=10:22 33=10:23 finish=10:53"));
     Read();
@@ -144,7 +144,7 @@ TEST_F(SIBackup, ACard5OfTheDayBeforeKeepsItsHalfDay) {
     EXPECT_EQ(Legs(A, 1), "53");
 }
 
-TEST_F(SIBackup, CardsOfAnErasedMemoryAreNotDroppedUnasked) {
+TEST_F(SIBackup, DiscardingCardsOfAnErasedMemoryNeedsAnAnswer) {
     Station.StoreCard(Card("11 31 32 33 @30"));
     Read();
     AnswerNextBox("Ja");
@@ -164,7 +164,7 @@ TEST_F(SIBackup, CardsOfAnErasedMemoryAreNotDroppedUnasked) {
     EXPECT_TRUE(Window->Close());
 }
 
-TEST_F(SIBackup, NorAreThoseThatNobodyHasSelected) {
+TEST_F(SIBackup, DiscardingUnselectedCardsNeedsAnAnswer) {
     for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32"}) Station.StoreCard(Card(card));
     Read();
     AnswerNextBox("Ja");
@@ -183,7 +183,7 @@ TEST_F(SIBackup, NorAreThoseThatNobodyHasSelected) {
     EXPECT_TRUE(Window->Close());
 }
 
-TEST_F(SIBackup, CardsOfAnotherDayAreNamedAndNotChosen) {
+TEST_F(SIBackup, CardsOfAnotherDayAreNamedAndNotSelected) {
     const QDate today = QDate::currentDate(), former = today.addDays(-4);
     Wk.Daten().NzDatum = today.startOfDay();
     Wk.Daten().WriteWKCfg(0);
@@ -198,7 +198,7 @@ TEST_F(SIBackup, CardsOfAnotherDayAreNamedAndNotChosen) {
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "- 32");
 }
 
-TEST_F(SIBackup, AWrappedMemoryIsReadOnceAround) {
+TEST_F(SIBackup, AMemoryThatHasWrappedRoundIsReadOnce) {
     Station.BackupPointer = SIBackupEnd - 128;
     for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32"}) Station.StoreCard(Card(card));
     ASSERT_TRUE(Station.IsOverflow);
@@ -206,12 +206,12 @@ TEST_F(SIBackup, AWrappedMemoryIsReadOnceAround) {
     EXPECT_EQ(Listed(), "2/2");
 }
 
-TEST_F(SIBackup, AStoppedReadingStoresNothing) {
+TEST_F(SIBackup, AStoppedReadoutStoresNothing) {
     FillStation();
     AfterQuestions(8, [this] {
         EXPECT_FALSE(Window->Close());
         EXPECT_FALSE(Dialog->Close());
-        Dialog->btn_Stop->Click(); // a real click waits for the end of the block
+        Dialog->btn_Stop->Click(); // a real click would wait for the end of the block
     });
     EXPECT_THAT(Read(), ElementsAre("Backup-Speicher auslesen Beginn", "+++ Aktion abgebrochen"));
     EXPECT_EQ(Status() + Listed(), "Abgebrochen0/0");
@@ -219,7 +219,7 @@ TEST_F(SIBackup, AStoppedReadingStoresNothing) {
     EXPECT_EQ(Listed(), "20/20");
 }
 
-TEST_F(SIBackup, APulledPlugIsToldOnceAndStoresNothing) {
+TEST_F(SIBackup, APulledPlugIsReportedOnceAndStoresNothing) {
     FillStation();
     AfterQuestions(8, [this] { PostCall(&Main, [this] { Station.Port.Unplug(); }); });
     AnswerNextBox("OK");
@@ -243,14 +243,14 @@ TEST_F(SIBackup, ASilentOrWrongStationIsNotRead) {
     EXPECT_EQ(ShownBoxes().last(), "Diese Station kann hier nicht ausgelesen werden.");
 }
 
-TEST_F(SIBackup, CardsThatCantBeWrittenAreFaulty) {
+TEST_F(SIBackup, CardsThatCannotBeWrittenAreMarkedAsFaulty) {
     Station.StoreCard(Card("11 31 32 33 @30"));
     {
         const TFileCalls disk([](const TFileCall& call) {
             const bool isLog = call.FileName.find("_ChipLog") != std::string::npos;
             return isLog ? TFileCalls::Fail : TFileCalls::Pass;
         });
-        AnswerNextBox("OK"); // nor can the list be read
+        AnswerNextBox("OK"); // the list can't be read, either
         AnswerNextBox("OK");
         EXPECT_THAT(Read(), Contains("Anzahl verarbeitete Chips: 0 Ungueltige Chips: 1"));
         EXPECT_TRUE(ShownBoxes().last().startsWith("Nicht alle Chips"));
@@ -259,7 +259,7 @@ TEST_F(SIBackup, CardsThatCantBeWrittenAreFaulty) {
     EXPECT_EQ(Listed(), "1/1");
 }
 
-TEST_F(SIBackup, ClockAndMemoryAreMaintained) {
+TEST_F(SIBackup, ClockAndMemoryCanBeMaintained) {
     FillStation();
     Station.ClockAhead = 60000;
     Click(Dialog->gb_Wartung->btn_CheckTime);
@@ -290,7 +290,7 @@ protected:
     const QScopedValueRollback<int> Reader{AppCfg().dazeLeseGeraet, DazeTyp::MTR};
 };
 
-TEST_F(DazeBackup, AnMTRIsReadAndItsFailureTold) {
+TEST_F(DazeBackup, AnMTRIsReadAndFailuresAreReported) {
     TSimDaze unit;
     for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32"}) unit.Insert(Card(card));
     auto* const dialog = OpenDialog<TOLChipDazeStationenAuslesenForm>();
@@ -357,7 +357,7 @@ protected:
     TQVZielLogDateienForm* Window = nullptr;
 };
 
-TEST_F(LogFiles, TheChipLogAndTheEmergencyLogComeBack) {
+TEST_F(LogFiles, TheCardLogAndTheEmergencyLogCanBeImported) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000011}});
     TKarteiTable log;
     Wk.Daten().CheckChipLogDB(0, log);
@@ -380,7 +380,7 @@ TEST_F(LogFiles, TheChipLogAndTheEmergencyLogComeBack) {
     EXPECT_EQ(Legs(A, 3), "30 60 90");
 }
 
-TEST_F(LogFiles, WhatOfficialsHaveDecidedOutlastsTheWholeLog) {
+TEST_F(LogFiles, OfficialsDecisionsAreKeptWhenTheWholeLogIsImported) {
     TKarteiTable log;
     Wk.Daten().CheckChipLogDB(0, log);
     Log(log, "11 31 33 @30", 1);
@@ -400,12 +400,12 @@ TEST_F(LogFiles, WhatOfficialsHaveDecidedOutlastsTheWholeLog) {
     EXPECT_EQ(CardOf(1), "8000011: 31 32 33");
 }
 
-TEST_F(LogFiles, CardsOfAnotherEventAreNotChosenAndReplaceNothing) {
+TEST_F(LogFiles, CardsOfAnotherCompetitionAreNotSelectedAndReplaceNothing) {
     Wk.Set("Teiln", B, {{"Ziel1", RaceTime("32")}});
     TKarteiTable log;
     Wk.Daten().CheckNotfallChipLogDB(0, log);
     Log(log, "21 31 32 33 @58", LogIdNr::Notfall, 30);
-    Log(log, "12 31 42 33 @60", 1, 30); // 1 was another runner then
+    Log(log, "12 31 42 33 @60", 1, 30); // runner 1 was another person then
     Log(log, "11 31 32 33 @30", LogIdNr::Notfall);
     Window = Open<TQVZielLogDateienForm>();
     Click(Window->miOpenNotfallDatei);
@@ -418,7 +418,7 @@ TEST_F(LogFiles, CardsOfAnotherEventAreNotChosenAndReplaceNothing) {
     EXPECT_EQ(Legs(A, 2) + ", " + Legs(B, 1), "30 60, 32");
 }
 
-TEST_F(LogFiles, AnotherFileMustBeAChipLogOfAnyVersion) {
+TEST_F(LogFiles, AnotherFileMustBeACardLogOfAnyVersion) {
     const QTemporaryDir stick;
     CreateChipLogDB(stick.path(), "Ziel2");
     TKarteiTable log(stick.path(), "Ziel2");
@@ -429,7 +429,7 @@ TEST_F(LogFiles, AnotherFileMustBeAChipLogOfAnyVersion) {
         EXPECT_EQ(ShownBoxes().last(), "Das ist keine passende Log-Datei!");
     }
 
-    log.Open(); // its readout is at work
+    log.Open(); // the readout has opened the log
     Choose(stick.filePath("Ziel2.DAT"));
     EXPECT_EQ(Window->fld_Anz->Caption(), "1/1");
     for (const char* answer : {"Ja", "OK", "OK"}) AnswerNextBox(answer);

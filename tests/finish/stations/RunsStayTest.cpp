@@ -1,5 +1,4 @@
-// What the desk has done with runs, and everything that runs over all cards afterwards: nothing of
-// it changes.
+// Decisions made at the desk about runs must survive all later imports and checks of cards.
 #include "chips/settings/ChipSettings.h"
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/CardLog.h"
@@ -13,7 +12,7 @@ struct TDecisionCase {
     const char* Name;
     std::vector<const char*> Cards; // read at the finish
     std::function<void(TCardTables&, const Competition&)> Decide;
-    const char* Legs; // of both teams then
+    const char* Legs; // results of both teams
 };
 
 int Take(TCardTables& db, int runner, int chipNr) {
@@ -37,7 +36,7 @@ const TDecisionCase Cases[]{
      {"13 31 32 33 @30"},
      [](TCardTables& db, const Competition& wk) {
          Give(db, Take(db, 3, 13), 13, 4);
-         wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}}); // he is still to run
+         wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}}); // runner 3 hasn't run yet
      },
      "- - - | 30 - -"},
     {"LentAndNumberedAnew",
@@ -56,7 +55,7 @@ const TDecisionCase Cases[]{
      {"13 31 32 33 @30"},
      [](TCardTables& db, const Competition& wk) {
          Take(db, 3, 13);
-         wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}}); // he is still to run
+         wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}}); // runner 3 hasn't run yet
      },
      "- - - | - - -"},
     {"Disqualified",
@@ -83,7 +82,7 @@ protected:
         if (!IsChipRead(runner, chipDB)) return {};
         return chipDB.FieldByName("ChipLesezeit").AsDateTime().toString(" HH:mm:ss");
     }
-    // Without how often a card was read.
+    // Returns results and cards, but not how often a card was read.
     QString Stand() const {
         QString text = Legs(A, 3) + " | " + Legs(B, 3) + QString(" +%1").arg(ReserveTeams());
         for (int runner = 1; runner <= 6; ++runner) {
@@ -96,36 +95,36 @@ protected:
 
 } // namespace
 
-TEST_P(RunsStay, WithWhomTheDeskHasGivenThemTo) {
-    const TDecisionCase& one = GetParam();
+TEST_P(RunsStay, WithTheRunnersChosenAtTheDesk) {
+    const TDecisionCase& decision = GetParam();
     TCardTables db(Wk.Daten());
     std::vector<TChipSatz> log;
-    for (const char* text : one.Cards) {
+    for (const char* text : decision.Cards) {
         log.push_back(ToChipSatz(Wk.Daten(), Card(text)));
         log.back().IdNr = ProcessReadCard(db, log.back(), {}).IdNr;
     }
     db.Refresh();
-    one.Decide(db, Wk);
-    const QString stand = Stand();
-    EXPECT_TRUE(stand.startsWith(one.Legs)) << stand.toStdString();
+    decision.Decide(db, Wk);
+    const QString results = Stand();
+    EXPECT_TRUE(results.startsWith(decision.Legs)) << results.toStdString();
 
     for (const TInsertMode mode : {TInsertMode::InsertOnly, TInsertMode::InsertUpdate}) {
         for (TChipSatz card : log) {
             InsertLoggedCard(db, card,
                              {.Mode = mode, .KeepsAssignment = true, .GuessesRunner = true});
-            EXPECT_EQ(Stand(), stand) << "log " << int(mode);
+            EXPECT_EQ(Stand(), results) << "log " << int(mode);
             card.IdNr = LogIdNr::Nobody;
             card.LeseZeit = card.LeseZeit.addSecs(3600);
             InsertLoggedCard(db, card, {.Mode = mode, .IsReaderMemory = true});
-            EXPECT_EQ(Stand(), stand) << "memory " << int(mode);
+            EXPECT_EQ(Stand(), results) << "memory " << int(mode);
         }
     }
     db.Refresh();
     RecheckCards(db, std::vector{1, 2, 3, 4, 5, 6});
-    EXPECT_EQ(Stand(), stand) << "Code-Kontrolle";
+    EXPECT_EQ(Stand(), results) << "Code-Kontrolle";
     RegisterChipCallbacks();
     TQVWKDaten::OnCheckStempelZeiten(Wk.Daten(), Wk.Daten().ChipOptions);
-    EXPECT_EQ(Stand(), stand) << "chip settings";
+    EXPECT_EQ(Stand(), results) << "chip settings";
 }
 
 INSTANTIATE_TEST_SUITE_P(All, RunsStay, testing::ValuesIn(Cases),

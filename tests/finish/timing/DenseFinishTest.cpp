@@ -1,7 +1,7 @@
-// A relay whose runners come in dense groups. One PC takes the times. The other one has the
-// station, the cards and a clock that is 50 s ahead. Two runners forget to punch, one passes the
-// finish on his way, and one tries his card there before he goes. People do what the readout tells
-// them and no more. QV_GROUPS asks for so many races instead of two.
+// Simulates a relay whose runners finish in dense groups. One PC takes the times. Another one has
+// the station, the cards and a clock that is 50 s fast. Two runners forget to punch, one passes the
+// finish during his run, and one tests his card there. Officials do only what the readout tells
+// them. QV_GROUPS sets the number of races.
 #include "finish/cards/CardIntake.h"
 #include "finish/checks/FinishCheck.h"
 #include "finish/readout/CardLines.h"
@@ -124,7 +124,7 @@ private:
         if (!doubts.Short.isEmpty()) Ask(runner);
     }
 
-    // He knows with whom he has come, and his number is typed into that row.
+    // The runner knows whom he followed, so his number is typed for that time.
     void Ask(const TRunner& runner) {
         ++Asked;
         helper_.Reload();
@@ -143,7 +143,7 @@ private:
                 stand.FindLaeufer((runner.Team - 1) * Legs + runner.Leg);
             const TFinishIssue mangel = check.IssueOf(*laeufer);
             const double start = runner.Leg == 1 ? 0 : LineOfMate(runner);
-            // While nobody has noticed that his mate is back he isn't known to have started.
+            // If the previous runner finished unnoticed, the next one isn't known to have started.
             const bool isOut = start < now_ && now_ < runner.Line;
             const bool isListed =
                 mangel == TFinishIssue::Missing || mangel == TFinishIssue::NotStarted;
@@ -166,19 +166,19 @@ private:
     const QDateTime begin_ = QDateTime::currentDateTime().addSecs(-3 * 3600);
     double now_ = 0, lastPunch_ = 0;
     std::vector<TRunner> runners_;
-    std::multimap<double, std::function<void()>> events_; // by their seconds
+    std::multimap<double, std::function<void()>> events_; // by time in seconds
     Competition wk_ = Competition::With();
     TFinishLog beam_{wk_.Daten()}, helper_{wk_.Daten()};
 };
 
 } // namespace
 
-TEST(DenseFinish, IsRightOncePeopleHaveDoneWhatTheProgramSays) {
+TEST(DenseFinish, IsRightAfterFollowingTheProgramsAdvice) {
     for (int seed = 1; seed <= std::max(2, qEnvironmentVariableIntValue("QV_GROUPS")); ++seed) {
         SCOPED_TRACE(seed);
         TDenseRace race(static_cast<unsigned>(seed));
         race.Run();
         race.CompareResults();
-        EXPECT_LT(race.Asked, Teams); // by the clocks as they are it would be nearly everybody
+        EXPECT_LT(race.Asked, Teams); // with the clocks uncorrected, nearly all would be asked
     }
 }

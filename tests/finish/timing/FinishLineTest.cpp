@@ -1,8 +1,7 @@
-// A random finish line: runners cross it, trigger the beam once, twice or not, and punch behind it
-// soon, late or never, while a helper on another PC corrects numbers. All come back half an hour
-// later with the same chip: on leg 3 of their team, or for a team of another class. A third of the
-// cards has been read by then. A plain list knows who crossed when. QV_LINES asks for so many lines
-// instead of two, QV_LINE_SEED for other ones.
+// Simulates a random finish line. Runners cross it, trigger the beam once, twice or not, and punch
+// soon, late or never, while a helper on another PC corrects numbers. Half an hour later all return
+// with the same card, on leg 3 or for another class. A third of the cards has been read by then.
+// QV_LINES sets the number of lines, QV_LINE_SEED selects others.
 #include "finish/timing/log/FinishLog.h"
 #include "support/data/Race.h"
 #include "support/engine/SecondProcess.h"
@@ -12,16 +11,16 @@
 namespace {
 
 constexpr int People = 25;
-constexpr int Runners = 2 * People; // first all of them, then all once more
-constexpr double Break = 1800;      // seconds between
+constexpr int Runners = 2 * People; // all run twice
+constexpr double Break = 1800;      // seconds between the runs
 constexpr int FirstPairs = 5;
 constexpr double Alone = 15; // seconds to all other times and punches
 
-// What the beam or the station sees, in seconds. Some times come to the PC behind their punches.
+// A time or punch, in seconds. Some times reach the PC after their punches.
 struct TSeen {
     double At;
     double Comes;
-    int Runner; // -1: nobody's
+    int Runner; // -1 if it isn't a runner
     bool IsPunch;
 };
 
@@ -50,7 +49,7 @@ bool IsCardRead(int runner) {
     return runner % People % 3 == 0;
 }
 
-// Looks at the newest times, and gives one that is nobody's or somebody else's to whom it belongs.
+// Assigns one of the newest times to its runner if it has none or the wrong one.
 const TPeerAction correctNumber("correctNumber", [](const TPeerArguments& arguments) {
     static TKarteiEngine engine;
     static std::optional<TFinishLog> log;
@@ -88,7 +87,7 @@ public:
             crossing.Triggers = Chance(0.1) ? 2 : Chance(0.03) ? 0 : 1;
             const double way = Chance(0.05) ? Between(15, 200) : Between(3, 8);
             if (!Chance(0.05)) crossing.Punch = now + way;
-            // Until there are pairs only the moments of arrival tell whose a time is.
+            // Until there are pairs, times must arrive in order.
             const double late = runner >= FirstPairs && Chance(0.05) ? 12 : 0;
             for (int i = 0; i < crossing.Triggers; ++i) {
                 Add(now + i * Between(0.2, 1), runner, false, late);
@@ -101,7 +100,7 @@ public:
 
     bool Chance(double chance) { return Between(0, 1) < chance; }
     const TCrossing& Of(int runner) const { return crossings_[static_cast<std::size_t>(runner)]; }
-    // He crossed, took the usual way and punched, and nobody was near.
+    // The runner crossed and punched normally, and nobody was near.
     bool IsAlone(int runner) const {
         const TCrossing& own = Of(runner);
         if (!own.Punch || own.Triggers != 1 || *own.Punch - own.Line > Alone) return false;
@@ -129,7 +128,7 @@ int FinishOf(double seconds) {
     return ToZeit(seconds) / Zeit::Sekunde * Zeit::Sekunde;
 }
 
-// It is punched behind the line.
+// The finish station is behind the line.
 int CardFinish(const TCrossing& crossing) {
     return FinishOf(crossing.Line + 9);
 }
@@ -140,7 +139,7 @@ int Setting(const char* name, int usual) {
 
 } // namespace
 
-TEST(FinishLine, WhoeverIsAloneHasHisOwnTime) {
+TEST(FinishLine, ARunnerWhoFinishesAloneGetsHisOwnTime) {
     const int first = Setting("QV_LINE_SEED", 1);
     int alone = 0, corrected = 0;
     for (int seed = first; seed < first + Setting("QV_LINES", 2); ++seed) {
@@ -162,7 +161,7 @@ TEST(FinishLine, WhoeverIsAloneHasHisOwnTime) {
         TSecondProcess helper;
         bool areCardsRead = false;
         const QDateTime begin = QDateTime::currentDateTime().addSecs(-3 * 3600);
-        TPeerArguments truth{wk.Verz().toStdString()}; // as far as anybody has crossed
+        TPeerArguments truth{wk.Verz().toStdString()}; // the runners who have crossed so far
         wk.Set("Kat", 2, {{"StartZ1", ToZeit(line.Of(People).Line - Break / 2)}});
         const auto readCards = [&] {
             for (int i = 0; i < People; ++i) {
@@ -190,7 +189,7 @@ TEST(FinishLine, WhoeverIsAloneHasHisOwnTime) {
         }
         for (int i = 0; i < Runners; ++i) {
             const auto [startNr, lNr] = RunOf(i);
-            // Who was never seen on leg 1 is taken for its runner.
+            // A runner without a trace on leg 1 is taken for the runner of leg 1.
             const bool isKnown = lNr == 1 || IsCardRead(i) || line.Of(i - People).Punch;
             if (!line.IsAlone(i) || !isKnown) continue;
             ++alone;

@@ -27,7 +27,7 @@ void AppendTimes(TQVWKDaten& wk, int count, int flags) {
         try {
             waiting.Store(log, stored);
         } catch (const EKarteiEngineError&) {
-            // The other one has the table.
+            // The other process has locked the table.
         }
     }
 }
@@ -50,7 +50,7 @@ const TPeerAction editTeam("editTeam", [](const TPeerArguments& arguments) {
     return "";
 });
 
-// Teams 1 to 3 of three legs; the runner of team 2, leg 3 has the chip 23.
+// Teams 1 to 3 have three legs. Card 23 belongs to team 2, leg 3.
 class FinishLogRules : TTimeZone, public testing::Test {
 protected:
     FinishLogRules() : TTimeZone(OfAfternoon()) {
@@ -73,8 +73,8 @@ protected:
             {chipNr, 10, 0, 10 * Zeit::Stunde + minutes * Min, isDazetag, Moment(minutes)});
     }
     TLogRow Seen(int idNr) { return *Log.FindRow(idNr); }
-    // As stored: time, start number/leg, @punch and !FCode. "30 1/1 @30, 31, - @32 !4". "~" is what
-    // was worked out from the punch.
+    // Returns the stored rows with time, start number/leg, @punch and !FCode: "30 1/1 @30, 31, -
+    // @32 !4". "~" is a time computed from the punch.
     QString Rows() {
         const auto known = Log.Rows();
         Log.Reload();
@@ -89,7 +89,7 @@ protected:
         }
         return rows.join(", ");
     }
-    // Of the three teams: "30 - ~".
+    // Returns the times of the three teams: "30 - ~".
     QString Times(const QString& field = "Ziel1") {
         QStringList times;
         for (int team = 1; team <= 3; ++team) {
@@ -111,7 +111,7 @@ protected:
 
 } // namespace
 
-TEST_F(FinishLogRules, TakenTimeIsTheSameMomentAfterTheZeroTimeHasMoved) {
+TEST_F(FinishLogRules, AMeasuredTimeStaysTheSameMomentWhenTheZeroTimeChanges) {
     const TMeasuredTime taken{.Zeit = 30 * Min, .Nullzeit = Wk.Daten().NullZeit};
     TQVWKDaten other; // on another PC
     other.Create(Wk.Verz());
@@ -120,10 +120,10 @@ TEST_F(FinishLogRules, TakenTimeIsTheSameMomentAfterTheZeroTimeHasMoved) {
     EXPECT_EQ(Log.FindRow(Log.AppendFinishLog(taken).IdNr)->Zeit, 90 * Min);
 }
 
-TEST_F(FinishLogRules, TimeBecomesFinishAndHandoverUnlessSomethingIsWrong) {
+TEST_F(FinishLogRules, ATimeBecomesFinishAndHandoverUnlessItIsInvalid) {
     Wk.Set("Teiln", 1, {{"NCKen1", 3}});
     Take(30, 1, 1);
-    Take(30, 1, 2); // at his start
+    Take(30, 1, 2); // the time of his start
     Take(31, 9, 1);
     Take(32, 2, 4);
     Take(33);
@@ -134,7 +134,7 @@ TEST_F(FinishLogRules, TimeBecomesFinishAndHandoverUnlessSomethingIsWrong) {
     EXPECT_EQ(Log.FindRow(1)->ChipNr, 11);
     EXPECT_EQ(Log.FindRow(1)->ChipCnt, LogFlag::PCUhr | LogFlag::Numbered);
 
-    // The later row counts, and the next leg's row is no longer too early.
+    // The later row counts, and the time of the next leg is no longer too early.
     Take(29, 1, 1);
     EXPECT_EQ(Times(), "29 - -");
     EXPECT_FALSE(Log.IsSendable(*Log.FindRow(1)));
@@ -142,8 +142,8 @@ TEST_F(FinishLogRules, TimeBecomesFinishAndHandoverUnlessSomethingIsWrong) {
     EXPECT_EQ(Log.FindRow(2)->FCode, LogFehler::None);
 }
 
-// By the clock of a PC that is behind, or typed so. On another day it may be a rehearsal.
-TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotOfTheNextDay) {
+// The PC's clock is slow, or the time was mistyped. On another day it may be a rehearsal.
+TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotFromTheNextDay) {
     TQVWKDaten& wk = Wk.Daten();
     const QDateTime start = Begin.addSecs(3600);
     const auto take = [&](int minutes, const QDateTime& read, int startNr) {
@@ -157,9 +157,9 @@ TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotOfTheNextDay) {
     wk.WriteWKCfg(0);
     EXPECT_EQ(take(before, start.addSecs(-49 * 60), 2), LogFehler::BeforeStart);
     EXPECT_EQ(take(before, start.addSecs(11 * 60), 2), LogFehler::BeforeStart);
-    EXPECT_EQ(take(before, start.addSecs(before * 60), 3), LogFehler::None); // through the night
+    EXPECT_EQ(take(before, start.addSecs(before * 60), 3), LogFehler::None); // during the night
 
-    // The race had begun an hour before.
+    // The race started an hour earlier.
     EXPECT_EQ(Times(), "1391 - 1391");
     const int former = std::exchange(wk.NullZeit, wk.NullZeit - Zeit::Stunde);
     StoreNullzeitAndShiftTimes(wk, former, 0);
@@ -168,7 +168,7 @@ TEST_F(FinishLogRules, ATimeBeforeTheZeroTimeIsNotOfTheNextDay) {
     EXPECT_EQ(Times(), "1451 11 1451");
 }
 
-TEST_F(FinishLogRules, AMissedHandoverIsAWarningAndCostsNoFinish) {
+TEST_F(FinishLogRules, AMissingHandoverCausesAWarningButKeepsTheFinish) {
     const int second = Take(60, 1, 2);
     Take(90, 1, 3);
     EXPECT_EQ(Rows(), "60 1/2, 90 1/3");
@@ -179,31 +179,31 @@ TEST_F(FinishLogRules, AMissedHandoverIsAWarningAndCostsNoFinish) {
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(second)), "");
     EXPECT_TRUE(Log.IsSendable(*Log.FindRow(second)));
 
-    Wk.Set("Teiln", 1, {RaceField("Ziel1=61"), RaceField("Start2=61")}); // typed elsewhere
+    Wk.Set("Teiln", 1, {RaceField("Ziel1=61"), RaceField("Start2=61")}); // typed on another PC
     Log.Reload();
     EXPECT_TRUE(Log.FehlerText(*Log.FindRow(second)).contains("implausible"));
 }
 
-TEST_F(FinishLogRules, AStartThatComesLaterCostsNoFinish) {
+TEST_F(FinishLogRules, AStartEnteredLaterKeepsTheFinishes) {
     Wk.Set("Kat", 1, {{"StartZ1", Zeit::Keine}});
     Log.Reload();
     Take(30, 1, 1);
     EXPECT_EQ(Times(), "30 - -");
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "*** Keine Startzeit definiert");
 
-    Wk.Set("Kat", 1, {{"StartZ1", 60 * Min}}); // typed wrongly
+    Wk.Set("Kat", 1, {{"StartZ1", 60 * Min}}); // a typing error
     Log.Reload();
     Take(31, 2, 1);
     EXPECT_EQ(Times(), "30 - -");
 
     Wk.Set("Kat", 1, {{"StartZ1", 0}});
-    TFinishLog::ApplyEntryChanges(); // while no window shows the log
+    TFinishLog::ApplyEntryChanges(); // without an open window
     EXPECT_EQ(Times(), "30 31 -");
     Log.RefreshAndApplyPending();
     EXPECT_EQ(Rows(), "30 1/1, 31 2/1");
 }
 
-TEST_F(FinishLogRules, ATimeOfAnUnknownNumberIsOfTheTeamThatGetsIt) {
+TEST_F(FinishLogRules, ATimeOfAnUnknownNumberGoesToTheTeamThatGetsTheNumber) {
     Wk.Set("Kat", 1, {{"Xtra2", true}});
     Take(30, 8, 1);
     Take(60, 9, 2);
@@ -212,11 +212,11 @@ TEST_F(FinishLogRules, ATimeOfAnUnknownNumberIsOfTheTeamThatGetsIt) {
     Wk.Set("Teiln", 2, {{"StartNr", 9}});
     Log.Reload();
     Log.RefreshAndApplyPending();
-    EXPECT_EQ(Rows(), "30 8/1, 60 9/200 !6"); // nobody has said who of the leg it was
+    EXPECT_EQ(Rows(), "30 8/1, 60 9/200 !6"); // the leg has extra runners, and none is selected
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "30 - -, - - -");
 }
 
-TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
+TEST_F(FinishLogRules, TeamsGetTheRoundedTimeAndCanLoseItAgain) {
     const int row = Log.AppendFinishLog({30 * Min + 99, LogFlag::Typed, 1, 1}).IdNr;
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), 30 * Min);
     EXPECT_EQ(Log.FindRow(row)->Zeit, 30 * Min + 99);
@@ -228,7 +228,7 @@ TEST_F(FinishLogRules, TeamsGetTheTimeCutAndLoseItAgain) {
     EXPECT_EQ(Rows(), "");
 }
 
-TEST_F(FinishLogRules, TimesOfALessExactBeginningStayThoseOfTheLog) {
+TEST_F(FinishLogRules, TimesAreRecognisedAfterThePrecisionHasChanged) {
     const int row = Log.AppendFinishLog({30 * Min + 99, LogFlag::Typed, 1, 1}).IdNr;
     Wk.Daten().ChipOptions.WKCalcZeitFormat = SSMMSSHH;
     Wk.Daten().WriteWKCfg(0);
@@ -237,7 +237,7 @@ TEST_F(FinishLogRules, TimesOfALessExactBeginningStayThoseOfTheLog) {
     EXPECT_EQ(Times(), "- 30 -");
 }
 
-TEST_F(FinishLogRules, FinishesFollowEachCorrection) {
+TEST_F(FinishLogRules, FinishesAreUpdatedByEachCorrection) {
     Take(30, 1, 1);
     Take(31, 2, 1);
     Take(32);
@@ -250,7 +250,7 @@ TEST_F(FinishLogRules, FinishesFollowEachCorrection) {
     EXPECT_EQ(Times(), "32 - 30");
     EXPECT_EQ(Rows(), "30 3/1, 31, 32 1/1");
 
-    // Neither a finish from elsewhere nor a row without a time takes a finish away.
+    // Neither a finish from elsewhere nor a row without a time deletes a finish.
     Wk.Set("Teiln", 3, {{"Ziel1", 40 * Min}});
     EXPECT_TRUE(Log.Unassign(Seen(1)));
     Punch(99, 50);
@@ -263,7 +263,7 @@ TEST_F(FinishLogRules, FinishesFollowEachCorrection) {
     EXPECT_EQ(Times(), "32 31 40");
 }
 
-TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
+TEST_F(FinishLogRules, CorrectingAWrongNumberRestoresTheTeamsTime) {
     std::vector<int> again;
     Log.OnFinishGained = [&](int idNr) { again.push_back(idNr); };
     Take(30, 1, 1);
@@ -278,8 +278,8 @@ TEST_F(FinishLogRules, AWrongNumberCostsItsTeamNoTime) {
     EXPECT_EQ(again, std::vector{1});
 }
 
-// The window of another PC.
-TEST_F(FinishLogRules, ATimeThatCountsAgainIsToldEverywhere) {
+// The second log belongs to another PC.
+TEST_F(FinishLogRules, ATimeThatCountsAgainIsReportedToAllPCs) {
     Take(30, 1, 1);
     const int wrong = Take(35, 1, 1);
     TFinishLog other(Wk.Daten());
@@ -291,7 +291,7 @@ TEST_F(FinishLogRules, ATimeThatCountsAgainIsToldEverywhere) {
     EXPECT_EQ(shown, (std::map<int, QString>{{1, ""}, {wrong, ""}}));
 }
 
-TEST_F(FinishLogRules, AWrongNumberCostsNobodyTheFinishOfHisCard) {
+TEST_F(FinishLogRules, AWrongNumberDoesNotReplaceTheFinishOfACard) {
     Wk.Set("Teiln", 1, {{"Ziel1", 31 * Min}});
     Take(40, 1, 1);
     EXPECT_EQ(Times(), "31 - -");
@@ -301,13 +301,13 @@ TEST_F(FinishLogRules, AWrongNumberCostsNobodyTheFinishOfHisCard) {
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "");
 }
 
-TEST_F(FinishLogRules, ARowSaysThatTheCardsFinishCounts) {
+TEST_F(FinishLogRules, ARowShowsThatTheCardsFinishCounts) {
     Take(30, 1, 1);
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min + 300}});
     Log.Reload();
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "Es gilt der Zielstempel auf dem Chip");
 
-    // Without a time, too; but not what was typed for him.
+    // This also applies to a row without a time, but not to a typed finish.
     Punch(21, 60);
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min}});
     Log.Reload();
@@ -315,7 +315,7 @@ TEST_F(FinishLogRules, ARowSaysThatTheCardsFinishCounts) {
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min - 500}});
     Log.Reload();
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(2)), "");
-    // He punched once more, and the card has that.
+    // He punched again, and the card has the later punch.
     Wk.Set("Teiln", 2, {{"Ziel1", 60 * Min + 3000}});
     Log.Reload();
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(2)), "Es gilt der Zielstempel auf dem Chip");
@@ -323,7 +323,7 @@ TEST_F(FinishLogRules, ARowSaysThatTheCardsFinishCounts) {
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "");
 }
 
-TEST_F(FinishLogRules, WhoHasntStartedStaysSoWhenATimeWasHisByMistake) {
+TEST_F(FinishLogRules, ATimeAssignedByMistakeDoesNotRemoveNAng) {
     Wk.Set("Teiln", 3, {{"NCKen1", 1}, {"NCKen2", 1}, {"NCKen3", 1}});
     const int row = Take(30, 3, 1);
     EXPECT_EQ(Wk.Value("Teiln", 3, "NCKen1"), 0);
@@ -339,8 +339,8 @@ TEST_F(FinishLogRules, WhoHasntStartedStaysSoWhenATimeWasHisByMistake) {
     EXPECT_EQ(Wk.Value("Teiln", 3, "NCKen1"), 0);
 }
 
-// The runner before him has another finish for a moment.
-TEST_F(FinishLogRules, ATimeBesideNAngStaysAsItIsWhenItsStartIsMistyped) {
+// The previous runner gets another finish for a moment.
+TEST_F(FinishLogRules, ATimeHiddenByNAngStaysHiddenWhenItsStartIsCorrected) {
     Take(30, 1, 1);
     Take(60, 1, 2);
     Wk.Set("Teiln", 1, {{"NCKen2", 1}});
@@ -349,8 +349,8 @@ TEST_F(FinishLogRules, ATimeBesideNAngStaysAsItIsWhenItsStartIsMistyped) {
     EXPECT_EQ(Times("Ziel2"), "60 - -");
 }
 
-// It was refused only since his mate's was wrong.
-TEST_F(FinishLogRules, WhoGetsATimeWithTheRightStartHasStarted) {
+// The time was rejected only because the previous runner had a wrong one.
+TEST_F(FinishLogRules, ATimeThatBecomesValidRemovesNAng) {
     const int wrong = Take(70, 1, 1);
     Wk.Set("Teiln", 1, {{"NCKen2", 1}});
     Take(60, 1, 2);
@@ -360,24 +360,24 @@ TEST_F(FinishLogRules, WhoGetsATimeWithTheRightStartHasStarted) {
     EXPECT_EQ(Wk.Value("Teiln", 1, "NCKen2"), 0);
 }
 
-TEST_F(FinishLogRules, PunchesFindTheirTimes) {
+TEST_F(FinishLogRules, PunchesAreMatchedToTimes) {
     for (const int minutes : {30, 31, 32}) Take(minutes);
     Punch(21, 30);
     Punch(99, 31);
     EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32");
-    Punch(21, 32); // once more
-    Punch(21, 40); // and much later, without crossing the line
+    Punch(21, 32); // punches again
+    Punch(21, 40); // much later, without crossing the line
     EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32, ~ 2/1 @40");
     EXPECT_EQ(Times(), "- 30 -");
     Take(41, 3, 1);
     Punch(31, 41);
-    Punch(11, 42); // the free time lies before an assigned one
+    Punch(11, 42); // the unassigned time is before an assigned one
     EXPECT_EQ(Rows(), "30 2/1 @30, 31 @31 !4, 32, ~ 2/1 @40, 41 3/1 @41, ~ 1/1 @42");
     EXPECT_EQ(Times(), "~ 30 41");
 }
 
-// Who ducked below the beam. Mistyped, it costs him nothing.
-TEST_F(FinishLogRules, ATypedTimeGoesToThePunchThatWaitsForIt) {
+// The runner ducked below the beam. A typing error must not cost him his time.
+TEST_F(FinishLogRules, ATypedTimeIsMatchedToTheWaitingPunch) {
     Punch(11, 30);
     const int idNr = Take(29, 1, 1);
     EXPECT_EQ(Rows(), "29 1/1 @30");
@@ -386,8 +386,8 @@ TEST_F(FinishLogRules, ATypedTimeGoesToThePunchThatWaitsForIt) {
     EXPECT_EQ(Times(), "~ 29 -");
 }
 
-// Both have punched, and the time was given to the wrong one.
-TEST_F(FinishLogRules, ATypedNumberTakesTheTimeFromAPunchThatGetsAnother) {
+// Both runners have punched, and the time was assigned to the wrong one.
+TEST_F(FinishLogRules, ATypedNumberTakesTheTimeFromAnotherPunch) {
     Take(20, 3, 1);
     const int idNr = Take(30);
     Punch(11, 30);
@@ -397,13 +397,13 @@ TEST_F(FinishLogRules, ATypedNumberTakesTheTimeFromAPunchThatGetsAnother) {
     Log.Assign(Seen(idNr), 2, 1);
     EXPECT_EQ(Rows(), "20 3/1, 30 2/1 @40, ~ 1/1 @30");
     EXPECT_EQ(Times(), "~ 30 20");
-    Log.Assign(Seen(idNr), 1, 1); // and that was mistyped
+    Log.Assign(Seen(idNr), 1, 1); // a typing error
     EXPECT_EQ(Rows(), given);
     EXPECT_EQ(Times(), "30 ~ 20");
 }
 
-// Two have ducked below the beam, and overtaken each other before they punched.
-TEST_F(FinishLogRules, TwoWorkedOutTimesAreSwapped) {
+// Two runners ducked below the beam, and overtook each other before punching.
+TEST_F(FinishLogRules, TwoComputedTimesCanBeSwapped) {
     Take(20, 3, 1);
     Punch(11, 30);
     Punch(21, 31);
@@ -415,8 +415,8 @@ TEST_F(FinishLogRules, TwoWorkedOutTimesAreSwapped) {
     EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), first);
 }
 
-// They have changed places on their way to the station.
-TEST_F(FinishLogRules, WhoeverSaysWhoWasInFrontGivesTheOtherTheSecondTime) {
+// The runners overtook each other between line and station.
+TEST_F(FinishLogRules, ATypedNumberAlsoCorrectsTheOtherRunnersTime) {
     constexpr int minute = 179;
     const auto at = [&](double second) { return Moment(minute + second / 60); };
     const auto cross = [&](double second) {
@@ -438,9 +438,9 @@ TEST_F(FinishLogRules, WhoeverSaysWhoWasInFrontGivesTheOtherTheSecondTime) {
     EXPECT_EQ(Times("Ziel2"), "179 179:01 178:20");
 }
 
-// A dense group has got its likeliest times half a minute ago: 12, 22 and 32. But 32 was the first,
-// and had tried his card there before he went.
-TEST_F(FinishLogRules, ATypedNumberLeavesTheOthersInTheirOrder) {
+// A dense group has got its most probable times: 12, 22 and 32. But 32 was the first. His earlier
+// punch was only a test.
+TEST_F(FinishLogRules, ATypedNumberKeepsTheOrderOfTheOthers) {
     constexpr int minute = 179;
     Take(30, 1, 1);
     Punch(32, 31);
@@ -458,12 +458,12 @@ TEST_F(FinishLogRules, ATypedNumberLeavesTheOthersInTheirOrder) {
     EXPECT_EQ(Times("Ziel2"), "179 179:02 179:04");
     Log.Assign(Seen(5), 3, 2);
     EXPECT_EQ(Times("Ziel2"), "179:02 179:04 179");
-    Log.Assign(Seen(5), 1, 2); // that was mistyped
+    Log.Assign(Seen(5), 1, 2); // a typing error
     EXPECT_EQ(Times("Ziel2"), "179 179:02 179:04");
 }
 
-// Another window has found it on the disk, where it had no number yet.
-TEST_F(FinishLogRules, ATimeThatIsStoredGetsTheNumberThatWaitedForIt) {
+// Another window has read the stored time, which had no number yet.
+TEST_F(FinishLogRules, AStoredTimeGetsTheNumberThatWaitedForIt) {
     const int taken = Take(30);
     const auto again = [&](int startNr) {
         Log.AppendFinishLog({.Zeit = 30 * Min,
@@ -481,18 +481,18 @@ TEST_F(FinishLogRules, ATimeThatIsStoredGetsTheNumberThatWaitedForIt) {
     EXPECT_EQ(again(2), "30");
 }
 
-TEST_F(FinishLogRules, ATimeThatIsNobodysStaysSo) {
+TEST_F(FinishLogRules, AnUnassignedTimeStaysUnassigned) {
     for (const int minutes : {30, 30}) Take(minutes);
     Punch(11, 30);
     const int spectators = Log.FindRow(1)->IsAssigned() ? 1 : 2;
     EXPECT_TRUE(Log.Unassign(Seen(spectators)));
     EXPECT_EQ(Rows(), spectators == 1 ? "30, 30 1/1 @30" : "30 1/1 @30, 30");
-    Log.Assign(Seen(spectators), 1, 1); // it was his after all
+    Log.Assign(Seen(spectators), 1, 1); // the time was his after all
     EXPECT_EQ(Rows(), spectators == 1 ? "30 1/1 @30, 30" : "30, 30 1/1 @30");
 }
 
-// He has ducked below the beam, and is left over.
-TEST_F(FinishLogRules, NorDoesSomebodyGetItWhoIsLeftOver) {
+// The runner ducked below the beam, and has no time.
+TEST_F(FinishLogRules, AnUnassignedTimeIsNotGivenToARunnerWithoutOne) {
     const auto at = [&](int second) { return Moment(30 + second / 60.); };
     const auto take = [&](int second) {
         return Log.AppendFinishLog({30 * Min + second * 100, LogFlag::Device, -1, -1, at(second)})
@@ -512,7 +512,7 @@ TEST_F(FinishLogRules, NorDoesSomebodyGetItWhoIsLeftOver) {
     EXPECT_FALSE(Log.FindRow(spectators)->IsAssigned()) << Rows().toStdString();
 }
 
-TEST_F(FinishLogRules, TheReceiverHearsWhoGetsAnotherTime) {
+TEST_F(FinishLogRules, TheReceiverIsInformedAboutChangedTimes) {
     std::vector<int> taken, again;
     Log.OnFinishLost = [&](int chipNr) { taken.push_back(chipNr); };
     Log.OnFinishGained = [&](int idNr) { again.push_back(idNr); };
@@ -526,8 +526,8 @@ TEST_F(FinishLogRules, TheReceiverHearsWhoGetsAnotherTime) {
     EXPECT_EQ(Times() + ", " + Times("Start2"), "30 30 -, 30 30 -");
 }
 
-// Hours ago.
-TEST_F(FinishLogRules, ATypedNumberExchangesTheTimesOfTwoWhoOvertook) {
+// The finishes were hours ago.
+TEST_F(FinishLogRules, ATypedNumberSwapsTheTimesOfTwoRunners) {
     const auto at = [&](double second) { return Moment(30 + second / 60); };
     for (const int second : {0, 2}) {
         Log.AppendFinishLog({30 * Min + second * 100, LogFlag::Device, -1, -1, at(second)});
@@ -539,8 +539,8 @@ TEST_F(FinishLogRules, ATypedNumberExchangesTheTimesOfTwoWhoOvertook) {
     EXPECT_EQ(Times(), "30:02 30 -");
 }
 
-// And the order of the others stays a question.
-TEST_F(FinishLogRules, ATypedNumberSaysWhoWasInFrontOfThoseWhoCameInTogether) {
+// The order of the other runners remains open.
+TEST_F(FinishLogRules, ATypedNumberDecidesWhoOfAGroupWasFirst) {
     for (const int moment : {0, 40, 80}) {
         const QDateTime came = Moment(30 + moment / 6000.);
         Log.AppendFinishLog({30 * Min + moment, LogFlag::Device, -1, -1, came});
@@ -560,12 +560,12 @@ TEST_F(FinishLogRules, ATypedNumberSaysWhoWasInFrontOfThoseWhoCameInTogether) {
     EXPECT_EQ(order(), "312");
     Log.Assign(Seen(2), 2, 1);
     EXPECT_EQ(order(), "321");
-    Log.Assign(Seen(1), 1, 1); // that was mistyped
+    Log.Assign(Seen(1), 1, 1); // a typing error
     EXPECT_EQ(order(), "123");
 }
 
-// The other one has no receiver.
-TEST_F(FinishLogRules, ATimeThatAnotherPCGivesToAPunchIsSentFromHere) {
+// The other PC has no receiver.
+TEST_F(FinishLogRules, ATimeAssignedByAnotherPCIsSentFromHere) {
     Punch(11, 30);
     TFinishLog other(Wk.Daten());
     other.Reload();
@@ -578,13 +578,13 @@ TEST_F(FinishLogRules, ATimeThatAnotherPCGivesToAPunchIsSentFromHere) {
     EXPECT_EQ(Rows(), "30 1/1 @30");
 }
 
-TEST_F(FinishLogRules, TwoOfTheSameMomentStayInTheirOrder) {
+TEST_F(FinishLogRules, TwoTimesOfTheSameMomentKeepTheirOrder) {
     for (const int minutes : {30, 30}) Take(minutes);
     for (const int chipNr : {21, 31}) Punch(chipNr, 30);
     EXPECT_EQ(Rows(), "30 2/1 @30, 30 3/1 @30");
 }
 
-TEST_F(FinishLogRules, WhoHasTriedTheStationGetsHisTimeAllTheSame) {
+TEST_F(FinishLogRules, ARunnerWhoTestedTheStationStillGetsHisTime) {
     Punch(11, 5);
     Take(30);
     Punch(11, 30);
@@ -592,9 +592,9 @@ TEST_F(FinishLogRules, WhoHasTriedTheStationGetsHisTimeAllTheSame) {
     EXPECT_EQ(Times(), "30 - -");
 }
 
-// He passes the finish on his way. The second leg's tries his card there, and goes in the mass
-// start.
-TEST_F(FinishLogRules, WhoPunchesBeforeHeIsBackGetsHisTimeAllTheSame) {
+// The runner of leg 1 passes the finish during his run. The runner of leg 2 tests his card there,
+// and starts in the mass restart.
+TEST_F(FinishLogRules, ARunnerWhoPunchesDuringHisRunStillGetsHisTime) {
     for (int minutes : {30, 60}) {
         for (const int chipNr : {11, 22}) {
             Take(minutes);
@@ -609,8 +609,8 @@ TEST_F(FinishLogRules, WhoPunchesBeforeHeIsBackGetsHisTimeAllTheSame) {
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "60 70 -, - 61 -");
 }
 
-// Nobody notices that the beam is down.
-TEST_F(FinishLogRules, WithoutNewTimesEachPunchHasOneThatIsWorkedOut) {
+// The beam fails unnoticed.
+TEST_F(FinishLogRules, WithoutNewTimesEachPunchGetsAComputedTime) {
     for (const int minutes : {10, 11}) {
         Take(minutes);
         Punch(100 + minutes, minutes);
@@ -620,8 +620,8 @@ TEST_F(FinishLogRules, WithoutNewTimesEachPunchHasOneThatIsWorkedOut) {
     for (const auto& [idNr, row] : Log.Rows()) EXPECT_TRUE(row.HasZeit()) << row.ChipNr;
 }
 
-// While the timing was closed for a moment one came in, and punched. His card is read later.
-TEST_F(FinishLogRules, WhomTheTimingHasMissedGetsHisTimeFromHisCard) {
+// The timing was closed for a moment while a runner finished and punched. His card is read later.
+TEST_F(FinishLogRules, ARunnerMissedByTheTimingGetsHisTimeFromHisCard) {
     const auto seconds = [](double minutes) { return qRound(minutes * Min); };
     const auto comesIn = [&](int chipNr, double minutes) {
         Log.AppendFinishLog({seconds(minutes), LogFlag::Device, -1, -1, Moment(minutes)});
@@ -633,7 +633,7 @@ TEST_F(FinishLogRules, WhomTheTimingHasMissedGetsHisTimeFromHisCard) {
         TFinishLog::AssignTimeFromCard({chipNr, 0, 0, 600 * Min + seconds(punched)});
         Log.RefreshAndApplyPending();
     };
-    read(11, 20.1); // nobody takes times
+    read(11, 20.1); // no times are taken yet
     EXPECT_EQ(Rows(), "");
     for (int i = 0; i < 5; ++i) comesIn(100 + i, 20 + i);
     comesIn(11, 30);
@@ -646,14 +646,14 @@ TEST_F(FinishLogRules, WhomTheTimingHasMissedGetsHisTimeFromHisCard) {
     EXPECT_NEAR(Wk.Value("Teiln", 2, "Ziel1").toInt(), 31 * Min, 3 * Zeit::Sekunde);
     const TLogRow guess = Log.Rows().rbegin()->second;
     EXPECT_EQ(Log.FehlerText(guess), "*** Nur vermutet: ist es seine Zeit?");
-    read(21, 31.1); // once more
+    read(21, 31.1); // reads the card again
     EXPECT_EQ(Log.Rows().rbegin()->second, guess);
-    read(33, 10); // before anybody took times
+    read(33, 10); // before the first time was taken
     EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel3"), 10 * Min);
 }
 
-// The beam has missed him. Another number is typed into his row after his card has been read.
-TEST_F(FinishLogRules, WhoseWorkedOutTimeGoesToAnotherGetsItAgain) {
+// The beam missed the runner. After his readout, his row gets another number.
+TEST_F(FinishLogRules, ARunnerWhoseComputedTimeWasReassignedGetsAnother) {
     Take(20);
     Punch(31, 20);
     Punch(21, 30);
@@ -668,8 +668,9 @@ TEST_F(FinishLogRules, WhoseWorkedOutTimeGoesToAnotherGetsItAgain) {
     EXPECT_EQ(Times(), "29:59 ~ 20");
 }
 
-// Key and station were tried before, and a mate has run with his card. He is still out.
-TEST_F(FinishLogRules, WhoHasStartedAfterAPunchHasNotFinishedWithIt) {
+// The space bar and the station were tested before, and a teammate ran with his card. He is still
+// out.
+TEST_F(FinishLogRules, APunchBeforeTheStartIsNotAFinish) {
     TQVWKDaten& wk = Wk.Daten();
     wk.NzDatum = Begin.date().startOfDay();
     wk.NullZeit = Begin.time().msecsSinceStartOfDay() / 10;
@@ -693,8 +694,8 @@ TEST_F(FinishLogRules, WhoHasStartedAfterAPunchHasNotFinishedWithIt) {
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "3:06 3:30 -, - - -");
 }
 
-// There the number that is typed next is that of the last time.
-TEST_F(FinishLogRules, WhereAllTimesAreTakenByHandACardTakesNone) {
+// The next typed number must get the last time.
+TEST_F(FinishLogRules, IfAllTimesAreTakenByHandACardTakesNone) {
     Log.AppendFinishLog({20 * Min, LogFlag::PCUhr, -1, -1, Moment(20)});
     TFinishLog::AssignTimeFromCard({11, 0, 0, 620 * Min});
     Log.RefreshAndApplyPending();
@@ -702,8 +703,8 @@ TEST_F(FinishLogRules, WhereAllTimesAreTakenByHandACardTakesNone) {
     EXPECT_FALSE(Log.Rows().begin()->second.IsAssigned());
 }
 
-// They may punch in another order than they crossed the line.
-TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront) {
+// Runners may punch in another order than they crossed the line.
+TEST_F(FinishLogRules, ACloseFinishIsMarkedUntilAnOfficialConfirmsTheOrder) {
     const auto text = [&](int idNr) { return Log.FehlerText(*Log.FindRow(idNr)); };
     const auto finish = [&](int team, int leg, int zeit) {
         const int start = leg > 1 ? zeit - 30 * Min : 0;
@@ -738,8 +739,8 @@ TEST_F(FinishLogRules, ACloseFinishIsAskedAboutUntilSomebodyHasSaidWhoWasInFront
     EXPECT_EQ(text(1), "*** Fast gleichzeitig mit 3: wer war vorn?");
 }
 
-// The number was typed for somebody else's time. Who has given up walks home.
-TEST_F(FinishLogRules, AFinishBeforeTheLastControlOfTheCardOrFarBehindItIsAskedAbout) {
+// The time may belong to another runner, or a runner who gave up has walked back.
+TEST_F(FinishLogRules, AFinishThatDoesNotFitTheCardsLastControlIsMarked) {
     Wk.Add(
         "Chip",
         {{"IdNr", 1}, {"TbNr", 1}, {"ChipCnt", 1}, {"ChipNr", 11}, {"ChipLastPosten", 660 * Min}});
@@ -756,8 +757,8 @@ TEST_F(FinishLogRules, AFinishBeforeTheLastControlOfTheCardOrFarBehindItIsAskedA
     EXPECT_EQ(Log.FehlerText(Log.Rows().rbegin()->second), "");
 }
 
-// The next punch may say that the first time was his.
-TEST_F(FinishLogRules, WhatPeopleHaveSaidHoldsAgainstALikelierGuess) {
+// The next punch makes it more probable that the first time was his.
+TEST_F(FinishLogRules, DecisionsOfPeopleAreNotReplacedByAMoreProbableGuess) {
     for (const bool isAbsent : {true, false}) {
         const int minute = isAbsent ? 100 : 179;
         const auto at = [&](double second) { return Moment(minute + second / 60); };
@@ -780,10 +781,10 @@ TEST_F(FinishLogRules, WhatPeopleHaveSaidHoldsAgainstALikelierGuess) {
     }
 }
 
-TEST_F(FinishLogRules, NobodyFinishesBeforeHisClassHasStarted) {
+TEST_F(FinishLogRules, NobodyFinishesBeforeTheClasssStart) {
     Wk.Set("Kat", 1, {{"StartZ1", 20 * Min}});
     Take(10);
-    Punch(12, 10); // the second leg's
+    Punch(12, 10); // runner of leg 2
     EXPECT_EQ(Rows(), "10 1/2 @10 !2");
     EXPECT_EQ(Times("Ziel2") + ", " + Times("Start3"), "- - -, - - -");
 
@@ -792,7 +793,7 @@ TEST_F(FinishLogRules, NobodyFinishesBeforeHisClassHasStarted) {
     EXPECT_EQ(Times("Ziel2"), "60 - -");
 }
 
-TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
+TEST_F(FinishLogRules, YesterdaysTestsAreNotAssigned) {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const int minutes : {28, 29})
         Log.AppendFinishLog({minutes * Min, LogFlag::Typed, -1, -1, yesterday});
@@ -808,9 +809,9 @@ TEST_F(FinishLogRules, ATestOfYesterdayIsNobodysTimeToday) {
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(4)), "");
 }
 
-// Who presses the space bar sits at another PC, whose clock is 20 seconds ahead. The beam
-// misses 31.
-TEST_F(FinishLogRules, OfTwoWhoTakeTheTimesPunchesGoByOne) {
+// The space bar is pressed on another PC, whose clock is 20 seconds fast. The beam misses runner
+// 31.
+TEST_F(FinishLogRules, IfTwoDevicesTakeTimesPunchesAreMatchedToOne) {
     const auto take = [&](double second, int ahead, int flags) {
         const int zeit = 30 * Min + qRound(second * 100) + ahead * Zeit::Sekunde;
         Log.AppendFinishLog({zeit, flags, -1, -1, Moment((second + ahead) / 60)});
@@ -824,7 +825,7 @@ TEST_F(FinishLogRules, OfTwoWhoTakeTheTimesPunchesGoByOne) {
     EXPECT_EQ(Times() + ", " + Times("Ziel2"), "30 30:08 ~, 30:24 - -");
 }
 
-TEST_F(FinishLogRules, WhileTheBeamFailsTheSpaceBarTakesTheTimes) {
+TEST_F(FinishLogRules, WhileTheBeamFailsTimesAreTakenWithTheSpaceBar) {
     int minute = 30;
     for (const int chipNr : {11, 21, 31, 12, 22, 32, 13, 23, 33}) {
         const int source = minute / 3 == 11 ? LogFlag::PCUhr : LogFlag::Device;
@@ -846,11 +847,11 @@ TEST_F(FinishLogRules, TheClocksOfTimesAndPunchesMayDifferByHours) {
     Take(40);
     pair(50, 31, 60);
     EXPECT_EQ(Rows(), "30 1/1 @90, 31 2/1 @91, 40, 50 3/1 @110");
-    pair(60, 12, 0); // the clock has been set
+    pair(60, 12, 0); // the clock was set
     EXPECT_EQ(Times("Ziel2"), "60 - -");
 }
 
-TEST_F(FinishLogRules, TheClockOfTheDeviceIsThatOfItsLastTimes) {
+TEST_F(FinishLogRules, TheDevicesClockDifferenceIsThatOfItsLastTimes) {
     int minutes = 30;
     const auto take = [&](double lateSeconds) {
         const QDateTime came = Moment(minutes + lateSeconds / 60);
@@ -862,15 +863,15 @@ TEST_F(FinishLogRules, TheClockOfTheDeviceIsThatOfItsLastTimes) {
         return std::lround((take(lateSeconds) - alike) / double(Zeit::Sekunde));
     };
     for (const double late : {0.4, 40., 0.3, 25., 0.1}) EXPECT_EQ(ahead(late), 0);
-    EXPECT_EQ(ahead(-90), -90); // another device: no time comes before it is taken
+    EXPECT_EQ(ahead(-90), -90); // another device, as times can't arrive before they are taken
     for (const double late : {0.2, 0.4}) EXPECT_EQ(ahead(late), -90);
-    EXPECT_EQ(ahead(0.3), 0); // its clock has been set
+    EXPECT_EQ(ahead(0.3), 0); // the device's clock was set
     for (const double late : {60.2, 60.4}) EXPECT_EQ(ahead(late), 0);
     EXPECT_EQ(ahead(60.3), 60);
     for (const double late : {-1.8, -2.}) EXPECT_EQ(ahead(late), -2);
 }
 
-TEST_F(FinishLogRules, ATypedNumberWaitsForThePunchOfThisRun) {
+TEST_F(FinishLogRules, ATypedNumberWaitsForThePunchOfTheSameRun) {
     Punch(11, -20);
     const int mistyped = Take(30, 1, 1);
     Punch(21, 30);
@@ -878,11 +879,11 @@ TEST_F(FinishLogRules, ATypedNumberWaitsForThePunchOfThisRun) {
     Punch(11, 39);
     EXPECT_EQ(Rows(), "30 1/1 @39, ~ 2/1 @30, 39");
     EXPECT_FALSE(Log.FehlerText(Seen(mistyped)).isEmpty());
-    Punch(11, 80); // and once more
+    Punch(11, 80); // punches again
     EXPECT_EQ(Rows(), "30 1/1 @39, ~ 2/1 @30, 39");
 }
 
-TEST_F(FinishLogRules, AlsoAtAStationWhoseClockIsAnHourAhead) {
+TEST_F(FinishLogRules, ATypedNumberAlsoWaitsIfTheStationIsAnHourFast) {
     const auto punch = [&](int minutes) {
         Log.MergeChipPunch({11, 10, 0, (660 + minutes) * Min, false, Moment(minutes)});
     };
@@ -892,8 +893,8 @@ TEST_F(FinishLogRules, AlsoAtAStationWhoseClockIsAnHourAhead) {
     EXPECT_EQ(Rows(), "30 1/1 @90");
 }
 
-// 1 was typed for 2, whose time is worked out from the punch. Later 1 comes.
-TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsOwnerComesAndCostsHimNothing) {
+// Number 1 was typed for runner 2, whose time is computed from the punch. Runner 1 finishes later.
+TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsRunnerFinishes) {
     const auto texts = [&] {
         QStringList marked;
         for (const auto& [idNr, row] : Log.Rows()) {
@@ -912,7 +913,7 @@ TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsOwnerComesAndCostsHimNothin
     EXPECT_EQ(Times(), "39 30 -");
     EXPECT_EQ(texts(), "");
 
-    // Who was only sent back to punch keeps his time once people have said so.
+    // A runner who was only sent back to punch keeps his time when an official confirms it.
     const int sentBack = Take(50, 3, 1);
     Take(54);
     Punch(31, 54);
@@ -922,7 +923,7 @@ TEST_F(FinishLogRules, AMistypedNumberIsMarkedWhenItsOwnerComesAndCostsHimNothin
     EXPECT_EQ(Times(), "39 30 50");
 }
 
-TEST_F(FinishLogRules, APunchFindsItsRunnerWhenHisChipNumberIsCorrected) {
+TEST_F(FinishLogRules, APunchIsAssignedWhenTheCardNumberIsCorrected) {
     const auto correct = [&](int runner, int chipNr) {
         Wk.Set("TeilnSt", runner, {{"ChipNr", chipNr}});
         Log.RefreshAndApplyPending();
@@ -939,7 +940,7 @@ TEST_F(FinishLogRules, APunchFindsItsRunnerWhenHisChipNumberIsCorrected) {
     EXPECT_EQ(Rows(), "30 1/1 @30, ~ 2/1 @31, 40 2/1");
     EXPECT_EQ(Times(), "30 40 -");
 
-    // A rented one of somebody who had run before that class.
+    // A rented card whose former holder ran before that class.
     Wk.Set("Kat", 1, {{"StartZ1", 60 * Min}});
     Take(50);
     Punch(97, 50);
@@ -947,7 +948,7 @@ TEST_F(FinishLogRules, APunchFindsItsRunnerWhenHisChipNumberIsCorrected) {
     EXPECT_EQ(Times(), "30 40 -");
 }
 
-TEST_F(FinishLogRules, AnUnknownPunchGoesToTheTypedTimeOnceItsRunnerIsKnown) {
+TEST_F(FinishLogRules, AnUnknownPunchIsMatchedToTheTypedTimeWhenItsRunnerIsKnown) {
     const int typed = Take(30, 1, 1);
     Punch(99, 30);
     EXPECT_EQ(Rows(), "30 1/1, ~ @30 !4");
@@ -955,12 +956,12 @@ TEST_F(FinishLogRules, AnUnknownPunchGoesToTheTypedTimeOnceItsRunnerIsKnown) {
     Log.RefreshAndApplyPending();
     EXPECT_EQ(Rows(), "30 1/1 @30");
     EXPECT_EQ(Log.FehlerText(Seen(typed)), "");
-    Punch(99, 31); // once more
+    Punch(99, 31); // punches again
     EXPECT_EQ(Rows(), "30 1/1 @30");
     EXPECT_EQ(Times(), "30 - -");
 }
 
-TEST_F(FinishLogRules, TimesGoWithTheRunsOfTwoWhoHadExchangedTheirChips) {
+TEST_F(FinishLogRules, TimesMoveWithTheRunsOfRunnersWhoSwappedCards) {
     const auto give = [&](int runner, int chipNr, int minutes) {
         Wk.Set("TeilnSt", runner, {{"ChipNr", chipNr > 0 ? QVariant(chipNr) : QVariant()}});
         if (minutes > 0) {
@@ -978,7 +979,7 @@ TEST_F(FinishLogRules, TimesGoWithTheRunsOfTwoWhoHadExchangedTheirChips) {
     Take(40);
     Punch(21, 40);
     give(1, 0, 0);
-    give(7, 11, 0); // the next one only rents it
+    give(7, 11, 0); // the next runner only rents the card
     EXPECT_EQ(Times(), "30 40 -");
     give(7, 31, 0);
     give(4, 11, 30);
@@ -987,8 +988,8 @@ TEST_F(FinishLogRules, TimesGoWithTheRunsOfTwoWhoHadExchangedTheirChips) {
     EXPECT_EQ(Times(), "40 30 -");
 }
 
-// He has no time yet when his card is looked at.
-TEST_F(FinishLogRules, ARunThatIsGivenToSomebodyElseHasOneTime) {
+// He has no time yet when his card is checked.
+TEST_F(FinishLogRules, AReassignedRunHasOneTime) {
     Take(30);
     Punch(11, 30);
     Wk.Set("TeilnSt", 1, {{"ChipNr", QVariant()}});
@@ -1002,21 +1003,21 @@ TEST_F(FinishLogRules, ARunThatIsGivenToSomebodyElseHasOneTime) {
     EXPECT_EQ(Times(), "- 30 -");
 }
 
-// 11 is entered for 2 by mistake.
-TEST_F(FinishLogRules, OneChipOfTwoWhoAreOutIsMarkedAndNobodys) {
+// Card 11 is also entered for team 2 by mistake.
+TEST_F(FinishLogRules, ACardOfTwoRunnersWhoAreOutIsMarkedAndUnassigned) {
     Wk.Set("TeilnSt", 4, {{"ChipNr", 11}});
     for (const int minutes : {30, 40}) Take(minutes);
     Punch(11, 30);
-    Punch(11, 30); // once more
+    Punch(11, 30); // punches again
     EXPECT_EQ(Rows(), "30 @30 !4, 40");
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(1)), "*** Doppelte Chipnummer: 1, 2");
 
-    // The other one comes after the first has got his number.
+    // The other runner finishes after the first one has got his number.
     Log.Assign(Seen(1), 2, 1);
     Punch(11, 40);
     EXPECT_EQ(Rows(), "30 2/1 @30, 40 1/1 @40");
 
-    Wk.Set("TeilnSt", 7, {{"ChipNr", 12}}); // as the second leg of 1
+    Wk.Set("TeilnSt", 7, {{"ChipNr", 12}}); // runner of leg 2 of team 1
     Take(70);
     Punch(12, 70);
     EXPECT_EQ(Rows(), "30 2/1 @30, 40 1/1 @40, 70 @70 !4");
@@ -1025,7 +1026,7 @@ TEST_F(FinishLogRules, OneChipOfTwoWhoAreOutIsMarkedAndNobodys) {
     EXPECT_EQ(Times("Ziel2"), "70 - -");
 }
 
-TEST_F(FinishLogRules, ADoubtfulHandoverIsClearOnceTheRunnerBeforeHasHisTime) {
+TEST_F(FinishLogRules, ADoubtfulHandoverIsClearedWhenThePreviousRunnerGetsHisTime) {
     const int row = Take(60, 1, 2);
     EXPECT_TRUE(Log.FehlerText(*Log.FindRow(row)).contains("Vorlaeufer hat keine"));
     Log.RefreshAndApplyPending();
@@ -1038,16 +1039,16 @@ TEST_F(FinishLogRules, ADoubtfulHandoverIsClearOnceTheRunnerBeforeHasHisTime) {
     };
     EXPECT_TRUE(Eventually([&] { return isTold(1); }));
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(row)), "");
-    Wk.Set("Teiln", 1, {{"Ziel2", 61 * Min}}); // and that of his own card counts
+    Wk.Set("Teiln", 1, {{"Ziel2", 61 * Min}}); // the finish of his own card counts
     EXPECT_TRUE(Eventually([&] { return isTold(2); }));
     EXPECT_EQ(Log.LegFinish(*Log.FindRow(row)), 61 * Min);
 }
 
-TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {
+TEST_F(FinishLogRules, ARunnerWaitingForHisHandoverHasNotFinished) {
     std::vector<int> taken;
     Log.OnFinishLost = [&](int chipNr) { taken.push_back(chipNr); };
     Take(20);
-    Punch(13, 20); // he walks over the line
+    Punch(13, 20); // he walks across the line
     Take(30, 1, 1);
     Take(60, 1, 2);
     EXPECT_EQ(Rows(), "20 1/3 @20 !2, 30 1/1, 60 1/2");
@@ -1057,18 +1058,18 @@ TEST_F(FinishLogRules, WhoWaitsForHisHandoverHasNoFinishYet) {
     Punch(13, 90);
     EXPECT_EQ(Times("Ziel3"), "90 - -");
 
-    // The handover was typed wrongly, and is corrected.
+    // The handover was mistyped and is corrected.
     const int late = Take(95, 1, 2);
     EXPECT_EQ(Times("Ziel3"), "- - -");
     Log.Unassign(Seen(late));
     EXPECT_EQ(Times("Ziel2") + ", " + Times("Ziel3"), "60 - -, 90 - -");
 }
 
-TEST_F(FinishLogRules, ATimeThatWasTooEarlyCountsWhenTheHandoverIsCorrectedElsewhere) {
+TEST_F(FinishLogRules, ATimeBeforeTheHandoverCountsWhenThatIsCorrectedElsewhere) {
     const auto setHandover = [&](int minutes) {
         Wk.Set("Teiln", 1, {{"Ziel1", minutes * Min}, {"Start2", minutes * Min}});
     };
-    setHandover(61); // typed, for 31
+    setHandover(61); // a typing error for 31
     Log.Reload();
     Take(60, 1, 2);
     EXPECT_EQ(Rows(), "60 1/2 !2");
@@ -1079,8 +1080,8 @@ TEST_F(FinishLogRules, ATimeThatWasTooEarlyCountsWhenTheHandoverIsCorrectedElsew
     }));
 }
 
-// He has crossed the line while he waited, and the office takes his mate's card away for a moment.
-TEST_F(FinishLogRules, WhoWasTooEarlyIsNotBackWhileHisHandoverIsCorrected) {
+// He crossed the line while waiting. The card of the previous runner is removed for a moment.
+TEST_F(FinishLogRules, ATimeBeforeTheHandoverDoesNotCountWhileThatIsCorrected) {
     const auto setHandover = [&](int zeit) {
         Wk.Set("Teiln", 1, {{"Ziel1", zeit}, {"Start2", zeit}});
         for (int i = 0; i < 5; ++i) {
@@ -1097,7 +1098,7 @@ TEST_F(FinishLogRules, WhoWasTooEarlyIsNotBackWhileHisHandoverIsCorrected) {
     }
 }
 
-TEST_F(FinishLogRules, OneChipOnTwoLegs) {
+TEST_F(FinishLogRules, ACardUsedOnTwoLegs) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
     Take(30);
     Punch(11, 30);
@@ -1109,7 +1110,7 @@ TEST_F(FinishLogRules, OneChipOnTwoLegs) {
     EXPECT_EQ(Times("Ziel3"), "90 - -");
 }
 
-TEST_F(FinishLogRules, WhoIsHomeAndPunchesOnceMoreKeepsHisTime) {
+TEST_F(FinishLogRules, AFinishedRunnerWhoPunchesAgainKeepsHisTime) {
     const auto read = [&](int runner, int minutes) {
         Wk.Add("Chip", {{"IdNr", runner},
                         {"TbNr", 1},
@@ -1120,7 +1121,7 @@ TEST_F(FinishLogRules, WhoIsHomeAndPunchesOnceMoreKeepsHisTime) {
     Take(30);
     Punch(11, 30);
     Take(31, 2, 1); // he forgot to punch
-    Punch(11, 36);  // before that he may still have been out
+    Punch(11, 36);  // could be a punch during his run
     read(1, 37);
     read(4, 37);
     for (const int chipNr : {11, 21}) {
@@ -1131,7 +1132,7 @@ TEST_F(FinishLogRules, WhoIsHomeAndPunchesOnceMoreKeepsHisTime) {
     EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1, ~ 1/1 @36, 40, - 1/1 @40, 50, - 2/1 @50");
 }
 
-TEST_F(FinishLogRules, WhoGoesBackForAControlFinishesLater) {
+TEST_F(FinishLogRules, ARunnerWhoGoesBackForAControlGetsALaterFinish) {
     for (const int runner : {1, 4}) {
         const int chipNr = runner == 1 ? 11 : 21;
         const bool isTyped = runner == 4;
@@ -1150,8 +1151,8 @@ TEST_F(FinishLogRules, WhoGoesBackForAControlFinishesLater) {
     EXPECT_EQ(Times(), "33 36 -");
 }
 
-// No times are taken, or nobody knows the chip yet.
-TEST_F(FinishLogRules, EachRunWithAChipHasItsRow) {
+// No times are taken, or the card is unknown.
+TEST_F(FinishLogRules, EachRunWithTheSameCardHasItsRow) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
     for (const int chipNr : {11, 99}) {
         for (const int minutes : {30, 31, 90}) Punch(chipNr, minutes);
@@ -1160,7 +1161,7 @@ TEST_F(FinishLogRules, EachRunWithAChipHasItsRow) {
 }
 
 // The beam is used only for the last leg.
-TEST_F(FinishLogRules, OneChipWhoseFirstRunnerHasHisFinishFromTheCard) {
+TEST_F(FinishLogRules, ACardWhoseFirstRunnerHasTheFinishOfHisCard) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 11}});
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min}, {"Ziel2", 60 * Min}});
     Take(90);
@@ -1170,8 +1171,8 @@ TEST_F(FinishLogRules, OneChipWhoseFirstRunnerHasHisFinishFromTheCard) {
     EXPECT_EQ(Times("Ziel3"), "90 - -");
 }
 
-// The people of team 1 run for another class in the afternoon. Team 2 never came.
-TEST_F(FinishLogRules, OneChipInTheMorningAndInTheAfternoon) {
+// The runners of team 1 also run for another class in the afternoon. Team 2 didn't start.
+TEST_F(FinishLogRules, ACardUsedInTheMorningAndInTheAfternoon) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4\nE - StartNr=5");
     for (const auto& [name, chipNr] : {std::pair("D1", 11), std::pair("E1", 21)}) {
         Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", name), {{"ChipNr", chipNr}});
@@ -1185,8 +1186,8 @@ TEST_F(FinishLogRules, OneChipInTheMorningAndInTheAfternoon) {
     EXPECT_EQ(Times(), "30 - -");
 }
 
-// The station is three hours ahead, as the first punch shows.
-TEST_F(FinishLogRules, OneChipGoesByTheClockThatTakesTheTimes) {
+// The first punch shows that the station's clock is three hours fast.
+TEST_F(FinishLogRules, ACardUsedTwiceIsAssignedByTheClockThatTakesTheTimes) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "D1"), {{"ChipNr", 11}});
     Take(30);
@@ -1194,8 +1195,8 @@ TEST_F(FinishLogRules, OneChipGoesByTheClockThatTakesTheTimes) {
     EXPECT_EQ(Times(), "30 - -");
 }
 
-// The receiver PC would take it back from the runner of the earlier leg.
-TEST_F(FinishLogRules, OfOneChipOnlyTheFirstOneIsTakenBackElsewhere) {
+// The receiver PC would delete the finish of the earlier leg's runner.
+TEST_F(FinishLogRules, OnlyTheFirstRunnerOfACardIsDeletedAtTheReceiver) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nD - StartNr=4");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "D1"), {{"ChipNr", 12}});
     std::vector<int> taken;
@@ -1214,7 +1215,7 @@ TEST_F(FinishLogRules, DazetagIsFoundByItsOwnNumber) {
     EXPECT_EQ(Rows(), "30 1/1 @30, 31");
 }
 
-TEST_F(FinishLogRules, OnALegWithExtraRunnersSomebodyHasToChoose) {
+TEST_F(FinishLogRules, OnALegWithExtraRunnersOneMustBeSelected) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     const int huber =
         Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Name", "Huber"}});
@@ -1227,7 +1228,7 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersSomebodyHasToChoose) {
     ASSERT_EQ(candidates.size(), 2u);
     EXPECT_EQ(candidates[0].Name, "A1");
     Log.Assign(Seen(1), 1, candidates[1].LNr, true);
-    EXPECT_EQ(Times(), "30 - -"); // he is the first
+    EXPECT_EQ(Times(), "30 - -"); // he has the best result
     Log.Assign(Seen(2), 1, candidates[0].LNr, true);
     Log.Assign(Seen(3), 2, 1, true);
     EXPECT_EQ(Times(), "30 32 -");
@@ -1241,7 +1242,7 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersSomebodyHasToChoose) {
     EXPECT_EQ(Wk.Value("TeilnSt", 1, "Name"), "A1");
 }
 
-TEST_F(FinishLogRules, OnALegWithExtraRunnersAChipSaysWhoItWas) {
+TEST_F(FinishLogRules, OnALegWithExtraRunnersTheCardIdentifiesTheRunner) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"ChipNr", 15}});
     for (const auto& [minutes, chipNr] : {std::pair(30, 11), {32, 15}, {34, 21}}) {
@@ -1251,7 +1252,7 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersAChipSaysWhoItWas) {
     EXPECT_EQ(Rows(), "30 1/102 @30, 32 1/101 @32, 34 2/101 @34");
     EXPECT_EQ(Times(), "30 34 -");
 
-    // Also of a time with a typed number.
+    // The card also identifies the runner if the number was typed.
     Wk.Add("TeilnSt", {{"StIdNr", 3}, {"LNr", 101}, {"Xtra", true}, {"ChipNr", 35}});
     for (const int minutes : {36, 37}) Take(minutes, 3, 1);
     for (const auto& [minutes, chipNr] : {std::pair(37, 31), {36, 35}}) Punch(chipNr, minutes);
@@ -1259,8 +1260,8 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersAChipSaysWhoItWas) {
     EXPECT_EQ(Times(), "30 34 36");
 }
 
-// Nobody was entered when he came in, so he had only that place. Then Huber took the leg over.
-TEST_F(FinishLogRules, ATimeStaysWithWhomeverItWasTakenFor) {
+// The place was vacant when he finished. Then Huber replaced him on the leg.
+TEST_F(FinishLogRules, ATimeStaysWithTheRunnerForWhomItWasTaken) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Set("TeilnSt", 1, {{"Name", "N.N."}, {"ChipNr", QVariant()}});
     const int huber = Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}});
@@ -1280,7 +1281,7 @@ TEST_F(FinishLogRules, ATimeStaysWithWhomeverItWasTakenFor) {
     EXPECT_EQ(Times(), "- - -");
 }
 
-TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefused) {
+TEST_F(FinishLogRules, ATimeForALockedTeamIsAppliedLaterAndACorrectionRejected) {
     Take(29, 2, 1);
     {
         TSecondProcess peer;
@@ -1290,7 +1291,7 @@ TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefuse
     }
     EXPECT_EQ(Rows(), "29 2/1, 30 1/1");
     EXPECT_EQ(Times(), "- 29 -");
-    std::vector<int> counting; // and go to the receiver PC
+    std::vector<int> counting; // sent to the receiver PC
     Log.OnFinishGained = [&](int idNr) { counting.push_back(idNr); };
     Log.RefreshAndApplyPending();
     Log.RefreshAndApplyPending();
@@ -1298,7 +1299,7 @@ TEST_F(FinishLogRules, ATimeWhoseTeamIsLockedGetsToItLaterAndACorrectionIsRefuse
     EXPECT_EQ(counting, std::vector{2});
 }
 
-TEST_F(FinishLogRules, ALockedTeamGetsTheTimeOfItsPunchLaterAndHoldsUpNobodyElse) {
+TEST_F(FinishLogRules, ALockedTeamGetsItsPunchedTimeLaterAndDelaysNoOther) {
     for (const int minutes : {30, 31}) Take(minutes);
     {
         TSecondProcess peer;
@@ -1311,12 +1312,12 @@ TEST_F(FinishLogRules, ALockedTeamGetsTheTimeOfItsPunchLaterAndHoldsUpNobodyElse
     EXPECT_EQ(Times(), "30 31 -");
 }
 
-TEST_F(FinishLogRules, ATimeThatAnotherPCHasAppliedFirstIsSentFromHere) {
+TEST_F(FinishLogRules, ATimeAppliedFirstByAnotherPCIsSentFromHere) {
     TFinishLog other(Wk.Daten());
     other.Reload();
     Log.OnRowChanged = [&](const TLogRow&) {
         other.RefreshAndApplyPending();
-    }; // as soon as the time is stored
+    }; // immediately after storing the time
     const TFinishLog::TStored stored = Log.AppendFinishLog({30 * Min, LogFlag::Typed, 1, 1});
     Log.OnRowChanged = nullptr;
     EXPECT_TRUE(stored.IsApplied && stored.IsToSend);
@@ -1324,7 +1325,7 @@ TEST_F(FinishLogRules, ATimeThatAnotherPCHasAppliedFirstIsSentFromHere) {
     EXPECT_EQ(Times(), "30 - -");
 }
 
-TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {
+TEST_F(FinishLogRules, APunchWaitsWhileItsRunnerCannotBeDetermined) {
     Take(30);
     {
         const TFileCalls calls(
@@ -1339,7 +1340,7 @@ TEST_F(FinishLogRules, PunchWaitsWhileNobodyCanSayWhoseItIs) {
     EXPECT_EQ(Rows(), "30 2/1 @30");
 }
 
-TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
+TEST_F(FinishLogRules, TimesThatCannotBeStoredWaitInOrder) {
     TWaitingTimes waiting(Wk.Daten());
     waiting.Add(TMeasuredTime{20 * Min, LogFlag::Typed, 1, 1});
     waiting.Add(TMeasuredTime{31 * Min, LogFlag::Device});
@@ -1355,7 +1356,7 @@ TEST_F(FinishLogRules, WhatCanNotBeStoredWaitsInItsOrder) {
     EXPECT_EQ(Rows(), "20 1/1, 31 2/1 @31");
 }
 
-TEST_F(FinishLogRules, ARowThatSomebodyElseHasChangedIsShownAnewAndNothingElse) {
+TEST_F(FinishLogRules, ARowChangedByAnotherPCIsRefreshedAndNothingElseChanges) {
     Take(30, 1, 1);
     Take(31);
     Take(32, 3, 1);
@@ -1379,7 +1380,7 @@ TEST_F(FinishLogRules, ARowThatSomebodyElseHasChangedIsShownAnewAndNothingElse) 
     EXPECT_EQ(Times(), "- 30 32");
 }
 
-TEST_F(FinishLogRules, WhoHasHisNumberFromAnotherPCLeavesTheNextTimeToTheNext) {
+TEST_F(FinishLogRules, ANumberAssignedByAnotherPCLeavesTheNextTimeToTheNextRunner) {
     for (const int minutes : {30, 31}) Take(minutes);
     TFinishLog other(Wk.Daten());
     other.Reload();
@@ -1389,7 +1390,7 @@ TEST_F(FinishLogRules, WhoHasHisNumberFromAnotherPCLeavesTheNextTimeToTheNext) {
     EXPECT_EQ(Rows(), "30 1/1 @30, 31 2/1 @31");
 }
 
-TEST_F(FinishLogRules, WhatWaitsComesBackAfterACrashAndOnlyOnce) {
+TEST_F(FinishLogRules, WaitingTimesAreRestoredOnceAfterACrash) {
     std::vector<TFinishLog::TStored> stored;
     const TMeasuredTime taken{30 * Min + 12, LogFlag::PCUhr, 2, 1, Moment(30)};
     {
@@ -1405,7 +1406,7 @@ TEST_F(FinishLogRules, WhatWaitsComesBackAfterACrashAndOnlyOnce) {
         EXPECT_THROW(waiting.Store(Log, stored), EKarteiEngineError);
         EXPECT_TRUE(waiting.AreAllOnDisk());
     }
-    Log.AppendFinishLog(taken); // it had been stored, though that seemed to fail
+    Log.AppendFinishLog(taken); // it was stored, although an error was reported
     for (int window = 0; window < 2; ++window) {
         TWaitingTimes waiting(Wk.Daten());
         waiting.Recover();
@@ -1415,13 +1416,13 @@ TEST_F(FinishLogRules, WhatWaitsComesBackAfterACrashAndOnlyOnce) {
     EXPECT_EQ(Rows(), "30 2/1, ~ 1/1 @31");
 }
 
-TEST_F(FinishLogRules, TwoPCsAppendTogether) {
+TEST_F(FinishLogRules, TwoPCsCanAppendSimultaneously) {
     TSecondProcess peer;
     peer.Start("appendTimes", {Wk.Verz().toStdString()});
     AppendTimes(Wk.Daten(), 200, LogFlag::PCUhr);
     EXPECT_EQ(peer.Result(), "");
     Take(30);
-    EXPECT_EQ(Log.Rows().size(), 401u); // also those of the others
+    EXPECT_EQ(Log.Rows().size(), 401u); // with the times of the other PC
     EXPECT_EQ(Wk.Count("FinishLog"), 401);
 }
 
@@ -1454,8 +1455,8 @@ TEST_F(FinishLogRules, EmergencyLogWorksWithoutTheCompetition) {
     TKarteiTable(emergency, "FinishLog_EM").DeleteTable();
 }
 
-// The oldest row is a body whose arm has left the last rows. Nobody had that time for half an hour.
-TEST(PunchTimes, WhoHasOnlyAGuessGetsNoTimeOfAGroupThatIsCutOff) {
+// A runner triggered the beam twice. Only the second time is still among the rows.
+TEST(PunchTimes, AGuessedPunchGetsNoTimeFromATruncatedGroup) {
     const QDateTime begin = QDateTime::currentDateTime().addSecs(-Zeit::Stunde / Zeit::Sekunde);
     std::vector<TLogRow> rows;
     const auto add = [&](int chipNr, int second, int punch, int flags) {
@@ -1482,9 +1483,9 @@ TEST(PunchTimes, WhoHasOnlyAGuessGetsNoTimeOfAGroupThatIsCutOff) {
     }
 }
 
-TEST(FolderClock, TellsOfTwoPCsWhatCameFirst) {
+TEST(FolderClock, OrdersEventsOfTwoPCs) {
     const QDateTime there(QDate(2026, 5, 1), QTime(10, 0));
-    for (const int behind : {0, 3600, 3 * 3600 - 20, 820'000'000}) { // nobody has set it
+    for (const int behind : {0, 3600, 3 * 3600 - 20, 820'000'000}) { // the clock was never set
         TFolderClock clock, other;
         clock.UpdateDifference(there, there.addSecs(-behind));
         other.UpdateDifference(there.addSecs(50), there.addSecs(-behind));
@@ -1501,19 +1502,19 @@ TEST(FolderClock, TellsOfTwoPCsWhatCameFirst) {
     }
 }
 
-TEST(KeyClock, TellsHowLongAKeyHasWaited) {
+TEST(KeyClock, ReturnsHowLongAKeyHasWaited) {
     TKeyClock clock;
-    EXPECT_EQ(clock.Age(5000, 100'040), 0); // nothing better is known
+    EXPECT_EQ(clock.Age(5000, 100'040), 0); // the age is unknown
     EXPECT_EQ(clock.Age(6000, 101'000), 0);
     EXPECT_EQ(clock.Age(7000, 103'500), 1500);
     EXPECT_EQ(clock.Age(7200, 103'600), 1400);
     EXPECT_EQ(clock.Age(0, 104'000), 0);
-    EXPECT_EQ(clock.Age(10, 900'000), 0); // its clock has begun anew
+    EXPECT_EQ(clock.Age(10, 900'000), 0); // the keyboard's clock has restarted
     EXPECT_EQ(clock.Age(1010, 901'300), 300);
 }
 
-// Its own drift and small corrections are none, nor is a window that was busy for minutes.
-TEST(ClockSteps, TellsByHowMuchSomebodyHasSetTheClock) {
+// Drift, small corrections and a window that was busy for minutes don't count.
+TEST(ClockSteps, ReturnsByHowMuchTheClockWasSet) {
     constexpr qint64 clock = 1'809'849'600'000, uptime = 7'000'000;
     TClockSteps steps;
     EXPECT_EQ(steps.TotalChange(clock, uptime), 0);
@@ -1521,5 +1522,5 @@ TEST(ClockSteps, TellsByHowMuchSomebodyHasSetTheClock) {
     EXPECT_EQ(steps.TotalChange(clock + 300'040, uptime + 300'000), 0);
     EXPECT_EQ(steps.TotalChange(clock + 301'040 - 90'000, uptime + 301'000), -90'000);
     EXPECT_EQ(steps.TotalChange(clock + 302'040 - 90'000, uptime + 302'000), -90'000);
-    EXPECT_EQ(steps.TotalChange(clock + 303'040, uptime + 303'000), 0); // and back
+    EXPECT_EQ(steps.TotalChange(clock + 303'040, uptime + 303'000), 0); // back again
 }
