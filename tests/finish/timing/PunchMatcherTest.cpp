@@ -6,8 +6,8 @@
 
 namespace {
 
-// The rows of a race in memory, where a beam takes the times. The PC's clock says when something
-// comes, in seconds after the beginning; those of the stations are hours ahead.
+// The rows of a race whose times are taken by a beam. Times are in seconds after the beginning. The
+// stations' clocks are hours fast.
 class TRows {
 public:
     explicit TRows(int begin = 10 * Zeit::Stunde) : begin_(begin) {}
@@ -38,7 +38,8 @@ public:
             if (after) Add(*after);
         }
     }
-    // "11=0 21=30? 31~36": a guess, and what was worked out from the punch.
+    // Returns the time of each card: "11=0 21=30? 31~36". "?" is a guess, "~" was computed from the
+    // punch.
     QString Times() const {
         std::map<int, QString> times;
         for (const TLogRow& row : Rows) {
@@ -70,8 +71,8 @@ private:
 
 } // namespace
 
-// Seconds at which something crosses the beam, and chip@seconds for a punch behind it.
-TEST(PunchTimes, EachTimeIsThatOfWhoeverCrossedTheLine) {
+// Numbers are times at which the beam is triggered, in seconds. card@seconds is a punch.
+TEST(PunchTimes, TimesAreMatchedToTheRunnersWhoCrossed) {
     const struct {
         const char *Case, *Events, *Times;
     } cases[]{
@@ -113,7 +114,7 @@ TEST(PunchTimes, EachTimeIsThatOfWhoeverCrossedTheLine) {
     }
 }
 
-TEST(PunchTimes, AGuessIsWorkedOutAnewForAMinute) {
+TEST(PunchTimes, AGuessCanChangeForAMinute) {
     for (const bool isSoon : {true, false}) {
         TRows rows;
         for (int runner = 0; runner < 8; ++runner) {
@@ -131,7 +132,7 @@ TEST(PunchTimes, AGuessIsWorkedOutAnewForAMinute) {
     }
 }
 
-TEST(PunchTimes, NobodysTimeGoesToAndFro) {
+TEST(PunchTimes, NoTimeReturnsToAFormerRunner) {
     TRows rows;
     for (const int second : {1, 2, 3}) rows.Take(second);
     const std::map<int, int> punches{{6, 11}, {9, 21}, {11, 31}};
@@ -149,7 +150,7 @@ TEST(PunchTimes, NobodysTimeGoesToAndFro) {
     }
 }
 
-TEST(PunchTimes, WhileTheBeamFailsADenseGroupGetsItsPunchesLessTheWay) {
+TEST(PunchTimes, WhileTheBeamFailsAGroupGetsTimesComputedFromPunches) {
     TRows rows;
     for (int i = 0; i < 12; ++i) {
         rows.Take(8 * i);
@@ -159,14 +160,14 @@ TEST(PunchTimes, WhileTheBeamFailsADenseGroupGetsItsPunchesLessTheWay) {
     for (int chipNr = 100; chipNr < 180; ++chipNr) {
         const double line = lines[chipNr] = 100 + 1.6 * (chipNr - 100);
         if (chipNr > 103) rows.Punch(chipNr - 3, line + .2);
-        if (chipNr >= 160) rows.Take(line + .3); // it works again
+        if (chipNr >= 160) rows.Take(line + .3); // the beam works again
     }
     for (const TLogRow& row : rows.Rows) {
         if (row.ChipNr >= 100) EXPECT_NEAR(row.Zeit / 100., lines[row.ChipNr], 1) << row.ChipNr;
     }
 }
 
-TEST(PunchTimes, ATimeThatComesLateTakesThePlaceOfWhatWasWorkedOut) {
+TEST(PunchTimes, ALateTimeReplacesTheComputedOne) {
     TRows rows;
     rows.Take(0);
     rows.Punch(11, 5);
@@ -177,8 +178,8 @@ TEST(PunchTimes, ATimeThatComesLateTakesThePlaceOfWhatWasWorkedOut) {
     EXPECT_EQ(rows.Rows.size(), 2u);
 }
 
-// Their clocks differ.
-TEST(PunchTimes, AnotherPCGoesOnWithTheSpaceBar) {
+// The clocks of the two PCs differ.
+TEST(PunchTimes, AnotherPCCanContinueWithTheSpaceBar) {
     constexpr int ahead = 30;
     TRows rows;
     QStringList times;
@@ -192,11 +193,11 @@ TEST(PunchTimes, AnotherPCGoesOnWithTheSpaceBar) {
     EXPECT_EQ(rows.Times().remove('?'), times.join(' '));
 }
 
-TEST(PunchTimes, PeoplePunchAtTwoStations) {
+TEST(PunchTimes, RunnersPunchAtTwoStations) {
     TRows rows;
     QStringList times;
     for (int runner = 10; runner < 30; ++runner) {
-        const int line = 10 * (runner / 2) + 2 * (runner % 2); // two by two
+        const int line = 10 * (runner / 2) + 2 * (runner % 2); // in pairs
         times += QString("%1=%2").arg(runner).arg(line);
         if (runner % 2 == 0) {
             for (const int after : {0, 2}) rows.Take(line + after);

@@ -22,9 +22,9 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr int Sunday = 0; // the day of the competition
+constexpr int Sunday = 0; // day of the competition
 
-// Teams 1 to 3 of two legs; the runner of team 2, leg 1 has the chip 8000021.
+// Teams 1 to 3 have two legs. Card 8000021 belongs to team 2, leg 1.
 class Zeitnahme : public testing::Test {
 protected:
     Zeitnahme() {
@@ -44,7 +44,7 @@ protected:
         Settle();
     }
 
-    void BeginAnHourAgo() { // whenever the test runs
+    void BeginAnHourAgo() { // so that the test doesn't depend on the time of day
         const QTime zero = QTime::currentTime().addSecs(-3600);
         Wk.Daten().NullZeit = zero.hour() * Zeit::Stunde + zero.minute() * Zeit::Minute;
         Wk.Daten().WriteWKCfg(0);
@@ -86,7 +86,7 @@ protected:
         ClickAt(&view, view.CellRect(view.RecordAt(row), view.Column(column)).center());
     }
 
-    // "10:30:00 1, 10:31:00"
+    // Returns these columns of the log: "10:30:00 1, 10:31:00".
     QString Grid(const QStringList& columns = {"Zeit", "StartNr"}) {
         const TZNGridView& view = *Window->tvFinishLog;
         QStringList rows;
@@ -126,7 +126,7 @@ protected:
 
 // --- By hand ---
 
-TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
+TEST_F(Zeitnahme, SpaceBarAssignsTimesToTheWaitingNumbers) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     EXPECT_EQ(Window->stf_Hint->Caption(), "Online");
@@ -136,7 +136,7 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
     ClickCell(0, "StartNr");
     QThread::msleep(700);
-    Press(Window, "Ctrl+A", "1", "Space"); // what is being typed stays
+    Press(Window, "Ctrl+A", "1", "Space"); // the cell's input is kept
     EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 2 B1");
     EXPECT_EQ(Queued(), "");
     Press(Window, "Esc");
@@ -147,17 +147,18 @@ TEST_F(Zeitnahme, SpaceBarGivesTheWaitingNumbersTheirTimes) {
     const int first = Wk.Value("FinishLog", 1, "Zeit").toInt(),
               second = Wk.Value("FinishLog", 2, "Zeit").toInt();
     EXPECT_GE(first, Zeit::Stunde);
-    EXPECT_TRUE(first % Zeit::Sekunde || second % Zeit::Sekunde); // who of two was in front?
+    // hundredths decide close finishes
+    EXPECT_TRUE(first % Zeit::Sekunde || second % Zeit::Sekunde);
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), CutZeit(first, SSMMSS));
     EXPECT_EQ(Wk.Value("Teiln", 1, "Start2"), CutZeit(first, SSMMSS));
     EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), Zeit::Keine);
     EXPECT_EQ(Wk.Value("Teiln", 3, "Ziel1"), CutZeit(second, SSMMSS));
 
-    Press(Window, "2", "Space"); // is of who comes next
+    Press(Window, "2", "Space"); // assigned to the next runner
     EXPECT_EQ(Grid({"StartNr"}), "1, 3, 2");
 }
 
-TEST_F(Zeitnahme, SpaceBarTakesATimeAlsoWhileANumberIsTypedOrAQuestionIsOpen) {
+TEST_F(Zeitnahme, SpaceBarTakesATimeDuringInputOrAQuestion) {
     BeginAnHourAgo();
     Wk.Set("Teiln", 1, {{"StartNr", 12}});
     OpenWithStation(SIMode::Ziel);
@@ -171,7 +172,7 @@ TEST_F(Zeitnahme, SpaceBarTakesATimeAlsoWhileANumberIsTypedOrAQuestionIsOpen) {
     InNextDialog([&](TZNForm* box) {
         Press(box, "Space", "Space");
         isOpen = box->IsModalLoop() && box->ModalResult() == mrNone;
-        Press(box, "Tab", "Space"); // "Nein" or "Ja", it makes no difference
+        Press(box, "Tab", "Space"); // "Nein" or "Ja"
         Press(box, "Esc");
     });
     Click(Window->btn_DeleteTime);
@@ -179,7 +180,7 @@ TEST_F(Zeitnahme, SpaceBarTakesATimeAlsoWhileANumberIsTypedOrAQuestionIsOpen) {
     EXPECT_EQ(Window->tvFinishLog->RowCount(), 5);
 }
 
-TEST_F(Zeitnahme, OtherWindowsSayThatTheSpaceBarTakesNoTimeThere) {
+TEST_F(Zeitnahme, OtherWindowsShowThatTheSpaceBarTakesNoTimeThere) {
     Open<TQVZielZeitnahmePCUhrForm>();
     const TFormPtr other(CreateForm<TQVZielChipsAuswertenForm>(&Main));
     other->show();
@@ -190,7 +191,7 @@ TEST_F(Zeitnahme, OtherWindowsSayThatTheSpaceBarTakesNoTimeThere) {
         Press(other.get(), key);
         return other->stf_Hint->Caption().contains("Zeitnahme (PC-Uhr)") && BeepCount() > beeps;
     };
-    EXPECT_TRUE(isTold("Space")); // in the grid
+    EXPECT_TRUE(isTold("Space")); // in the list
     Click(other->miSuchen);
     EXPECT_TRUE(isTold("Space"));
     EXPECT_FALSE(isTold("a"));
@@ -199,23 +200,23 @@ TEST_F(Zeitnahme, OtherWindowsSayThatTheSpaceBarTakesNoTimeThere) {
     EXPECT_EQ(Window->tvFinishLog->RowCount(), 0);
 }
 
-TEST_F(Zeitnahme, OthersChangesShowByThemselves) {
+TEST_F(Zeitnahme, ChangesOfOtherPCsAreShownAutomatically) {
     OpenWithStation(SIMode::Ziel);
     for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
     ClickCell(0, "StartNr");
-    Press(Window, "1"); // half a number
+    Press(Window, "1"); // an incomplete number
     TFinishLog other(Wk.Daten());
     other.Reload();
     other.Assign(*other.FindRow(1), 2, 1);
     other.Assign(*other.FindRow(2), 3, 1);
     other.AppendFinishLog({32 * Zeit::Minute, LogFlag::Device});
     ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1, C1, "; }));
-    Press(Window, "Tab", "1", "Enter"); // it is another row by now
+    Press(Window, "Tab", "1", "Enter"); // has become another row
     EXPECT_EQ(Grid(), "10:30:00 2, 10:31:00 3, 10:32:00");
     EXPECT_EQ(Finishes(), "- 30 31");
 }
 
-TEST_F(Zeitnahme, TypingIntoARowThatSomebodyDeletesSparesItsNeighbour) {
+TEST_F(Zeitnahme, TypingInADeletedRowDoesNotChangeItsNeighbour) {
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
     Press(Window, "1");
@@ -235,8 +236,8 @@ TEST_F(Zeitnahme, TypingIntoARowThatSomebodyDeletesSparesItsNeighbour) {
     EXPECT_EQ(Finishes(), "30 - -");
 }
 
-// Who has no number yet is found by sorting, and times come in all the while.
-TEST_F(Zeitnahme, NumbersTypedDownASortedLogReachTheirTimes) {
+// The list is sorted to find times without a number, while new times arrive.
+TEST_F(Zeitnahme, NumbersCanBeTypedDownASortedList) {
     OpenWithStation(SIMode::Ziel);
     for (const char* time : {"10:30:00", "10:31:00", "10:32:00"}) TypeTime(time);
     TZNGridView& view = *Window->tvFinishLog;
@@ -258,32 +259,32 @@ TEST_F(Zeitnahme, NumbersTypedDownASortedLogReachTheirTimes) {
     EXPECT_EQ(Grid({"StartNr"}), ", , , 1, 2, 3");
 }
 
-TEST_F(Zeitnahme, WhoTypesWithoutALookReplacesNobody) {
+TEST_F(Zeitnahme, TypingWithoutLookingReplacesNobody) {
     OpenWithStation(SIMode::Ziel);
     for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
     ClickCell(0, "StartNr");
-    // There is no third time.
+    // Only two times exist.
     for (const char* startNr : {"3", "2", "1"}) {
         Press(Window, startNr, "Enter", "1", "Enter", "Down", "Home");
     }
     EXPECT_EQ(Finishes(), "- 31 30");
 
-    // This row has its leg already, so the first Enter saves.
+    // The row already has a leg, so the first Enter saves.
     ClickCell(0, "StartNr");
     Press(Window, "Ctrl+A", "1", "Enter", "2", "Enter");
     EXPECT_EQ(Finishes(), "30 31 -");
-    TypeIn(Window->fld_StartNr, "Del"); // 2 has a time already
+    TypeIn(Window->fld_StartNr, "Del"); // 2 already has a time
 
     ClickCell(0, "StartNr");
     Press(Window, "Ctrl+A", "3");
     ClickCell(1, "StartNr"); // without Enter
     Press(Window, "1", "Enter");
     EXPECT_EQ(Finishes(), "30 31 -");
-    Press(Window, "F2", "Enter"); // now he has looked
+    Press(Window, "F2", "Enter"); // F2 shows that the user has noticed
     EXPECT_EQ(Finishes(), "- 31 30");
 }
 
-TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
+TEST_F(Zeitnahme, SpaceBarTakesTheTimeForTheTypedNumber) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
@@ -291,7 +292,7 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
     EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 3 C1");
     EXPECT_EQ(Window->fld_StartNr->text(), "");
 
-    // Each of these is told, and the number is there to be typed anew.
+    // Each error is shown, and the number is selected for replacement.
     for (const char* number : {"1", "9"}) {
         Press(Window, number, "Space");
         EXPECT_EQ(Window->fld_StartNr->selectedText(), number);
@@ -301,18 +302,18 @@ TEST_F(Zeitnahme, SpaceBarTakesTheTimeOfTheTypedNumber) {
     EXPECT_EQ(Grid({"StartNr", "Name"}), "1 A1, 3 C1");
 }
 
-TEST_F(Zeitnahme, ATypedNumberIsOfWhoeverComesNowThoughOthersWait) {
+TEST_F(Zeitnahme, ATypedNumberGetsTheNextTimeBeforeWaitingNumbers) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Queue({"1", "3"});
     Press(Window, "2", "Space", "Space");
     EXPECT_EQ(Grid({"StartNr"}), "2, 1");
-    TypeIn(Window->fld_StartNr, "3", "Space"); // waits no longer
+    TypeIn(Window->fld_StartNr, "3", "Space"); // removes 3 from the list
     EXPECT_EQ(Queued(), "");
 }
 
-// Else the next one who comes in gives his time to the one before.
-TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
+// Otherwise the next runner's time would go to the one before.
+TEST_F(Zeitnahme, ACorrectedNumberGetsTheTimeForWhichItWasTyped) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "Del", "Enter");
@@ -322,21 +323,22 @@ TEST_F(Zeitnahme, ACorrectedNumberIsOfTheTimeForWhichItWasRefused) {
     EXPECT_EQ(Queued(), "");
 
     Press(Window, "1", "Space");
-    TypeIn(Window->fld_LNr, "2", "Enter"); // was still that of the first runners
+    TypeIn(Window->fld_LNr, "2", "Enter"); // was still leg 1
     Press(Window, "Enter");
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 2 1, 3 1, 1 2");
 
-    Press(Window, "9", "Space", "2", "Space", "Enter", "3", "Enter"); // the next one came first
+    // the next runner finished first
+    Press(Window, "9", "Space", "2", "Space", "Enter", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, 2, 3");
 }
 
-TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
+TEST_F(Zeitnahme, ANumberTypedAfterItsTimeGetsIt) {
     BeginAnHourAgo();
-    OpenWithStation(SIMode::Ziel); // at the first leg
+    OpenWithStation(SIMode::Ziel); // on leg 1
     Press(Window, "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "3");
 
-    // Of a group the first one is typed first.
+    // The numbers of a group are typed in order of arrival.
     QThread::msleep(1000);
     Press(Window, "Space");
     QThread::msleep(1000);
@@ -354,7 +356,7 @@ TEST_F(Zeitnahme, ANumberThatIsTypedBehindItsTimeGetsIt) {
     EXPECT_EQ(Window->stf_Hint->Caption(), "1 - 2: wartet auf die naechste Zeit");
 }
 
-TEST_F(Zeitnahme, WhoeverComesBackToTheWindowTypesTheNextNumber) {
+TEST_F(Zeitnahme, ReturningToTheWindowSelectsTheNumberField) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Press(Window, "1", "Space", "Esc", "2", "Space", "F5", "3");
@@ -365,7 +367,7 @@ TEST_F(Zeitnahme, WhoeverComesBackToTheWindowTypesTheNextNumber) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 2");
 }
 
-TEST_F(Zeitnahme, AClickBesideTheRowsLeavesTheNextNumberToTheNextTime) {
+TEST_F(Zeitnahme, AClickBesideTheRowsDoesNotAffectTheNextNumber) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Press(Window, "1", "Space");
@@ -374,12 +376,12 @@ TEST_F(Zeitnahme, AClickBesideTheRowsLeavesTheNextNumberToTheNextTime) {
     ClickAt(&view, row.center() + QPoint(0, 3 * row.height()));
     Press(Window, "2", "Space");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2");
-    ClickAt(&view, row.center() - QPoint(0, row.height())); // on the head
+    ClickAt(&view, row.center() - QPoint(0, row.height())); // on a column's head
     Press(Window, "3", "Space");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
 }
 
-TEST_F(Zeitnahme, WhoeverComesWhileANumberIsTypedLeavesItItsTime) {
+TEST_F(Zeitnahme, ATimeTakenWhileANumberIsTypedDoesNotGetIt) {
     BeginAnHourAgo();
     Wk.Set("Teiln", 1, {{"StartNr", 12}});
     OpenWithStation(SIMode::Ziel);
@@ -394,7 +396,7 @@ TEST_F(Zeitnahme, WhoeverComesWhileANumberIsTypedLeavesItItsTime) {
     EXPECT_EQ(Grid({"StartNr"}), "12, 3, , 2");
 }
 
-TEST_F(Zeitnahme, WhoIsTypedAheadBehindASpectatorGetsHisTimeWhenThatOneIsDeleted) {
+TEST_F(Zeitnahme, DeletingASpectatorsTimeGivesTheWaitingNumberTheNext) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
@@ -406,11 +408,11 @@ TEST_F(Zeitnahme, WhoIsTypedAheadBehindASpectatorGetsHisTimeWhenThatOneIsDeleted
     EXPECT_EQ(Grid({"StartNr"}), "2, 3");
 }
 
-TEST_F(Zeitnahme, ClosingNamesNumberAndTimeThatWereTypedWithoutEnter) {
+TEST_F(Zeitnahme, ClosingNamesUnsavedInput) {
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_StartNr, "2");
     TypeIn(Window->fld_Manuellzeit, "10:30:00");
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Window->close();
     EXPECT_TRUE(ShownBoxes().value(0).endsWith("verloren: Startnummer 2, Zeit 10:30:00"));
     Press(Window, "Enter");
@@ -419,7 +421,7 @@ TEST_F(Zeitnahme, ClosingNamesNumberAndTimeThatWereTypedWithoutEnter) {
     EXPECT_EQ(ShownBoxes(), QStringList("Wollen Sie wirklich die Zeitnahme beenden?"));
 }
 
-TEST_F(Zeitnahme, WhoHasGotHisTimeWaitsForNoOtherThoughHeWasTypedTwice) {
+TEST_F(Zeitnahme, ANumberTypedTwiceWaitsForOnlyOneTime) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Queue({"1", "1", "2"});
@@ -427,7 +429,7 @@ TEST_F(Zeitnahme, WhoHasGotHisTimeWaitsForNoOtherThoughHeWasTypedTwice) {
     EXPECT_EQ(Queued(), "2 - 1");
 }
 
-TEST_F(Zeitnahme, ALegThatTheTeamLacksIsRefusedWhereItIsTyped) {
+TEST_F(Zeitnahme, AMissingLegIsRejectedWhereItIsTyped) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "3", "Enter");
@@ -444,8 +446,8 @@ TEST_F(Zeitnahme, ALegThatTheTeamLacksIsRefusedWhereItIsTyped) {
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1");
 }
 
-// He was nobody's runner, or his number will be found out later.
-TEST_F(Zeitnahme, ATimeThatStayedWithoutANumberTakesNoneThatIsTypedForTheNext) {
+// The time belongs to a spectator, or its number will be found later.
+TEST_F(Zeitnahme, ANewNumberIsNotAssignedToAnOldTime) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
@@ -456,14 +458,14 @@ TEST_F(Zeitnahme, ATimeThatStayedWithoutANumberTakesNoneThatIsTypedForTheNext) {
     }));
     const int beeps = BeepCount();
     Press(Window, "1", "Enter");
-    EXPECT_EQ(Queued(), "! 1 - 1"); // it may be his time all the same
+    EXPECT_EQ(Queued(), "! 1 - 1"); // the time may still be his
     EXPECT_EQ(BeepCount(), beeps + 1);
     Press(Window, "Space", "2", "Space");
     EXPECT_EQ(Grid({"StartNr"}), ", 1, 2");
 }
 
-// Somebody was away when the group came in, or asks for each number.
-TEST_F(Zeitnahme, NumbersOfAGroupThatHaveBegunEndWithIt) {
+// The user was away when the group finished, or asks for each number.
+TEST_F(Zeitnahme, NumbersOfAGroupCanBeCompletedLater) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Press(Window, "Space", "Space", "Space", "1", "Enter");
@@ -477,11 +479,11 @@ TEST_F(Zeitnahme, NumbersOfAGroupThatHaveBegunEndWithIt) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
 }
 
-TEST_F(Zeitnahme, ARefusedNumberKeepsItsTimeUntilItIsPutRight) {
+TEST_F(Zeitnahme, ARejectedNumberKeepsItsTimeUntilItIsCorrected) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
-    Press(Window, "9", "Space", "Space"); // the next one
+    Press(Window, "9", "Space", "Space"); // the next time
     for (const int row : {1, 2}) {
         Wk.Set("FinishLog", row, {{"ChipLesezeit", QDateTime::currentDateTime().addSecs(-60)}});
     }
@@ -492,15 +494,15 @@ TEST_F(Zeitnahme, ARefusedNumberKeepsItsTimeUntilItIsPutRight) {
     EXPECT_EQ(Grid({"StartNr"}), "2, ");
 }
 
-TEST_F(Zeitnahme, ANumberWithoutALegKeepsItsTimeWhileOthersCome) {
+TEST_F(Zeitnahme, ANumberWithoutALegKeepsItsTimeDuringNewTimes) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Press(Window, "1", "Space", "Space", "Enter", "1", "Enter", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "1, ");
 }
 
-// A press too many has given each one the time before his own.
-TEST_F(Zeitnahme, WhoseTimeIsTypedForAnotherIsTheNextAgain) {
+// By pressing the space bar once too often, each runner got the time of the one before.
+TEST_F(Zeitnahme, ARunnerWhoseTimeIsReassignedWaitsForTheNext) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Queue({"1", "2", "3"});
@@ -513,8 +515,8 @@ TEST_F(Zeitnahme, WhoseTimeIsTypedForAnotherIsTheNextAgain) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 1, 2, 3");
 }
 
-// He is in already, or was mistyped.
-TEST_F(Zeitnahme, WhoWasTypedBehindHisTimeWaitsForNoOther) {
+// He has finished already, or his number was a typing error.
+TEST_F(Zeitnahme, ANumberTypedAfterItsTimeWaitsForNoOther) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
@@ -526,7 +528,7 @@ TEST_F(Zeitnahme, WhoWasTypedBehindHisTimeWaitsForNoOther) {
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
 }
 
-TEST_F(Zeitnahme, ANumberTypedToItsTimeIsOfTheLegBelow) {
+TEST_F(Zeitnahme, ANumberTypedInARowGetsTheLegBelow) {
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
     TypeTime("10:30:00");
@@ -536,7 +538,7 @@ TEST_F(Zeitnahme, ANumberTypedToItsTimeIsOfTheLegBelow) {
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
 }
 
-TEST_F(Zeitnahme, WhatIsTypedAfterARefusalIsOfTheSameRunner) {
+TEST_F(Zeitnahme, InputAfterARejectionAppliesToTheSameTime) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
@@ -544,7 +546,7 @@ TEST_F(Zeitnahme, WhatIsTypedAfterARefusalIsOfTheSameRunner) {
     EXPECT_EQ(Grid({"StartNr"}), "2");
 }
 
-TEST_F(Zeitnahme, EnterWithoutANumberIsNobody) {
+TEST_F(Zeitnahme, EnterWithoutANumberAssignsNobody) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
@@ -554,8 +556,8 @@ TEST_F(Zeitnahme, EnterWithoutANumberIsNobody) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 2");
 }
 
-// The log has another leg number for them than people type.
-TEST_F(Zeitnahme, NumbersOfALegWithExtraRunnersStayBesideTheirTimes) {
+// The log stores another leg number for extra runners than users type.
+TEST_F(Zeitnahme, NumbersOnLegsWithExtraRunnersAreAssignedToTheirTimes) {
     BeginAnHourAgo();
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     OpenWithStation(SIMode::Ziel);
@@ -568,7 +570,7 @@ TEST_F(Zeitnahme, NumbersOfALegWithExtraRunnersStayBesideTheirTimes) {
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3");
 }
 
-TEST_F(Zeitnahme, WhenAllOfALegWithExtraRunnersAreInItHasItsTime) {
+TEST_F(Zeitnahme, ALegWithExtraRunnersIsCompleteWhenAllHaveFinished) {
     BeginAnHourAgo();
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"ChipNr", 8000015}});
@@ -585,36 +587,36 @@ TEST_F(Zeitnahme, WhenAllOfALegWithExtraRunnersAreInItHasItsTime) {
     EXPECT_EQ(Queued(), "");
 }
 
-// Mostly the leg is still that of those who came before.
-TEST_F(Zeitnahme, WhoHasATimeAlreadyKeepsItWheneverHisNumberIsTyped) {
+// Often the leg below is still that of the earlier runners.
+TEST_F(Zeitnahme, ARunnerKeepsHisTimeWhenHisNumberIsTypedAgain) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
     Press(Window, "1", "Space");
     const QVariant finish = Wk.Value("Teiln", 1, "Ziel1");
     QThread::msleep(1000);
-    Press(Window, "1", "Enter"); // long before he comes
+    Press(Window, "1", "Enter"); // long before he finishes
     EXPECT_EQ(Queued(), "");
-    Press(Window, "1", "Space", "Enter"); // and when he does
+    Press(Window, "1", "Space", "Enter"); // when he finishes
     EXPECT_EQ(Grid({"StartNr"}), "1, ");
     TypeIn(Window->fld_LNr, "2", "Enter", "Enter");
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 1 2");
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), finish);
 }
 
-TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoHasJustComeWithoutOne) {
+TEST_F(Zeitnahme, WithPunchesATypedNumberGetsTheLastUnassignedTime) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
     Press(Window, "Space");
     Station->Punch(8000021, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
     ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2"; }));
-    Press(Window, "2", "Enter"); // was slower than the punch
+    Press(Window, "2", "Enter"); // typed after his punch
     EXPECT_EQ(Queued(), "");
     Press(Window, "2", "Space", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "2, 3");
 
-    // He has only been slow.
+    // Runner 3 was only slow to punch.
     Station->Punch(8000031, SimTime(QTime::currentTime().toString("HH:mm:ss")), Sunday);
     ASSERT_TRUE(Eventually([&] { return Grid({"StartNr"}) == "2, 3"; }));
     EXPECT_EQ(Queued(), "");
@@ -623,7 +625,7 @@ TEST_F(Zeitnahme, WherePunchesFindTheirTimesANumberIsOfWhoHasJustComeWithoutOne)
     EXPECT_EQ(Grid({"StartNr"}), "2, 3, 1");
 }
 
-TEST_F(Zeitnahme, WhoGetsALaterTimeOfAboutThenStaysOnHisLeg) {
+TEST_F(Zeitnahme, ARunnerWhoGetsASlightlyLaterTimeStaysOnHisLeg) {
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "1", "Enter");
     Press(Window, "1");
@@ -635,7 +637,7 @@ TEST_F(Zeitnahme, WhoGetsALaterTimeOfAboutThenStaysOnHisLeg) {
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 1 1");
 }
 
-TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
+TEST_F(Zeitnahme, ATypedTimeIsAssignedToTheTypedRunner) {
     OpenWithStation(SIMode::Ziel);
     Queue({"1"});
     const auto type = [this](const char* leg, const char* startNr) {
@@ -643,7 +645,7 @@ TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
                "Enter");
     };
     type("Del", "2");
-    EXPECT_TRUE(Window->fld_LNr->hasFocus()); // what is missing
+    EXPECT_TRUE(Window->fld_LNr->hasFocus()); // the leg is missing
     type("1", "9");
     EXPECT_EQ(Grid(), "");
     type("1", "2");
@@ -654,7 +656,7 @@ TEST_F(Zeitnahme, TypedTimeIsOfTheTypedRunner) {
     EXPECT_EQ(Window->stf_Hint->Caption(), "2 - 1: Hatte schon eine Zeit");
 }
 
-TEST_F(Zeitnahme, ListOfStartNumbers) {
+TEST_F(Zeitnahme, WaitingNumbersCanBeChanged) {
     OpenWithStation(SIMode::Ziel);
     Queue({"1"});
     TypeTime("10:30:00");
@@ -677,9 +679,9 @@ TEST_F(Zeitnahme, ListOfStartNumbers) {
     mouse(QEvent::MouseButtonRelease, {}, place(0));
     EXPECT_EQ(Queued(), "3 - 1, 2 - 1");
 
-    Click(Window->btn_InsertTime); // is 3's
+    Click(Window->btn_InsertTime); // the time of runner 3
     Click(Window->btn_CancelTime);
-    ClickCell(1, "StartNr"); // and then that of 2, who no longer waits
+    ClickCell(1, "StartNr"); // the time of runner 2, who no longer waits
     Press(Window, "2", "Tab", "1", "Enter");
     EXPECT_EQ(Queued(), "");
 
@@ -689,7 +691,7 @@ TEST_F(Zeitnahme, ListOfStartNumbers) {
     EXPECT_FALSE(list.isVisible());
 }
 
-TEST_F(Zeitnahme, CorrectionsByButtons) {
+TEST_F(Zeitnahme, TimesCanBeCorrectedWithButtons) {
     OpenWithStation(SIMode::Ziel);
     Queue({"1", "2"});
     for (const char* time : {"10:30:00", "10:31:00", "10:32:00"}) TypeTime(time);
@@ -719,7 +721,7 @@ TEST_F(Zeitnahme, CorrectionsByButtons) {
     EXPECT_EQ(Finishes(), "- 30 31");
 }
 
-TEST_F(Zeitnahme, TypingInTheGrid) {
+TEST_F(Zeitnahme, NumbersCanBeTypedInTheList) {
     OpenWithStation(SIMode::Ziel);
     TypeIn(Window->fld_LNr, "Del", "Enter");
     for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
@@ -727,7 +729,7 @@ TEST_F(Zeitnahme, TypingInTheGrid) {
     Press(Window, "2", "Enter"); // the leg is still missing
     ClickCell(1, "LNr");
     EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 0);
-    ClickCell(0, "LNr"); // it may still be meant for the other row
+    ClickCell(0, "LNr"); // the input may still be meant for the other row
     Press(Window, "2");
     EXPECT_EQ(Finishes(), "- - -");
     ClickCell(0, "StartNr");
@@ -743,7 +745,7 @@ TEST_F(Zeitnahme, TypingInTheGrid) {
     EXPECT_EQ(Finishes(), "- - -");
 }
 
-TEST_F(Zeitnahme, ANumberTypedOverThatOfAnotherLegIsOfWhoIsOut) {
+TEST_F(Zeitnahme, ReplacingANumberSelectsTheLegOfTheRunnerWhoIsOut) {
     OpenWithStation(SIMode::Ziel);
     for (const char* time : {"10:30:00", "10:31:00"}) TypeTime(time);
     ClickCell(0, "StartNr");
@@ -753,12 +755,12 @@ TEST_F(Zeitnahme, ANumberTypedOverThatOfAnotherLegIsOfWhoIsOut) {
     ClickCell(1, "StartNr");
     Press(Window, "Ctrl+A", "3", "Enter");
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "2 1, 3 1");
-    ClickCell(1, "LNr"); // people know better
+    ClickCell(1, "LNr"); // the user corrects the leg
     Press(Window, "Ctrl+A", "2", "Enter");
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "2 1, 3 2");
 }
 
-TEST_F(Zeitnahme, ANumberTypedOverARunnerOfALegThatSeveralRunIsOfThatLeg) {
+TEST_F(Zeitnahme, ReplacingAnExtraRunnersNumberKeepsTheLeg) {
     Wk.Set("Kat", 1, {{"Xtra2", true}});
     AddRace(Wk, "H12 AnzL=2\nD - - StartNr=4");
     Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 203}, {"Xtra", true}, {"Name", "Huber"}});
@@ -783,14 +785,14 @@ TEST_F(Zeitnahme, ANumberTypedOverARunnerOfALegThatSeveralRunIsOfThatLeg) {
     EXPECT_EQ(Window->stf_Hint->Caption(), "1 - *2: hat keine Zeit mehr");
 }
 
-TEST_F(Zeitnahme, TheLegBelowTakesNoTimeAwayFromSomebodyWhoHasOne) {
+TEST_F(Zeitnahme, TheLegBelowReplacesNoExistingTime) {
     OpenWithStation(SIMode::Ziel);
     for (const auto& [leg, time] : {std::pair("1", "10:30:00"), {"2", "10:40:00"}}) {
         TypeIn(Window->fld_LNr, leg, "Enter");
         Press(Window, "1");
         TypeTime(time);
     }
-    TypeTime("10:50:00"); // is the right one of leg 2
+    TypeTime("10:50:00"); // the right time of leg 2
     TypeIn(Window->fld_LNr, "1", "Enter");
     ClickCell(2, "StartNr");
     Press(Window, "1", "Enter");
@@ -801,18 +803,18 @@ TEST_F(Zeitnahme, TheLegBelowTakesNoTimeAwayFromSomebodyWhoHasOne) {
     EXPECT_EQ(Finishes(), "30 - -");
 }
 
-TEST_F(Zeitnahme, WhoClicksANameTypesOnForTheNextRunner) {
+TEST_F(Zeitnahme, AfterAClickOnANameTypingContinuesWithTheNextNumber) {
     BeginAnHourAgo();
     OpenWithStation(SIMode::Ziel);
     Press(Window, "1", "Space", "2", "Space");
     ClickCell(1, "Name");
-    EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 1); // the buttons are about it
+    EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 1); // for the buttons
     Press(Window, "3", "Enter");
     EXPECT_EQ(Grid({"StartNr"}), "1, 2");
     EXPECT_EQ(Queued(), "3 - 1");
 }
 
-TEST_F(Zeitnahme, WhoForgotToPunchTakesNoMatesTime) {
+TEST_F(Zeitnahme, ARunnerWithoutAPunchDoesNotGetATeammatesTime) {
     OpenWithStation(SIMode::TimedFinish);
     for (const auto& [chipNr, time] : {std::pair(8000011, "10:30:0"), {8000022, "10:33:1"}}) {
         Station->Punch(0, SimTime(QString(time) + '0'), Sunday);
@@ -821,11 +823,11 @@ TEST_F(Zeitnahme, WhoForgotToPunchTakesNoMatesTime) {
     ASSERT_TRUE(Eventually([&] { return Grid({"Name"}) == "A1, B2"; }));
     ClickCell(1, "StartNr");
     Press(Window, "Ctrl+A", "1", "Enter");
-    EXPECT_EQ(Grid({"Name"}), "A1, A2, B2"); // who has punched after all
+    EXPECT_EQ(Grid({"Name"}), "A1, A2, B2"); // B2 has punched after all
     EXPECT_EQ(Finishes(), "30 - -");
 }
 
-TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
+TEST_F(Zeitnahme, OnALegWithExtraRunnersOneMustBeSelected) {
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     const int huber =
         Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Name", "Huber"}});
@@ -842,11 +844,12 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     ClickCell(1, "StartNr");
     Press(Window, "1", "Tab", "1", "Enter");
     ASSERT_TRUE(Window->tvTeilnAusw->isVisible());
-    Press(Window, "Enter"); // who has no time yet is marked
+    Press(Window, "Enter"); // runners without a time are marked
     EXPECT_FALSE(Window->tvTeilnAusw->isVisible());
     EXPECT_EQ(Grid({"Name", "Ziel"}), "Huber 10:30:00, A1 10:31:00");
 
-    // Typed over another team's number, it is of the same leg: another mate may be out.
+    // If the number of another team is replaced, the leg stays the same, as another runner may be
+    // out.
     TypeTime("10:32:00");
     ClickCell(2, "StartNr");
     Press(Window, "2", "Tab", "1", "Enter");
@@ -857,7 +860,7 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
     EXPECT_TRUE(Window->tvTeilnAusw->isVisible());
     Press(Window, "Esc");
 
-    // Neither a time nor other settings take the choice away from him.
+    // Neither a new time nor other settings close the selection.
     ClickCell(0, "LNr");
     Press(Window, "Space");
     EXPECT_TRUE(Window->tvTeilnAusw->hasFocus());
@@ -871,7 +874,7 @@ TEST_F(Zeitnahme, RunnerOfALegWithExtraRunnersIsChosen) {
 
 // --- No time is lost ---
 
-TEST_F(Zeitnahme, TimeWaitsVisiblyWhileTheDiskIsFull) {
+TEST_F(Zeitnahme, ATimeIsShownAsWaitingWhileTheDiskIsFull) {
     OpenWithStation(SIMode::Ziel);
     Queue({"2", "3"});
     {
@@ -892,7 +895,7 @@ TEST_F(Zeitnahme, TimeWaitsVisiblyWhileTheDiskIsFull) {
     EXPECT_EQ(Window->fld_AnzZeiten->Caption(), "0");
 }
 
-TEST_F(Zeitnahme, GoesOnAfterAllTablesWereClosed) {
+TEST_F(Zeitnahme, ContinuesAfterAllTablesWereClosed) {
     OpenWithStation(SIMode::Ziel);
     Queue({"2"});
     GetDefaultSession().Close();
@@ -901,7 +904,7 @@ TEST_F(Zeitnahme, GoesOnAfterAllTablesWereClosed) {
     EXPECT_EQ(Finishes(), "- 30 -");
 }
 
-TEST_F(Zeitnahme, EmergencyModeTakesWhatWaits) {
+TEST_F(Zeitnahme, EmergencyModeStoresWaitingTimes) {
     OpenWithStation(SIMode::Ziel);
     TypeTime("10:29:00");
     Queue({"2"});
@@ -928,7 +931,7 @@ TEST_F(Zeitnahme, EmergencyModeTakesWhatWaits) {
 
 // --- To another PC ---
 
-TEST_F(Zeitnahme, ItSaysWhenATeamThatWasLockedHasGotItsTime) {
+TEST_F(Zeitnahme, ReportsWhenALockedTeamHasGotItsTime) {
     OpenWithStation(SIMode::Ziel);
     TKarteiTable teams = Wk.Table("Teiln");
     teams.Open();
@@ -945,7 +948,7 @@ TEST_F(Zeitnahme, ItSaysWhenATeamThatWasLockedHasGotItsTime) {
     EXPECT_EQ(Finishes(), "30 - -");
 }
 
-TEST_F(Zeitnahme, TimesReachTheReceiverAlsoAfterAnOutage) {
+TEST_F(Zeitnahme, TimesReachTheReceiverAfterAnOutage) {
     TTestReceiver receiver;
     OpenWithStation(SIMode::Ziel);
     Window->gb_Server->fld_ServernameExt->setFocus();
@@ -966,7 +969,7 @@ TEST_F(Zeitnahme, TimesReachTheReceiverAlsoAfterAnOutage) {
     TypeTime("10:31:00");
     const QLabel& status = *Window->gb_Server->fld_ServerStatusExt;
     ASSERT_TRUE(Eventually([&] { return status.text().contains("Verbindung unterbrochen"); }));
-    // The first one may have been lost too.
+    // The first time may have been lost, too.
     ASSERT_TRUE(Eventually([&] { return Grid({"SentOK"}) == "Nein, Nein"; }));
     AnswerNextBox("Nein");
     EXPECT_FALSE(Window->Close());
@@ -983,7 +986,7 @@ TEST_F(Zeitnahme, TimesReachTheReceiverAlsoAfterAnOutage) {
     EXPECT_EQ(deletion.ChipNr, 8000031);
     EXPECT_EQ(deletion.CodeZeit, Zeit::Keine);
 
-    // It refuses a second finish of a runner, so the first one is taken back before.
+    // The receiver rejects a second finish of a runner, so the first one is deleted before.
     receiver.Bytes.clear();
     ClickCell(0, "StartNr");
     Click(Window->btn_ZeitDown);
@@ -994,13 +997,13 @@ TEST_F(Zeitnahme, TimesReachTheReceiverAlsoAfterAnOutage) {
     EXPECT_EQ(std::pair(shifted.ChipNr, shifted.CodeZeit), std::pair(8000021, SimTime("10:31")));
 
     Window->gb_Server->fld_ServernameExt->setFocus();
-    Press(Window, "Up"); // none is used
+    Press(Window, "Up"); // selects no receiver
     EXPECT_EQ(Grid({"SentOK"}).remove(", "), "");
 }
 
 // --- SportIdent ---
 
-TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
+TEST_F(Zeitnahme, StationDeliversTimesAndCardsIdentifyRunners) {
     OpenWithStation(SIMode::TimedFinish);
     EXPECT_EQ(Window->SIPanel->fld_IstCodeNr->Caption(), "10");
     EXPECT_EQ(Window->windowTitle(), "Zeitnahme (SportIdent) - ttySI0");
@@ -1011,7 +1014,7 @@ TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
     EXPECT_EQ(Grid({"Zeit", "ChipStempelZeit"}), "10:30:00 10:30:06, 10:30:01");
     EXPECT_EQ(Finishes(), "- 30 -");
 
-    // The plug is pulled and put in again: no box takes the keys, and it goes on.
+    // The plug is pulled and inserted. No message box opens, and the station continues.
     Station->Port.Unplug();
     ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->fld_Device->count() == 0; }));
     Station->Port.Plug();
@@ -1020,7 +1023,7 @@ TEST_F(Zeitnahme, StationDeliversTimesAndCardsNameTheRunners) {
     EXPECT_TRUE(HasRows(3));
 }
 
-TEST_F(Zeitnahme, WhatComesWhileARowIsTypedSurvivesACrash) {
+TEST_F(Zeitnahme, TimesArrivingDuringInputSurviveACrash) {
     OpenWithStation(SIMode::TimedFinish);
     TypeTime("10:30:00");
     ClickCell(0, "StartNr");
@@ -1037,7 +1040,7 @@ TEST_F(Zeitnahme, WhatComesWhileARowIsTypedSurvivesACrash) {
     EXPECT_TRUE(HasRows(2));
 }
 
-TEST_F(Zeitnahme, WhatComesWhileItIsStoppedSurvivesACrash) {
+TEST_F(Zeitnahme, TimesArrivingWhileStoppedSurviveACrash) {
     OpenWithStation(SIMode::TimedFinish);
     Click(Window->btn_StopCS);
     Station->Punch(0, SimTime("10:30:00"), Sunday);
@@ -1045,7 +1048,7 @@ TEST_F(Zeitnahme, WhatComesWhileItIsStoppedSurvivesACrash) {
     TWaitingTimes afterCrash(Wk.Daten());
     afterCrash.Recover();
     EXPECT_EQ(afterCrash.TimeCount(), 1);
-    TypeTime("10:31:00"); // goes past it
+    TypeTime("10:31:00"); // stored before the waiting time
     Queue({"2"});
     Click(Window->btn_StartCS);
     EXPECT_EQ(Grid(), "10:31:00, 10:30:00 2");
@@ -1055,23 +1058,23 @@ TEST_F(Zeitnahme, WhatComesWhileItIsStoppedSurvivesACrash) {
     EXPECT_TRUE(later.IsEmpty());
 }
 
-TEST_F(Zeitnahme, WhatTheStationTookWhileNobodyListenedIsFetched) {
+TEST_F(Zeitnahme, TimesMissedByTheWindowAreReadFromTheStation) {
     OpenWithStation(SIMode::TimedFinish);
     for (const char* time : {"10:10", "10:30"}) Station->Punch(0, SimTime(time), Sunday);
     ASSERT_TRUE(HasRows(2));
     Window->tvFinishLog->FocusRow(0);
     AnswerNextBox("Ja");
-    Click(Window->btn_DeleteTime); // was a test
+    Click(Window->btn_DeleteTime); // a test
     ASSERT_TRUE(HasRows(1));
 
     const auto comesIn = [&](int minute, int chipNr = 0) {
-        Station->IsSilent = true; // nobody hears it
+        Station->IsSilent = true; // the window misses the punch
         const int zeit = SimTime("10:00") + minute * Zeit::Minute;
         Station->Punch(0, zeit, Sunday);
         if (chipNr > 0) Station->Punch(chipNr, zeit + 6 * Zeit::Sekunde, Sunday);
         Station->IsSilent = false;
     };
-    FreeForm(Window); // without closing it
+    FreeForm(Window); // without closing the window properly
     Settle();
     for (int minute = 31; minute < 51; ++minute) comesIn(minute);
     Open<TQVZielZeitnahmeSIForm>();
@@ -1091,7 +1094,7 @@ TEST_F(Zeitnahme, WhatTheStationTookWhileNobodyListenedIsFetched) {
     EXPECT_EQ(Finishes(), "- 57 59");
 }
 
-TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
+TEST_F(Zeitnahme, TheListScrollsToANewlyAssignedPunch) {
     OpenWithStation(SIMode::TimedFinish);
     constexpr int Rows = 50;
     TFinishLog other(Wk.Daten());
@@ -1111,7 +1114,7 @@ TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
     Station->Punch(8000021, SimTime("10:50:01"), Sunday);
     EXPECT_TRUE(Eventually([&] { return Grid({"Name"}).contains("B1") && isLastVisible(); }));
 
-    // But not away from under the mouse.
+    // The list doesn't scroll while the user works in it.
     view.ScrollToRow(0);
     ClickCell(0, "StartNr");
     Station->Punch(0, SimTime("10:51"), Sunday);
@@ -1119,8 +1122,8 @@ TEST_F(Zeitnahme, TheListRollsToAPunchThatHasGotItsTime) {
     EXPECT_FALSE(isLastVisible());
 }
 
-// The reader is another window's.
-TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
+// The reader belongs to another window.
+TEST_F(Zeitnahme, AReconnectedStationIsUsedAgainBesideOtherDevices) {
     const TSimStation reader("ttySI1");
     OpenWithStation(SIMode::TimedFinish);
     Station->Port.Unplug();
@@ -1128,7 +1131,7 @@ TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Offline"; }));
     EXPECT_TRUE(TComPort().Open("ttySI1"));
     {
-        const TSimStation second("ttySI3"); // is tried, as it may be the one that is missing
+        const TSimStation second("ttySI3"); // tried, as it may be the missing station
         const QString why = "ttySI0: nicht bereit";
         ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == why; }));
         EXPECT_TRUE(TComPort().Open("ttySI3"));
@@ -1137,7 +1140,7 @@ TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     ASSERT_TRUE(Eventually([&] { return Window->stf_Hint->Caption() == "Online"; }));
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");
 
-    // In another socket it has another name.
+    // In another USB socket the station has another name.
     Station.reset();
     ASSERT_TRUE(Eventually([&] { return Window->gb_CSDevice->fld_Device->count() == 1; }));
     Station.emplace("ttySI2");
@@ -1146,14 +1149,14 @@ TEST_F(Zeitnahme, AStationThatComesBackIsTakenAgainBesideOthers) {
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI2");
 }
 
-TEST_F(Zeitnahme, TheStationWorksOnUntilAnotherOneIsChosen) {
+TEST_F(Zeitnahme, TheStationIsUsedUntilAnotherIsSelected) {
     const TSimStation reader("ttySI1");
     OpenWithStation(SIMode::TimedFinish);
     const TGeraetGroup& device = *Window->gb_CSDevice;
     Click(device.fld_Device);
     Station->Punch(0, SimTime("10:30"), Sunday);
     EXPECT_TRUE(HasRows(1));
-    Press(device.fld_Device->view(), "Enter"); // the same
+    Press(device.fld_Device->view(), "Enter"); // the same device
     Station->Punch(0, SimTime("10:31"), Sunday);
     EXPECT_TRUE(HasRows(2));
     EXPECT_FALSE(device.lbl_Stopped->isVisible());
@@ -1168,7 +1171,7 @@ TEST_F(Zeitnahme, TheStationWorksOnUntilAnotherOneIsChosen) {
     EXPECT_TRUE(HasRows(3));
 }
 
-TEST_F(Zeitnahme, WithoutItsStationTheReaderStaysFreeForOthers) {
+TEST_F(Zeitnahme, WithoutItsStationOtherReadersStayAvailable) {
     OpenWithStation(SIMode::TimedFinish);
     Close();
     Station->Port.Unplug();
@@ -1182,7 +1185,7 @@ TEST_F(Zeitnahme, WithoutItsStationTheReaderStaysFreeForOthers) {
     EXPECT_EQ(Window->gb_CSDevice->fld_Device->currentText(), "ttySI0");
 }
 
-TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
+TEST_F(Zeitnahme, WrongStationsAreReportedButTheirPunchesStored) {
     Station.emplace();
     const struct {
         int Mode;
@@ -1205,7 +1208,7 @@ TEST_F(Zeitnahme, WrongStationsAreOnlyListenedTo) {
     EXPECT_TRUE(HasRows(1));
 }
 
-TEST_F(Zeitnahme, ThePCClockLeavesTheReaderOfCardsToOthers) {
+TEST_F(Zeitnahme, ThePCClockLeavesCardReadersToOtherWindows) {
     Station.emplace();
     for (const int mode : {SIMode::Readout, SIMode::Posten}) {
         Station->SetUp(mode, 31);
@@ -1216,8 +1219,8 @@ TEST_F(Zeitnahme, ThePCClockLeavesTheReaderOfCardsToOthers) {
     }
 }
 
-// Its light beam has failed.
-TEST_F(Zeitnahme, ThePCClockListensToAFinishThatIsSetUpForATimer) {
+// The station's light beam has failed.
+TEST_F(Zeitnahme, ThePCClockAlsoUsesAFinishStationWithATimer) {
     Station.emplace();
     Station->SetUp(SIMode::TimedFinish, 10);
     Open<TQVZielZeitnahmePCUhrForm>();
@@ -1227,8 +1230,8 @@ TEST_F(Zeitnahme, ThePCClockListensToAFinishThatIsSetUpForATimer) {
     EXPECT_TRUE(Eventually([&] { return Grid({"Name"}) == "B1"; }));
 }
 
-// Else all who come behind the failure would lose what this PC's clock is ahead.
-TEST_F(Zeitnahme, TheSpaceBarGoesOnByTheClockOfTheDeviceThatHasFailed) {
+// Otherwise all later runners would lose the difference between the clocks.
+TEST_F(Zeitnahme, TheSpaceBarUsesTheClockOfTheFailedDevice) {
     TFinishLog log(Wk.Daten());
     const QDateTime now = QDateTime::currentDateTime();
     const auto zeitAt = [&](int second) {
@@ -1244,7 +1247,7 @@ TEST_F(Zeitnahme, TheSpaceBarGoesOnByTheClockOfTheDeviceThatHasFailed) {
     EXPECT_NEAR(Wk.Value("FinishLog", 2, "Zeit").toInt(), zeitAt(-48), 20 * Zeit::Sekunde);
 }
 
-TEST_F(Zeitnahme, AFinishStationWhoseClockIsWrongIsNamedWhenItIsOpenedAndWhenItsTimesCome) {
+TEST_F(Zeitnahme, AFinishStationWithAWrongClockIsReported) {
     BeginAnHourAgo();
     const auto shows = [&](const QString& text) {
         return Eventually([&] { return Window->lbl_ClockWarning->text() == text; });
@@ -1264,7 +1267,7 @@ TEST_F(Zeitnahme, AFinishStationWhoseClockIsWrongIsNamedWhenItIsOpenedAndWhenIts
     Queue({"1", "2"});
     take(-5);
     ASSERT_TRUE(HasRows(1));
-    take(90); // another one stands there
+    take(90); // another device
     EXPECT_TRUE(shows("Uhr der Zielstation geht vor: 1:30") ||
                 shows("Uhr der Zielstation geht vor: 1:29"));
     Station->ClockAhead = 0;
@@ -1276,11 +1279,11 @@ TEST_F(Zeitnahme, AFinishStationWhoseClockIsWrongIsNamedWhenItIsOpenedAndWhenIts
     EXPECT_EQ(ShownBoxes(), QStringList());
 }
 
-// Another window reads cards, or the reader only lies there.
+// The reader is used by another window, or only connected.
 class ZeitnahmeBesideReader : public Zeitnahme, public testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(OfCards, ZeitnahmeBesideReader, testing::Bool());
 
-TEST_P(ZeitnahmeBesideReader, ThePCClockTakesTheStationWhenTheWindowOfTheBeamIsClosed) {
+TEST_P(ZeitnahmeBesideReader, ThePCClockUsesTheStationWhenTheBeamsWindowCloses) {
     const bool isUsed = GetParam();
     const QString readerPort = isUsed ? "ttySI0" : "ttySI1";
     const TSimStation reader(readerPort);
@@ -1295,7 +1298,8 @@ TEST_P(ZeitnahmeBesideReader, ThePCClockTakesTheStationWhenTheWindowOfTheBeamIsC
     Window = beam;
     Close();
     Window = clock;
-    const QString hint = "Hier sind nur SI-Stationen Start/Ziel erlaubt!"; // and it listens
+    // shown, but the station is used
+    const QString hint = "Hier sind nur SI-Stationen Start/Ziel erlaubt!";
     ASSERT_TRUE(Eventually([&] { return clock->stf_Hint->Caption() == hint; }));
     Station->Punch(8000021, SimTime("10:30:06"), Sunday);
     EXPECT_TRUE(HasRows(1));
@@ -1303,11 +1307,11 @@ TEST_P(ZeitnahmeBesideReader, ThePCClockTakesTheStationWhenTheWindowOfTheBeamIsC
 
 // --- Daze ---
 
-TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
+TEST_F(Zeitnahme, TwoDazeDevicesCanBeUsedAndTheStoppedWindowCloses) {
     Wk.Daten().ChipSystem = TChipSystem::Daze;
     Wk.Daten().WriteWKCfg(0);
     TSimDaze punching("250", "ttyDaze0"), timing("ETS", "ttyDaze1");
-    AnswerNextBox("OK"); // both begin with the first device
+    AnswerNextBox("OK"); // both windows start with the first device
     auto* const window = Open<TQVZielZeitnahmeDazeForm>();
     EXPECT_TRUE(ShownBoxes().value(0).contains("unterschiedliche"));
     window->gb_ZnDevice->fld_Device->setFocus();
@@ -1320,7 +1324,7 @@ TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
     timing.Time(SimTime("10:31:00"));
     ASSERT_TRUE(HasRows(2));
     EXPECT_EQ(Window->tvFinishLog->FocusedRow(), 1);
-    ClickCell(0, "StartNr"); // and is about to type a number there
+    ClickCell(0, "StartNr"); // the user is about to type a number
     for (int i = 0; i < 2; ++i) punching.Punch(8000021, SimTime("10:31:05") + i * 100);
     ASSERT_TRUE(Eventually([&] { return Finishes() == "- 31 20"; }));
     for (int i = 0; i < 2; ++i) punching.Punch(0, SimTime("10:32:00") + i * 100);
@@ -1340,7 +1344,7 @@ TEST_F(Zeitnahme, TwoDazeDevicesAndClosingWhileStopped) {
     EXPECT_LT(Wk.Value("Teiln", 1, "Ziel1").toInt(), Zeit::Keine);
 }
 
-TEST_F(Zeitnahme, ARefusedTimingDeviceStartsOnceThePunchingOneIsOfAnotherKind) {
+TEST_F(Zeitnahme, ARejectedTimingDeviceStartsWhenThePunchDeviceIsChanged) {
     Wk.Daten().ChipSystem = TChipSystem::Daze;
     Wk.Daten().WriteWKCfg(0);
     TSimDaze punching("ETS", "ttyDaze0"), timing("ETS", "ttyDaze1");
@@ -1348,7 +1352,7 @@ TEST_F(Zeitnahme, ARefusedTimingDeviceStartsOnceThePunchingOneIsOfAnotherKind) {
         control->setFocus();
         Press(control, "Space");
     };
-    AnswerNextBox("OK"); // both begin with the first device
+    AnswerNextBox("OK"); // both windows start with the first device
     push(Open<TQVZielZeitnahmeDazeForm>()->gb_Daze->rb_dazeTypDazetag);
     Close();
     AnswerNextBox("OK");

@@ -9,7 +9,7 @@ TEST_F(RecordSender, KeepsOrderAndConnection) {
     EXPECT_EQ(Receiver.Connections, 1);
 }
 
-TEST_F(RecordSender, ARecordHasArrivedOnceItsConnectionHasHeld) {
+TEST_F(RecordSender, ARecordCountsAsSentOnceItsConnectionHasHeld) {
     TRecordSender::HoldTime = std::chrono::milliseconds(300);
     NewsOf("a");
     EXPECT_TRUE(Eventually([&] { return News == "a+a!"; }));
@@ -18,9 +18,9 @@ TEST_F(RecordSender, ARecordHasArrivedOnceItsConnectionHasHeld) {
     EXPECT_TRUE(Receives("ab"));
 }
 
-// A finish (F) and its deletion (D) lie on both sides of an outage. Whoever takes the letters in
-// their order ends with what holds at the finish, and nobody is asked to send anything.
-TEST_F(RecordSender, WhatMayBeLostGoesAgainBeforeAllNewerOnes) {
+// A finish (F) and its deletion (D) are sent before and after an outage. The receiver must end with
+// the right state without manual resending.
+TEST_F(RecordSender, RecordsThatMayBeLostAreSentAgainBeforeNewerOnes) {
     Sender.KeepsTrying = true;
     NewsOf("aF");
     EXPECT_TRUE(Receives("aF"));
@@ -33,7 +33,7 @@ TEST_F(RecordSender, WhatMayBeLostGoesAgainBeforeAllNewerOnes) {
     EXPECT_TRUE(Receives("aFDb"));
 }
 
-TEST_F(RecordSender, AReceiverThatHangsUpAfterEachRecordGetsItTwiceAtMost) {
+TEST_F(RecordSender, AReceiverThatDisconnectsAfterEachRecordGetsItTwiceAtMost) {
     Receiver.HangsUpAfter = 1;
     Send("abc");
     EXPECT_TRUE(Eventually([&] { return News.count('!') == 3; }));
@@ -45,8 +45,8 @@ TEST_F(RecordSender, AReceiverThatHangsUpAfterEachRecordGetsItTwiceAtMost) {
     EXPECT_LT(Receiver.Bytes.lastIndexOf('a'), Receiver.Bytes.indexOf('c'));
 }
 
-// As a relay does whose own server is away.
-TEST_F(RecordSender, WhoHangsUpBeforeReadingHasGotNothing) {
+// A relay does that if its own server is unavailable.
+TEST_F(RecordSender, ARecordIsNotSentIfTheReceiverDisconnectsBeforeReading) {
     Sender.KeepsTrying = true;
     Receiver.HangsUpAfter = 0;
     Send("ab");
@@ -61,7 +61,7 @@ TEST_F(RecordSender, FailsWithoutAReceiver) {
     EXPECT_EQ(NewsOf("a"), "a-");
 }
 
-TEST_F(RecordSender, EndingTheConnectionLeavesItToTheNextRecord) {
+TEST_F(RecordSender, TheNextRecordOpensTheConnectionAgain) {
     Sender.KeepsTrying = true;
     NewsOf("a");
     Sender.Disconnect();
@@ -72,7 +72,7 @@ TEST_F(RecordSender, EndingTheConnectionLeavesItToTheNextRecord) {
     EXPECT_TRUE(Receives("aab"));
 }
 
-TEST_F(RecordSender, TestLeavesNoConnectionAndDisturbsNone) {
+TEST_F(RecordSender, TestingTheConnectionLeavesNoneOpenAndDisturbsNone) {
     for (const bool isThere : {true, false}) {
         std::optional<bool> result;
         Sender.TestConnection([&](bool ok) { result = ok; });

@@ -3,8 +3,8 @@
 #include <linux/filter.h>
 #include <sys/socket.h>
 
-// From now on the system drops all that comes for the socket, and answers nothing: so a PC looks
-// from outside when its WLAN is gone. Some systems let only root do it.
+// Makes the system drop all data for the socket without answering, as if the PC had lost its WLAN.
+// Some systems allow that only for root.
 static bool FallSilent(const QTcpSocket& socket) {
     sock_filter drop{BPF_RET | BPF_K, 0, 0, 0};
     const sock_fprog program{1, &drop};
@@ -12,21 +12,21 @@ static bool FallSilent(const QTcpSocket& socket) {
                       &program, sizeof program) == 0;
 }
 
-TEST_F(SendingTest, WhatWasWrittenToASilentReceiverGoesAgain) {
+TEST_F(SendingTest, RecordsSentToASilentReceiverAreSentAgain) {
     TRecordSender::DeadTime = std::chrono::seconds(5);
     NewsOf("F");
     EXPECT_TRUE(Receives("F"));
     for (QTcpSocket* peer : Receiver.Peers())
         if (!FallSilent(*peer)) GTEST_SKIP() << "not permitted here";
-    EXPECT_EQ(NewsOf("Da"), "D+a+"); // as far as the system knows
+    EXPECT_EQ(NewsOf("Da"), "D+a+"); // "sent" as far as the system knows
     EXPECT_TRUE(Eventually([&] { return Receiver.Connections == 2; }));
     EXPECT_TRUE(Receives("FFDa"));
-    ASSERT_TRUE(FallSilent(*Receiver.Peers().last())); // the WLAN comes and goes
+    ASSERT_TRUE(FallSilent(*Receiver.Peers().last())); // the WLAN fails and recovers
     EXPECT_TRUE(Eventually([&] { return Receiver.Connections == 3; }));
     EXPECT_TRUE(Receives("FFDaFDa"));
 }
 
-TEST_F(SendingTest, AnIdleConnectionThatIsDeadIsNoticed) {
+TEST_F(SendingTest, AnIdleDeadConnectionIsDetected) {
     TRecordSender::DeadTime = std::chrono::seconds(5);
     TRecordSender::HoldTime = std::chrono::milliseconds(0);
     NewsOf("a");
