@@ -2,8 +2,8 @@
 #include "imports/KatMatch.h"
 #include "support/data/Competition.h"
 
-// H21 is 1, D21 2, Seniorinnen 3.
-TEST(ClassMatch, GoesByActionIdentificationAndSource) {
+// H21 has number 1, D21 2, Seniorinnen 3.
+TEST(ClassMatch, DependsOnActionIdentificationAndSource) {
     const Competition wk = Competition::With("H21 3 legs, D21 3 legs, Seniorinnen 3 legs");
     wk.Set("Kat", 2, {{"KatLang", "Damen"}});
     wk.Add("Kat", {{"KatNr", 4}, {"KatKurz", "IMP5 Seniori"}, {"KatLang", "Jugend"}});
@@ -18,7 +18,7 @@ TEST(ClassMatch, GoesByActionIdentificationAndSource) {
         int Action;
         const char* Ident;
         const char* Line;
-        const char* Result; // the class found, its number and short name from now on; or the reason
+        const char* Result; // class found, with new number and short name; or the reason
     } cases[]{
         {Own, iaNeu, "KatNr", ";9;H35", "new 9 H35"},
         {Own, iaNeu, "KatNr", ";9;", "new 9 IMP9"},
@@ -39,7 +39,7 @@ TEST(ClassMatch, GoesByActionIdentificationAndSource) {
         {Own, iaAddUpdate, "KatNr", ";5;Seniorinnen", "new 5 IMP5"},
         {Own, iaAddUpdate, "KatNr", ";6;H21", "Kurzbezeichnung schon vorhanden"},
         {Own, iaAddAlle, "KatNr", ";9;H35", "Kategorie wurde nicht importiert"},
-        // A number from outside isn't an identity.
+        // A number from another source doesn't identify a class.
         {Foreign, iaAddUpdate, "KatNr", ";1;h21", "1 1 H21"},
         {Foreign, iaAddUpdate, "KatNr", ";1;D21", "2 2 D21"},
         {Foreign, iaAddUpdate, "KatNr", ";1;;Damen", "2 2 D21"},
@@ -47,7 +47,7 @@ TEST(ClassMatch, GoesByActionIdentificationAndSource) {
         {Foreign, iaAddUpdate, "KatNr", ";1;Open", "new 11 Open"},
         {Foreign, iaAddUpdate, "KatNr", ";;;H21", "1 1 H21"},
         {Foreign, iaAddUpdate, "KatNr", ";2", "2 2 D21"},
-        {Foreign, iaAddUpdate, "KatNr", ";;;Jugend", "new 11 Jugend"}, // two are called so
+        {Foreign, iaAddUpdate, "KatNr", ";;;Jugend", "new 11 Jugend"}, // two classes have this name
         {Foreign, iaAddUpdate, "KatNr", ";;;Lange Namensliste", "new 11 Lange Namens"},
         {Foreign, iaAddUpdate, "KatKurz", ";9;D21", "2 2 D21"},
     };
@@ -66,8 +66,8 @@ TEST(ClassMatch, GoesByActionIdentificationAndSource) {
     }
 }
 
-// Lists that know a single name for each class often have long ones.
-TEST(ClassMatch, TellsNamesApartThatBeginAlike) {
+// Lists with one name for each class often have long names.
+TEST(ClassMatch, DistinguishesLongNamesWithTheSameBeginning) {
     const Competition wk = Competition::With("H21 3 legs");
     TKarteiTable katDB = wk.Table("Kat");
     katDB.Open();

@@ -81,7 +81,7 @@ TEST_F(ClassReader, WritesPlainLines) {
         R"(;;;D;"";;;;;;;;;)");
 }
 
-TEST_F(ClassReader, KnowsTheVersionByTheRoot) {
+TEST_F(ClassReader, DeterminesTheVersionByTheRootElement) {
     for (const char* document : {"<ClubList/>", "<ClassList iofVersion='2.0'/>"}) {
         EXPECT_EQ(Read(document, true), Refused) << document;
     }

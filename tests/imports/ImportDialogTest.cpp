@@ -72,11 +72,11 @@ TEST_F(ImportDialog, ChecksTheFirstLine) {
     }
 }
 
-// One that the list of files hides seems not to be there.
-TEST_F(ImportDialog, TheChosenFileSaysItsFormat) {
+// The file dialog hides files of the other format.
+TEST_F(ImportDialog, TheSelectedFileDeterminesTheFormat) {
     const TFormPtr dialog(CreateForm<TSampleDialog>(&Main, false, true));
     InNextDialog([&](TZNForm*) {
-        EXPECT_TRUE(dialog->rb_XML->isChecked()); // the first list usually comes so
+        EXPECT_TRUE(dialog->rb_XML->isChecked()); // the default for the first list
         for (const QString& file : {CSV("QV0001_V12;"), XML("<EntryList/>")}) {
             InNextDialog([&](TZNForm* chooser) { Press(chooser, "Ctrl+A", file, "Enter"); });
             Click(dialog->fld_Dateiname->RightButton());
@@ -93,7 +93,7 @@ TEST_F(ImportDialog, TheChosenFileSaysItsFormat) {
     EXPECT_EQ(dialog->ShowModal(), mrCancel);
 }
 
-TEST_F(ImportDialog, AFileWhoseNameSaysNoFormatStaysWhenAnotherIsClicked) {
+TEST_F(ImportDialog, AFileWithoutAKnownExtensionIsKeptWhenTheFormatChanges) {
     const TFormPtr dialog(CreateForm<TSampleDialog>(&Main, false, true));
     const QString csv = CSV("QV0001_V12;"), text = csv.chopped(3) + "txt";
     InNextDialog([&](TZNForm*) {
@@ -103,7 +103,7 @@ TEST_F(ImportDialog, AFileWhoseNameSaysNoFormatStaysWhenAnotherIsClicked) {
             EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), text);
         }
         TypeFile(*dialog.get(), csv);
-        Click(dialog->rb_CSV); // is chosen already
+        Click(dialog->rb_CSV); // already selected
         EXPECT_EQ(dialog->fld_Dateiname->Dateiname(), csv);
         Click(dialog->rb_XML);
         EXPECT_NE(dialog->fld_Dateiname->Dateiname(), csv);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int Code = 7;
 
-// <List><Name>…</Name></List>
+// Reads <List><Name>…</Name></List>.
 class TNameReader : public TXMLImport {
 public:
     using TXMLImport::TXMLImport;
@@ -30,7 +30,7 @@ public:
     void DoContent(const QString& text) override { WriteFields({"", text, "end"}); }
 };
 
-// Each line becomes a class type.
+// Creates a class type for each line.
 class TSampleRun : public TOLRptImportBaseForm {
 public:
     explicit TSampleRun(QWidget* owner) : TOLRptImportBaseForm(owner, "Sample", {"Datei", Code}) {
@@ -40,7 +40,7 @@ public:
     }
     inline static std::function<void()> OnAfterImport;
     inline static QStringList Numbers;
-    inline static std::optional<TDiskLimit> FullDisk; // from the line "full" on
+    inline static std::optional<TDiskLimit> FullDisk; // the disk is full from the line "full" on
 
 protected:
     std::unique_ptr<TXMLImport> CreateXMLImport() override {
@@ -79,7 +79,7 @@ private:
     TKarteiTable& TypDB = Tables.Add(KatTyp::Table, tuLocked);
 };
 
-// The process ends with them.
+// Kept until the process ends.
 TKarteiTable* usedAdress = nullptr;
 
 const TPeerAction useAdress("useAdress", [](const TPeerArguments& arguments) {
@@ -114,7 +114,7 @@ protected:
 
 } // namespace
 
-TEST_F(ImportRun, ImportsLinesAndNamesTheRejectedOnes) {
+TEST_F(ImportRun, ImportsLinesAndNamesRejectedOnes) {
     AppCfg().CSVDelimiter = 0;
     TImportHandler settings = For(CSV("QV7\tName\r\n\tZ\xFCrich\r\n\t\tx\r\n\tdouble\r\n\tBern"));
     settings.ImportOptions = {"Option"};
@@ -127,7 +127,7 @@ TEST_F(ImportRun, ImportsLinesAndNamesTheRejectedOnes) {
                             "|Eingefuegt|Geaendert|Fehlers", "Typen|2|0|2", "Nummern|0||"));
 }
 
-TEST_F(ImportRun, ReadsLinesFromXMLWhateverDelimitersAreChosen) {
+TEST_F(ImportRun, ReadsXMLWithAnyCSVDelimiters) {
     AppCfg().CSVDelimiter = 2;
     AppCfg().CSVStringDelimiter = 1;
     Run<TSampleRun>(For(XML("<List><Name>\"A\";B,\n'C'</Name><b></b><A></A></List>"), iaNeu));
@@ -136,7 +136,7 @@ TEST_F(ImportRun, ReadsLinesFromXMLWhateverDelimitersAreChosen) {
     EXPECT_THAT(QDir(AppCfg().GetAppSettingsSubVerz("Cfg")).entryList({"*.txt"}), ElementsAre());
 }
 
-TEST_F(ImportRun, DeletesNothingForAFileItCannotUse) {
+TEST_F(ImportRun, DeletesNothingIfTheFileIsInvalid) {
     const QString convert =
         "!!!!! Bitte konvertieren Sie die Import-Datei ins Format UTF8-kodiert. !!!!!";
     const QString noData = "*** Die Datei enthaelt keine Daten fuer diesen Import";
@@ -161,7 +161,7 @@ TEST_F(ImportRun, DeletesNothingForAFileItCannotUse) {
     EXPECT_THAT(Protokoll(), Contains("+++ Fehler: Datei nicht gefunden"));
 }
 
-TEST_F(ImportRun, DeletesNothingWhileAnotherPCUsesOneOfTheTables) {
+TEST_F(ImportRun, DeletesNothingWhileAnotherPCUsesATable) {
     TSecondProcess other;
     ASSERT_EQ(other.Call("useAdress", {WK.Verz().toStdString()}), "yes");
     Run<TSampleRun>(For(CSV("QV7;\n;Neu"), iaNeu));
@@ -183,7 +183,7 @@ TEST_F(ImportRun, DeletesNothingWhileAnotherPCUsesOneOfTheTables) {
     other.Kill();
 }
 
-TEST_F(ImportRun, WaitsForWhatAnotherPCIsTyping) {
+TEST_F(ImportRun, WaitsForARecordThatAnotherPCEdits) {
     TSecondProcess other;
     ASSERT_EQ(other.Call("useAdress", {WK.Verz().toStdString(), "lock"}), "yes");
     other.Start("saveSoon");
@@ -192,7 +192,7 @@ TEST_F(ImportRun, WaitsForWhatAnotherPCIsTyping) {
     EXPECT_EQ(other.Result(), "yes");
 }
 
-TEST_F(ImportRun, KeepsTheLinesBeforeAnErrorThatEndsIt) {
+TEST_F(ImportRun, KeepsTheLinesBeforeAnError) {
     Run<TSampleRun>(For(CSV("QV7;\n;A\n;fatal\n;B")));
     EXPECT_THAT(Namen(), ElementsAre("Alt", "A"));
     EXPECT_THAT(Protokoll().first(3), ElementsAre("*** Import wurde abgebrochen",
@@ -200,7 +200,7 @@ TEST_F(ImportRun, KeepsTheLinesBeforeAnErrorThatEndsIt) {
     EXPECT_THAT(Protokoll(), Not(Contains("Ergebnis")));
 }
 
-TEST_F(ImportRun, TellsNothingThatWasNotStored) {
+TEST_F(ImportRun, DoesNotReportUnsavedRecords) {
     Run<TSampleRun>(For(CSV("QV7;\n;A\n;full\n")));
     TSampleRun::FullDisk.reset();
     EXPECT_THAT(Namen(), ElementsAre("Alt"));
@@ -208,7 +208,7 @@ TEST_F(ImportRun, TellsNothingThatWasNotStored) {
     EXPECT_EQ(Protokoll().last(), "Fehlerhafte Zeilen (nicht importiert)");
 }
 
-TEST_F(ImportRun, NamesTheTextsThatItCuts) {
+TEST_F(ImportRun, NamesTextsThatAreCut) {
     const QString fits(60, 'x');
     Run<TSampleRun>(For(
         CSV("QV7;\n;" + fits.toLatin1() + "yz\n;" + fits.toLatin1() + "yz\n;" + fits.toLatin1())));
@@ -216,7 +216,7 @@ TEST_F(ImportRun, NamesTheTextsThatItCuts) {
                 ElementsAre("Texte: zu lang, gekuerzt|1||", "     " + fits + "yz -> " + fits));
 }
 
-TEST_F(ImportRun, RunsOnlyWhenAgreedAndAgainOnlyByRefresh) {
+TEST_F(ImportRun, StartsOnlyAfterAgreementAndAgainOnlyByRefresh) {
     AnswerNextBox("Nein");
     Open<TSampleRun>(For(CSV("QV7;\n;A")));
     EXPECT_FALSE(window);
@@ -234,7 +234,7 @@ TEST_F(ImportRun, RunsOnlyWhenAgreedAndAgainOnlyByRefresh) {
     EXPECT_THAT(Protokoll(), Contains("Typen|1|0|0"));
 }
 
-TEST_F(ImportRun, DeletesOnlyOnceAndAfterAQuestionWithNumbers) {
+TEST_F(ImportRun, DeletesOnceAndOnlyAfterAQuestionWithNumbers) {
     WK.Add(KatTyp::Table, {{KatTyp::Name, "Aelter"}});
     const QString file = CSV("QV7;\n;A");
     AnswerNextBox("Enter");
@@ -251,7 +251,7 @@ TEST_F(ImportRun, DeletesOnlyOnceAndAfterAQuestionWithNumbers) {
     EXPECT_THAT(Protokoll(), Contains("*** Wiederholter Import: Es wird nichts geloescht"));
 }
 
-TEST_F(ImportRun, TellsWhatItHasCost) {
+TEST_F(ImportRun, ReportsLostData) {
     TSampleRun::OnAfterImport = [&] {
         auto& run = dynamic_cast<TSampleRun&>(*window);
         run.LogLoss("Vereine", "1 Altdorf");
@@ -264,7 +264,7 @@ TEST_F(ImportRun, TellsWhatItHasCost) {
                             "Vereine: Umbenannt|1||", "     2 Bern -> 2 Biel"));
 }
 
-TEST(ImportLine, SaysOnlyWhatItsFormatHas) {
+TEST(ImportLine, ContainsOnlyTheColumnsOfItsFormat) {
     TCSVFormat own{';', '"', true};
     const auto states = [&](const QString& line) {
         QString fields;
@@ -276,15 +276,15 @@ TEST(ImportLine, SaysOnlyWhatItsFormatHas) {
     EXPECT_EQ(states(";1;;"), "123");
     own.ParseColumns("QV1;Nr;Name;;Ort;");
     EXPECT_EQ(states(";1;A;x;"),
-              "123"); // ends before the last column, and the fourth has no caption
-    EXPECT_EQ(states(";1;A;x;;"), "1235"); // emptied
+              "123");                      // the line is shorter, and column 4 has no caption
+    EXPECT_EQ(states(";1;A;x;;"), "1235"); // empty values
     EXPECT_EQ(states(";1;A;x;Bern;y"), "1235");
     own.ParseColumns("QV1;");
     EXPECT_EQ(states(";1;;"), "123");
     EXPECT_FALSE(TImportLine(";1;;").IsStated(3)); // from XML
 }
 
-TEST_F(ImportRun, TheProgramTakesNoInputMeanwhile) {
+TEST_F(ImportRun, TheProgramIsBlockedDuringTheImport) {
     QPushButton menu(&Main);
     menu.show();
     int clicks = 0;

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-// "11:00@10:00" is punched at eleven by the control's clock, and comes at ten.
-TEST(ControlHours, AreToldWhenAllIsOffByThemForMinutes) {
+// "11:00@10:00" was punched at 11:00 by the control's clock, and arrived at 10:00.
+TEST(ControlHours, AreReportedIfAllPunchesDifferForMinutes) {
     const struct {
         const char *Punches, *News;
     } cases[]{
@@ -11,7 +11,7 @@ TEST(ControlHours, AreToldWhenAllIsOffByThemForMinutes) {
         {"9:00@10:00 9:05@10:05 9:06@10:06", "0 -1 0"},
         {"0:58@23:58 1:04@0:04 1:09@0:09", "0 1 0"},
         {"9:00@10:00 9:10@10:10 10:15@10:15 10:20@10:20 9:25@10:25 9:30@10:30", "0 -1 0 0 0 -1"},
-        // After an outage all come at once, and then as they are punched.
+        // After an outage, all punches arrive together. Later ones arrive immediately.
         {"8:00@10:00 8:30@10:00 9:00@10:00 10:10@10:10 10:20@10:20", "0 0 0 0 0"},
         {"9:00@10:00 9:25@10:00 9:10@10:10 10:20@10:20", "0 0 0 0"},
         {"22:00@10:00 22:10@10:10", "0 0"},

@@ -7,7 +7,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// H21 runs the simple course 1 on both legs, D21 the forked course 2 on its second leg only.
+// H21 runs the simple course 1 on both legs, D21 the forked course 2 on leg 2.
 class RadioControls : public LogWindowTest {
 protected:
     RadioControls() {
@@ -60,10 +60,10 @@ private:
     int parts_ = 0;
 };
 
-TEST_F(RadioControls, ACodeGetsARowForEachLegWhoseCourseHasIt) {
+TEST_F(RadioControls, ACodeGetsARowForEachLegWithThisControl) {
     Window = Open<TQVSpFunkpostenForm>();
     Create("39");
-    AnswerNextBox("OK"); // the fork gives no position
+    AnswerNextBox("OK"); // the position depends on the fork
     Create("32");
     EXPECT_THAT(Rows(), ElementsAre("H21 1 2 32 Lang", "H21 1 9 39 Lang", "H21 2 2 32 Lang",
                                     "H21 2 9 39 Lang", "D21 2 32 Gabel"));
@@ -74,7 +74,7 @@ TEST_F(RadioControls, ACodeGetsARowForEachLegWhoseCourseHasIt) {
     EXPECT_THAT(NewLines(list),
                 ElementsAre("op_Finish 9 21", "H21 1 2 32 Lang", "H21 1 9 39 Lang",
                             "H21 2 2 32 Lang", "H21 2 9 39 Lang", "D21 2 32 Gabel"));
-    EXPECT_TRUE(list->ReportWriter.HTMLColorZeile[1]); // reading a layout clears it
+    EXPECT_TRUE(list->ReportWriter.HTMLColorZeile[1]); // reading a layout resets it
     list->Close();
     Settle();
 
@@ -84,7 +84,7 @@ TEST_F(RadioControls, ACodeGetsARowForEachLegWhoseCourseHasIt) {
     EXPECT_EQ(Rows().filter(" 39 "), QStringList{"H21 1 9 39 Lang"});
 }
 
-TEST_F(RadioControls, CorrectingACodeKeepsWhatWasTyped) {
+TEST_F(RadioControls, CorrectingACodeKeepsTheOtherInput) {
     Wk.Add("SpKat", {{"KatNr", 2}, {"LNr", 2}, {"PNr", 1}, {"CodeNr", 42}, {"Text", "Arena"}});
     Window = Open<TQVSpFunkpostenForm>();
     Create("42");
@@ -126,7 +126,7 @@ TEST_F(RadioControls, AnEditedRowIsChecked) {
     Press(Window, "Esc");
 }
 
-TEST_F(RadioControls, StationsGetTheNextCodeOfTheirType) {
+TEST_F(RadioControls, StationsGetTheNextUnusedCodeOfTheirType) {
     Wk.Add("SpKat", {{"KatNr", -1}, {"LNr", -1}, {"PNr", 1}, {"CodeNr", 19}});
     Window = Open<TQVSpFunkpostenForm>();
     for (const int entry : {1, 2, 0, 0}) {
@@ -141,7 +141,7 @@ TEST_F(RadioControls, StationsGetTheNextCodeOfTheirType) {
                                     "op_Clear 2 1", "op_Check 3 2"));
 }
 
-TEST_F(RadioControls, DazeFinishCodesAreThoseOfTheStationsAndNothingElseIsWritten) {
+TEST_F(RadioControls, DazeFinishCodesComeFromTheStationsAndNothingElseIsStored) {
     TQVWKDaten& wk = Wk.Daten();
     wk.ChipSystem = TChipSystem::Daze;
     wk.ChipOptions.ZielpostenTyp = 1;

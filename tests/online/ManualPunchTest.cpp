@@ -9,7 +9,7 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
-// H21 has the radio control 31, and D21 has 32. The finish stations have the codes 21 and 22.
+// H21 has radio control 31, D21 has 32. The finish stations have the codes 21 and 22.
 class ManualPunch : public LogWindowTest {
 protected:
     ManualPunch() {
@@ -23,9 +23,9 @@ protected:
     void UseRadioFinish() {
         Wk.Daten().ChipOptions.ZielpostenTyp = 1;
         Wk.Daten().WriteWKCfg(0);
-        Window = Open<TQVSpMonManuellForm>(); // it would ask for another look at the settings
+        Window = Open<TQVSpMonManuellForm>(); // later windows would ask to check the settings
     }
-    // Returns the new lines, or the mark.
+    // Returns the new lines, or the text of the error mark.
     QStringList Enter(const char* code, const char* startNr, const char* leg, const char* time) {
         Click(Window->fld_CodeNr);
         Press(Window, "Ctrl+A", code, "Enter", startNr, "Enter", leg, "Enter", time, "Enter");
@@ -37,7 +37,7 @@ protected:
     TQVSpMonManuellForm* Window;
 };
 
-TEST_F(ManualPunch, IsTypedReplacedAndDeleted) {
+TEST_F(ManualPunch, CanBeTypedReplacedAndDeleted) {
     Press(Window, "31", "Tab", "1", "Tab", "2", "Tab", "10:40:00", "Enter");
     EXPECT_THAT(NewLines(Window), ElementsAre("31 1 2 A2 A H21 10:40:00 40:00"));
     EXPECT_TRUE(Window->fld_StartNr->hasFocus());
@@ -45,9 +45,9 @@ TEST_F(ManualPunch, IsTypedReplacedAndDeleted) {
         Enter("31", "1", "2", "10:41:00"),
         ElementsAre("31 1 2 A2 A H21 10:41:00 41:00", "*** alte Zwischenzeit: 10:40:00 40:00"));
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 31:0 41"));
-    EXPECT_NE(Wk.Find("SpPunch", "CodeNr", 31), 1); // the server sends new rows on
+    EXPECT_NE(Wk.Find("SpPunch", "CodeNr", 31), 1); // a new row, which the server forwards
     Picture(Window, "ManualPunch");
-    Press(Window, "Enter", "Enter", "Enter"); // the time was only meant for the one before
+    Press(Window, "Enter", "Enter", "Enter"); // the time was only meant for the previous runner
     EXPECT_EQ(Mark(Window), "Eingabe fehlt. <-> loescht die gespeicherte Zeit");
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 31:0 41"));
     EXPECT_THAT(Enter("31", "1", "2", "-"),
@@ -57,7 +57,7 @@ TEST_F(ManualPunch, IsTypedReplacedAndDeleted) {
     EXPECT_THAT(StoredPunches(Wk), IsEmpty());
 }
 
-TEST_F(ManualPunch, RefusesWhatFitsNobody) {
+TEST_F(ManualPunch, RejectsInputThatFitsNoRunner) {
     EXPECT_THAT(Enter("", "1", "1", "10:10:00"), ElementsAre("fld_CodeNr: Eingabe fehlt"));
     EXPECT_THAT(Enter("31", "2", "1", "10:10:00"),
                 ElementsAre("fld_StartNr: Startnummer unbekannt"));
@@ -68,7 +68,7 @@ TEST_F(ManualPunch, RefusesWhatFitsNobody) {
     EXPECT_THAT(StoredPunches(Wk), IsEmpty());
 }
 
-TEST_F(ManualPunch, AFinishIsOfficialWhereTheCompetitionSaysSo) {
+TEST_F(ManualPunch, AFinishIsOfficialIfTheCompetitionUsesRadio) {
     Enter("21", "1", "1", "10:29:00");
     EXPECT_EQ(Legs(1, 3), "- - -");
     UseRadioFinish();
@@ -86,10 +86,10 @@ TEST_F(ManualPunch, AFinishIsOfficialWhereTheCompetitionSaysSo) {
     EXPECT_EQ(StartOf(1, 2), "-");
 }
 
-TEST_F(ManualPunch, GoesForAllThatHeHasAtTheControl) {
+TEST_F(ManualPunch, ReplacesAllPunchesOfTheRunnerAtTheControl) {
     for (const char* time : {"5", "40"}) AddPunch(Wk, "A", 2, 31, time);
     AddPunch(Wk, "A", 3, 31, "70");
-    Wk.Set("TeilnSt", 2, {{"ChipNr", 12}}); // he had punched there before
+    Wk.Set("TeilnSt", 2, {{"ChipNr", 12}}); // has already punched there with this card
     Wk.Set("SpPunch", AddPunch(Wk, "A", 0, 31, "39", 12), {{"StIdNr", 0}});
     Enter("31", "1", "2", "10:41:00");
     EXPECT_THAT(StoredPunches(Wk), UnorderedElementsAre("1/2 31:0 41", "1/3 31:0 70"));
@@ -97,7 +97,7 @@ TEST_F(ManualPunch, GoesForAllThatHeHasAtTheControl) {
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/3 31:0 70"));
 }
 
-TEST_F(ManualPunch, NoPunchIsStoredWithoutItsFinish) {
+TEST_F(ManualPunch, AFinishPunchIsNotStoredIfTheTeamIsLocked) {
     UseRadioFinish();
     TKarteiSession otherPC;
     otherPC.SetSessionName("other");
@@ -111,7 +111,7 @@ TEST_F(ManualPunch, NoPunchIsStoredWithoutItsFinish) {
     EXPECT_THAT(StoredPunches(Wk), IsEmpty());
 }
 
-TEST_F(ManualPunch, AnExtraRunnerIsChosenAndHasHisOwnPunch) {
+TEST_F(ManualPunch, AnExtraRunnerCanBeSelectedAndHasHisOwnPunch) {
     UseRadioFinish();
     Wk.Set("Kat", 1, {{"Xtra2", true}});
     Wk.Set("TeilnSt", 2, {{"ChipNr", 12}});
@@ -120,26 +120,26 @@ TEST_F(ManualPunch, AnExtraRunnerIsChosenAndHasHisOwnPunch) {
     Press(Window, "Down", "Down", "Enter");
     EXPECT_THAT(NewLines(Window), ElementsAre("op_Finish 1 *2 X A H21 11:00:00 1:00:00"));
     Enter("21", "1", "2", "11:01:00");
-    Press(Window, "Down", "Down", "Enter"); // the leg's own runner counts no more
+    Press(Window, "Down", "Down", "Enter"); // the leg's own runner no longer counts
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 21:9 60", "1/2 21:9 61"));
     EXPECT_EQ(Wk.Value("TeilnSt", xtra, "Ziel"), RaceTime("60"));
     EXPECT_EQ(Legs(1, 3), "- 60 -");
 }
 
-TEST_F(ManualPunch, TakesTheTimeFromTheClock) {
+TEST_F(ManualPunch, UsesTheCurrentTime) {
     const auto typed = [&] {
         Click(Window->fld_CodeNr);
         Press(Window, "Ctrl+A", "31", "Enter", "1", "Enter", "1", "Enter");
         return Wk.Value("SpPunch", Wk.Find("SpPunch", "CodeNr", 31), "WKZeit").toInt();
     };
     Click(Window->fld_AutoZeit);
-    EXPECT_LT(typed(), Zeit::Tag); // the competition's date is long past
+    EXPECT_LT(typed(), Zeit::Tag); // the competition was long ago
 
     const QDateTime zero = QDateTime::currentDateTime().addDays(-2);
     Wk.Daten().NzDatum = zero.date().startOfDay();
     Wk.Daten().NullZeit = zero.time().msecsSinceStartOfDay() / 1000 * Zeit::Sekunde;
     Wk.Daten().WriteWKCfg(0);
-    EXPECT_LT(typed(), Zeit::Tag); // as the cards of a race whose date is wrong
+    EXPECT_LT(typed(), Zeit::Tag); // as for cards if the date is wrong
 
     Wk.Daten().ChipOptions.WKDauerSI = WKDauerUeber24h; // only a long race has a third day
     Wk.Daten().WriteWKCfg(0);

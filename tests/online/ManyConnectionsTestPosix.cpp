@@ -15,7 +15,7 @@
 
 static bool HasNoFileFree = false;
 
-// In place of the system's, which Qt calls.
+// Replaces the system's function that Qt calls.
 extern "C" int accept4(int listener, sockaddr* address, socklen_t* length, int flags) {
     if (!HasNoFileFree) return int(syscall(SYS_accept4, listener, address, length, flags));
     errno = EMFILE;
@@ -24,7 +24,7 @@ extern "C" int accept4(int listener, sockaddr* address, socklen_t* length, int f
 
 namespace {
 
-// The program's limit of open files.
+// Sets the process's limit of open files.
 class TFileLimit {
 public:
     explicit TFileLimit(rlim_t count) {
@@ -46,7 +46,7 @@ bool ConnectTo(int port, int client) {
     return connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0;
 }
 
-// Another program that connects again and again and never says anything.
+// Another process that connects repeatedly without sending data.
 class TStrangers {
 public:
     TStrangers(int port, int count) : process_(fork()) {
@@ -58,7 +58,7 @@ public:
         bool ok = true;
         for (int i = 0; i < count && ok; ++i) {
             ok = ConnectTo(port, socket(AF_INET, SOCK_STREAM, 0));
-            usleep(2000); // faster ones wait in vain for a second
+            usleep(2000); // faster connections would wait for a second
         }
         raise(ok ? SIGSTOP : SIGKILL);
         _exit(0);
@@ -94,7 +94,7 @@ protected:
     std::set<int> Chips;
 };
 
-TEST_F(ManyConnections, NeitherUseUpTheFilesNorPushOutASender) {
+TEST_F(ManyConnections, DoNotExhaustTheFilesOrReplaceASender) {
     TTestPeer sender(Port.Port());
     EXPECT_TRUE(Takes(sender, 1));
     TStrangers strangers(Port.Port(), 1100);
@@ -110,7 +110,7 @@ TEST_F(ManyConnections, NeitherUseUpTheFilesNorPushOutASender) {
     close(file);
 }
 
-TEST_F(ManyConnections, AreReplacedByTheLongestSilence) {
+TEST_F(ManyConnections, ReplaceTheConnectionSilentForTheLongestTime) {
     std::vector<std::unique_ptr<TTestPeer>> senders;
     for (int i = 0; i < 64; ++i) {
         senders.push_back(std::make_unique<TTestPeer>(Port.Port()));
@@ -126,7 +126,7 @@ TEST_F(ManyConnections, AreReplacedByTheLongestSilence) {
               63);
 }
 
-TEST_F(ManyConnections, AreTakenLaterWhenNoFileIsFree) {
+TEST_F(ManyConnections, AreAcceptedLaterIfNoFileIsAvailable) {
     TTestPeer sender(Port.Port());
     EXPECT_TRUE(Takes(sender, 6));
     HasNoFileFree = true;
@@ -137,7 +137,7 @@ TEST_F(ManyConnections, AreTakenLaterWhenNoFileIsFree) {
     EXPECT_FALSE(Port.IsOutOfFileHandles());
 }
 
-TEST_F(ManyConnections, WaitWhileTheProgramNeedsTheLastFilesItself) {
+TEST_F(ManyConnections, WaitWhileTheProgramNeedsTheLastFiles) {
     TTestPeer sender(Port.Port());
     EXPECT_TRUE(Takes(sender, 1));
     std::vector<int> files;

@@ -11,7 +11,7 @@ using testing::IsEmpty;
 
 namespace {
 
-// Teams 1 and 2 of two legs, with the chips 11, 12, 21 and 22.
+// Teams 1 and 2 have two legs and the cards 11, 12, 21 and 22.
 class Monitor : public MonitorWindowTest {
 protected:
     Monitor() {
@@ -25,7 +25,7 @@ protected:
     static TOnlineStempelRec Punch(int chipNr, int codeNr, const char* time, int opTyp = 0) {
         return {"WALD", opTyp, codeNr, chipNr, 0, 10 * Zeit::Stunde + RaceTime(time)};
     }
-    // Returns the port that the window listens at. Its receiver has been tested by then.
+    // Opens the window, tests its receiver and returns the port at which it listens.
     template <class Form>
     int OpenAt(Form*& form, const char* reportId, const char* section, int receiverPort) {
         const int port = FreePort();
@@ -59,7 +59,7 @@ protected:
 
 class OnlineServer : public Monitor {
 protected:
-    // "1/2 31": start number, leg and code.
+    // Returns start number, leg and code of the forwarded punches: "1/2 31".
     QStringList Forwarded(int count) {
         QStringList punches;
         for (const QByteArray& bytes : Received(count)) {
@@ -74,7 +74,7 @@ protected:
     }
 };
 
-TEST_F(OnlineServer, LogsWhatBecomesOfEachPunch) {
+TEST_F(OnlineServer, LogsTheResultOfEachPunch) {
     TTestPeer client(OpenServer());
     for (const auto& punch : {Punch(11, 31, "10"), Punch(11, 31, "10"), Punch(11, 31, "11"),
                               Punch(99, 31, "12"), Punch(12, 32, "40")}) {
@@ -94,19 +94,19 @@ TEST_F(OnlineServer, LogsWhatBecomesOfEachPunch) {
     Picture(Server, "OnlineServer");
 }
 
-// The speaker's windows leave it out.
-TEST_F(OnlineServer, APunchBeforeTheStartIsTold) {
+// The speaker's windows omit such punches.
+TEST_F(OnlineServer, APunchBeforeTheStartIsReported) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("20")}});
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("50")}, {"Start2", RaceTime("50")}});
     TTestPeer client(OpenServer());
-    for (const auto& punch : {Punch(11, 31, "10"), Punch(12, 31, "48")}) { // its clock is slow, say
+    for (const auto& punch : {Punch(11, 31, "10"), Punch(12, 31, "48")}) { // a slow clock
         client.WriteEnciphered(punch);
         EXPECT_EQ(NextLines(Server, 2).last(),
                   "*** Vor dem Start gestempelt, oder die Uhr des Postens geht falsch.");
     }
 }
 
-TEST_F(OnlineServer, APunchThatCantBeStoredWaitsAndIsToldOnce) {
+TEST_F(OnlineServer, AnUnsavedPunchWaitsAndIsReportedOnce) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Daten().WriteWKCfg(0);
     TTestPeer client(OpenServer());
@@ -130,7 +130,7 @@ TEST_F(OnlineServer, APunchThatCantBeStoredWaitsAndIsToldOnce) {
     EXPECT_EQ(Legs(1, 2), "30 -");
 }
 
-TEST_F(OnlineServer, ATeamThatIsBeingEditedHoldsUpOnlyItsOwnFinish) {
+TEST_F(OnlineServer, ALockedTeamDelaysOnlyItsOwnFinish) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Daten().WriteWKCfg(0);
     TTestPeer client(OpenServer());
@@ -148,7 +148,7 @@ TEST_F(OnlineServer, ATeamThatIsBeingEditedHoldsUpOnlyItsOwnFinish) {
     EXPECT_TRUE(Eventually([&] { return Legs(1, 1) == "30"; }));
 }
 
-TEST_F(OnlineServer, StoresWhatHasArrivedBeforeItCloses) {
+TEST_F(OnlineServer, StoresReceivedPunchesBeforeClosing) {
     TTestPeer client(OpenServer());
     InNextDialog([&](TZNForm* box) {
         for (int code = 31; code <= 90; ++code) client.WriteEnciphered(Punch(11, code, "10"));
@@ -158,13 +158,13 @@ TEST_F(OnlineServer, StoresWhatHasArrivedBeforeItCloses) {
     EXPECT_EQ(Wk.Count("SpPunch"), 60);
 }
 
-TEST_F(OnlineServer, ForwardsAndSendsAgain) {
+TEST_F(OnlineServer, ForwardsPunchesAndCanSendThemAgain) {
     TTestPeer client(OpenServer(Receiver.Port));
     for (const auto& punch : {Punch(11, 31, "10"), Punch(11, 32, "11"), Punch(21, 31, "12")}) {
         client.WriteEnciphered(punch);
     }
     EXPECT_THAT(Forwarded(2), ElementsAre("1/1 31 10", "0/1 31 12"));
-    EXPECT_TRUE(Counts(Server, "3/1")); // that of code 32 is no radio control's
+    EXPECT_TRUE(Counts(Server, "3/1")); // code 32 is no radio control
 
     Receiver.Vanish();
     NewLines(Server);
@@ -200,10 +200,10 @@ TEST_F(OnlineServer, ForwardsAndSendsAgain) {
     EXPECT_THAT(Forwarded(1), ElementsAre("1/2 31 40"));
 }
 
-// By the reconciliation or the keyboard, on any PC.
-TEST_F(OnlineServer, WhatOthersStoreIsForwardedToo) {
+// Other windows or PCs may store punches, too.
+TEST_F(OnlineServer, PunchesStoredElsewhereAreForwarded) {
     TTestPeer client(OpenServer(Receiver.Port));
-    client.WriteEnciphered(Punch(11, 32, "10")); // no radio control's
+    client.WriteEnciphered(Punch(11, 32, "10")); // code 32 is no radio control
     EXPECT_TRUE(Counts(Server, "1/1"));
     Wk.Add("SpPunch",
            {{"StIdNr", 1}, {"LNr", 2}, {"CodeNr", 31}, {"ChipNr", 12}, {"WKZeit", RaceTime("20")}});
@@ -211,7 +211,7 @@ TEST_F(OnlineServer, WhatOthersStoreIsForwardedToo) {
     EXPECT_TRUE(Counts(Server, "2/1"));
 }
 
-TEST_F(OnlineServer, WhatAnOutageTookIsForwardedAgainByItself) {
+TEST_F(OnlineServer, PunchesLostInAnOutageAreForwardedAgain) {
     TRecordSender::HoldTime = std::chrono::minutes(2);
     TTestPeer client(OpenServer(Receiver.Port));
     client.WriteEnciphered(Punch(11, 31, "10"));
@@ -225,11 +225,11 @@ TEST_F(OnlineServer, WhatAnOutageTookIsForwardedAgainByItself) {
     Receiver.Listen();
     EXPECT_THAT(Forwarded(2), ElementsAre("1/1 31 10", "0/1 31 12"));
     EXPECT_TRUE(Counts(Server, "2/0"));
-    EXPECT_EQ(NewLines(Server).filter("Fehler beim Senden").size(), 2); // each punch once
+    EXPECT_EQ(NewLines(Server).filter("Fehler beim Senden").size(), 2); // one for each punch
 }
 
-// The time taking writes plain records, and both have the same port by default.
-TEST_F(OnlineServer, TakesTheFinishesOfTheTimeTaking) {
+// Timing windows send plain records to the same default port.
+TEST_F(OnlineServer, AcceptsFinishesOfTheTimingWindows) {
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Daten().WriteWKCfg(0);
     TTestPeer timing(OpenServer()), client(Server->gb_Listener->Port());
@@ -241,13 +241,13 @@ TEST_F(OnlineServer, TakesTheFinishesOfTheTimeTaking) {
     timing.Write(TOnlineStempelRec{"ZIEL", 9, 999, 11, 0, Zeit::Keine}.ToBytes());
     EXPECT_TRUE(Eventually([&] { return Legs(1, 2) == "- -"; }));
     EXPECT_THAT(NewLines(Server).filter("hat bereits"), IsEmpty()); // the same time again
-    // What another server forwards has start number and leg in place of the day.
+    // Records forwarded by another server contain start number and leg instead of the day.
     const int zeit = Punch(0, 0, "32").CodeZeit;
     timing.Write(TOnlineStempelRecExt{"SERVER", 9, 999, 11, 1, 1, zeit}.ToBytes());
     EXPECT_TRUE(Eventually([&] { return Legs(1, 2) == "32 -"; }));
 }
 
-TEST_F(OnlineServer, SaysWhyItCantListenOrTakeFinishes) {
+TEST_F(OnlineServer, ReportsWhyItCannotListenOrStoreFinishes) {
     const int port = OpenServer();
     Server->gb_Transfer->fld_PortExt->SetValue(port);
     Server->gb_Transfer->fld_ServernameExt->setFocus();
@@ -265,7 +265,7 @@ TEST_F(OnlineServer, SaysWhyItCantListenOrTakeFinishes) {
 
     Wk.Daten().ChipOptions.ZielpostenTyp = 1;
     Wk.Daten().WriteWKCfg(0);
-    Wk.Set("SpKat", 2, {{"KatNr", 1}}); // now a ninth control
+    Wk.Set("SpKat", 2, {{"KatNr", 1}}); // this makes it the ninth control
     AnswerNextBox("OK");
     Click(Server->btn_CSCfg);
     EXPECT_THAT(
@@ -280,7 +280,7 @@ TEST_F(OnlineServer, SaysWhyItCantListenOrTakeFinishes) {
 
 class OnlineClient : public Monitor {
 protected:
-    // "11:0": chip and type.
+    // Returns card and type of the sent punches: "11:0".
     QStringList Sent(int count) {
         QStringList punches;
         for (QByteArray bytes : Received(count)) {
@@ -310,7 +310,7 @@ private:
     TKarteiTable log_;
 };
 
-TEST_F(OnlineClient, TellsTheTypeByTheCode) {
+TEST_F(OnlineClient, DeterminesTheTypeByTheCode) {
     TTestPeer device(OpenClient(Receiver.Port));
     const auto write = [&] {
         for (const int code : {999, 15, 21, 30, 31})
@@ -331,7 +331,7 @@ TEST_F(OnlineClient, TellsTheTypeByTheCode) {
     EXPECT_TRUE(Client->gb_RecMode->fld_RecModeFixed->isChecked());
 }
 
-TEST_F(OnlineClient, UsesAnotherServerAsSoonAsItsFieldIsLeft) {
+TEST_F(OnlineClient, UsesAnotherServerWhenItsFieldLosesTheFocus) {
     TTestPeer device(OpenClient(Receiver.Port));
     TTestReceiver other;
     QLineEdit* const port = Client->gb_Transfer->fld_PortExt;
@@ -342,7 +342,7 @@ TEST_F(OnlineClient, UsesAnotherServerAsSoonAsItsFieldIsLeft) {
     EXPECT_THAT(ShownBoxes(), IsEmpty());
 }
 
-TEST_F(OnlineClient, KeepsPunchesWhileTheServerIsAway) {
+TEST_F(OnlineClient, KeepsPunchesWhileTheServerIsUnavailable) {
     TTestPeer device(OpenClient(Receiver.Port));
     device.Write(Punch(1, 31, "1").ToBytes());
     EXPECT_THAT(Sent(1), ElementsAre("1:0"));
@@ -356,24 +356,24 @@ TEST_F(OnlineClient, KeepsPunchesWhileTheServerIsAway) {
             ElementsAre(QString("op_Control 31 10:02:00 %1 *** Fehler beim Senden").arg(chip)));
     }
     EXPECT_TRUE(Counts(Client, "4/3"));
-    Client->gb_Transfer->fld_ServernameExt->setEditText("half typed"); // counts after a test
+    Client->gb_Transfer->fld_ServernameExt->setEditText("half typed"); // counts only after a test
 
     Receiver.Listen();
-    EXPECT_THAT(Sent(3), ElementsAre("2:0", "3:0", "4:0")); // without another punch
+    EXPECT_THAT(Sent(3), ElementsAre("2:0", "3:0", "4:0")); // without a new punch
     device.Write(Punch(5, 31, "3").ToBytes());
     EXPECT_THAT(Sent(1), ElementsAre("5:0"));
     EXPECT_TRUE(Eventually([&] { return Marked(Log()) == 5; }));
     EXPECT_TRUE(Counts(Client, "5/0"));
 }
 
-TEST_F(OnlineClient, WhatAnOutageTookIsSentAgainInItsOrder) {
+TEST_F(OnlineClient, PunchesLostInAnOutageAreSentAgainInOrder) {
     TRecordSender::HoldTime = std::chrono::minutes(2);
     TTestPeer device(OpenClient(Receiver.Port));
     device.Write(Punch(1, 999, "1").ToBytes());
     device.Write(Punch(2, 31, "1").ToBytes());
     EXPECT_THAT(Sent(2), ElementsAre("1:9", "2:0"));
     EXPECT_TRUE(Counts(Client, "2/0"));
-    EXPECT_EQ(Marked(Log()), 0); // whoever restarts the program now loses nothing
+    EXPECT_EQ(Marked(Log()), 0); // a restart now would lose nothing
     Receiver.Vanish();
     device.Write(TOnlineStempelRec{"ZIEL", 9, 999, 1, 0, Zeit::Keine}.ToBytes());
     EXPECT_TRUE(Counts(Client, "3/3"));
@@ -384,8 +384,8 @@ TEST_F(OnlineClient, WhatAnOutageTookIsSentAgainInItsOrder) {
     EXPECT_TRUE(Counts(Client, "3/0"));
 }
 
-// What a killed program leaves behind is what the disk has at that moment.
-TEST_F(OnlineClient, APunchIsOnTheDiskAsNotTransferredBeforeItIsSent) {
+// After a crash only the data on the disk remain.
+TEST_F(OnlineClient, APunchIsStoredAsUnsentBeforeItIsSent) {
     {
         TPunchLog killed(
             [&](const QByteArray&, TRecordSender::TStateHandler) { Receiver.Bytes = "sent"; });
@@ -395,11 +395,11 @@ TEST_F(OnlineClient, APunchIsOnTheDiskAsNotTransferredBeforeItIsSent) {
         Receiver.Bytes.clear();
     }
     EXPECT_EQ(Marked(Log()), 0);
-    OpenClient(Receiver.Port); // asks nothing: that would keep other windows from opening
+    OpenClient(Receiver.Port); // without a question, which would prevent other windows from opening
     EXPECT_THAT(Sent(2), ElementsAre("1:0", "2:0"));
 }
 
-TEST_F(OnlineClient, TwoWindowsOfAPCSendEachPunchOnce) {
+TEST_F(OnlineClient, TwoWindowsOnAPCSendEachPunchOnce) {
     int sent = 0;
     std::vector<TRecordSender::TStateHandler> waiting;
     const auto send = [&](const QByteArray&, TRecordSender::TStateHandler report) {
@@ -414,7 +414,7 @@ TEST_F(OnlineClient, TwoWindowsOfAPCSendEachPunchOnce) {
     other.Store(std::vector{Punch(2, 31, "2")});
     EXPECT_TRUE(Eventually([&] { return sent >= 2; }));
     for (const auto& report : waiting) report(TRecordSender::Written);
-    other.Count(); // the other window's punch counts as sent here too
+    other.Count(); // the other window's punch is marked as sent here, too
     EXPECT_EQ(other.AnzNotTransferred(), 0);
     EXPECT_EQ(Marked(Log()), 0);
     for (const auto& report : waiting) report(TRecordSender::Arrived);
@@ -422,7 +422,7 @@ TEST_F(OnlineClient, TwoWindowsOfAPCSendEachPunchOnce) {
     EXPECT_EQ(sent, 2);
 }
 
-TEST_F(OnlineClient, APunchThatCantBeStoredWaits) {
+TEST_F(OnlineClient, AnUnsavedPunchWaits) {
     TTestPeer device(OpenClient(Receiver.Port));
     {
         const TFileCalls disk([](const TFileCall&) { return TFileCalls::Fail; });
@@ -433,7 +433,7 @@ TEST_F(OnlineClient, APunchThatCantBeStoredWaits) {
     EXPECT_THAT(Sent(1), ElementsAre("1:0"));
 }
 
-TEST_F(OnlineClient, ItsLogIsSentAgainAndEmptied) {
+TEST_F(OnlineClient, ItsLogCanBeSentAgainAndEmptied) {
     TTestPeer device(OpenClient(Receiver.Port));
     for (int chip = 1; chip <= 3; ++chip) device.Write(Punch(chip, 30 + chip, "1").ToBytes());
     Sent(3);
@@ -449,9 +449,9 @@ TEST_F(OnlineClient, ItsLogIsSentAgainAndEmptied) {
 
     InNextDialog([](TZNForm* box) { Press(box, "Enter"); });
     Choose(Client->miPunchLogDBClear);
-    EXPECT_TRUE(Counts(Client, "4/0")); // nothing is lost by a mere Enter
+    EXPECT_TRUE(Counts(Client, "4/0")); // Enter means No
     InNextDialog([&](TZNForm* box) {
-        device.Write(Punch(4, 31, "1").ToBytes()); // while the question is open
+        device.Write(Punch(4, 31, "1").ToBytes()); // arrives during the question
         Settle();
         box->SetModalResult(mrYes);
     });
@@ -460,7 +460,7 @@ TEST_F(OnlineClient, ItsLogIsSentAgainAndEmptied) {
     EXPECT_TRUE(Counts(Client, "1/0"));
 }
 
-TEST_F(OnlineClient, SendsTheLogOfAnotherPCAndLeavesOtherTablesAlone) {
+TEST_F(OnlineClient, SendsAnotherPCsLogAndRejectsOtherTables) {
     const QTemporaryDir stick;
     CreatePunchLogDB(stick.path(), "Wald");
     TKarteiTable other(stick.path(), "Wald");
@@ -499,7 +499,7 @@ TEST_F(OnlineClient, SendsTheLogOfAnotherPCAndLeavesOtherTablesAlone) {
 
 // --- Both ---
 
-TEST_F(Monitor, AFinishGoesFromTheTimeTakingToTheTeamAndIsTakenBack) {
+TEST_F(Monitor, AFinishIsSentFromTheTimingToTheTeamAndCanBeDeleted) {
     const QDateTime zero = QDateTime::currentDateTime().addSecs(-3600);
     Wk.Daten().NzDatum = zero.date().startOfDay();
     Wk.Daten().NullZeit = zero.time().hour() * Zeit::Stunde;
@@ -515,7 +515,7 @@ TEST_F(Monitor, AFinishGoesFromTheTimeTakingToTheTeamAndIsTakenBack) {
     EXPECT_EQ(StartOf(2, 2), "-");
 }
 
-TEST_F(Monitor, TenClientsAtOnce) {
+TEST_F(Monitor, TenClientsCanSendSimultaneously) {
     const int port = OpenServer();
     std::list<TTestPeer> clients;
     for (int i = 0; i < 10; ++i) clients.emplace_back(port);

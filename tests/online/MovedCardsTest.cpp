@@ -1,4 +1,4 @@
-// What the radio punches do when a read card gets another runner.
+// Tests that radio punches move with a card that gets another runner.
 #include "finish/cards/CardCorrections.h"
 #include "finish/cards/MeasuredTime.h"
 #include "online/server/PunchIntake.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-// Code 21 is the finish, and its radio punches are the official finish times.
+// Code 21 is the finish. Its radio punches are the official finish times.
 class MovedCards : public RelayTest {
 protected:
     MovedCards() {
@@ -20,7 +20,7 @@ protected:
     }
     ~MovedCards() override { MoveRadioPunches = former_; }
 
-    // He passes the control 33 and comes in.
+    // The runner passes control 33 and finishes.
     void Finish(const QString& text) {
         const TBaseControlCard card = Card(text);
         const int ziel = 10 * Zeit::Stunde + RaceTime(text.section('@', 1).toLatin1());
@@ -42,7 +42,7 @@ protected:
         const TStoredCard stored = UnassignCard(Db, card);
         return {stored.IdNr, stored.ChipNr};
     }
-    // "1-1:33@23 …": team, leg, code and time of each radio punch.
+    // Returns team, leg, code and time of each radio punch: "1-1:33@23 …".
     QString Rows() const {
         TKarteiTable table = Wk.Table("SpPunch");
         QStringList rows;
@@ -67,7 +67,7 @@ private:
 
 } // namespace
 
-TEST_F(MovedCards, TwoHadExchangedTheirCards) {
+TEST_F(MovedCards, TwoRunnersHadSwappedTheirCards) {
     const TListedCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "30 34");
     const TListedCard first = Unassign(ofA), second = Unassign(ofB);
@@ -81,8 +81,8 @@ TEST_F(MovedCards, TwoHadExchangedTheirCards) {
     EXPECT_EQ(Rows(), "1-1:21@34 1-1:33@27 2-1:21@30 2-1:33@23");
 }
 
-// Their numbers were corrected in the entries first, and the times stayed where they were.
-TEST_F(MovedCards, TheirPunchesAreFoundWhereTheyWere) {
+// The card numbers were corrected in the entries first, without moving the times.
+TEST_F(MovedCards, PunchesNotMovedBeforeAreFound) {
     TListedCard ofA = Run("11 31 32 33 @30"), ofB = Run("21 31 32 33 @34");
     const auto withPunches =
         std::exchange(MoveRadioPunches, [](auto&, auto& command) { command(); });
@@ -99,7 +99,7 @@ TEST_F(MovedCards, TheirPunchesAreFoundWhereTheyWere) {
     EXPECT_EQ(Legs(A, 1) + ' ' + Legs(B, 1), "34 30");
 }
 
-TEST_F(MovedCards, MatesRanInAnotherOrder) {
+TEST_F(MovedCards, TeammatesHadSwappedTheirLegs) {
     const TListedCard second = Run("12 31 32 33 @30"), first = Run("11 31 42 33 @60");
     Run("13 31 32 33 @90");
     SwapCards(Db, first, second);
@@ -108,7 +108,7 @@ TEST_F(MovedCards, MatesRanInAnotherOrder) {
     EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23 1-2:21@60 1-2:33@53 1-3:21@90 1-3:33@83");
 }
 
-TEST_F(MovedCards, NobodyWasEnteredWithIt) {
+TEST_F(MovedCards, TheCardHadNoRunner) {
     const TListedCard rented = Run("99 31 32 33 @30");
     Run("99 31 32 33 @30"); // sent and read again
     EXPECT_EQ(Legs(A, 1), "-");
@@ -117,7 +117,7 @@ TEST_F(MovedCards, NobodyWasEnteredWithIt) {
     EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23");
 }
 
-// His own card has failed on the way.
+// The runner's own card failed during the run.
 TEST_F(MovedCards, ASecondCardIsMerged) {
     const TStoredCard first = Read("11 31 32 @30-");
     const TListedCard second = Run("99 33 @30");
@@ -126,7 +126,7 @@ TEST_F(MovedCards, ASecondCardIsMerged) {
     EXPECT_EQ(Rows(), "1-1:21@30 1-1:33@23");
 }
 
-TEST_F(MovedCards, HeWasEnteredWithItBehindTheFinish) {
+TEST_F(MovedCards, TheCardWasEnteredAfterTheFinish) {
     Finish("99 31 32 33 @30");
     Wk.Set("TeilnSt", 1, {{"ChipNr", 8000099}});
     const TStoredCard stored = Read("99 31 32 33 @30");
@@ -135,7 +135,7 @@ TEST_F(MovedCards, HeWasEnteredWithItBehindTheFinish) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
-TEST_F(MovedCards, AFinishBeforeAMistypedStartComesWithTheCard) {
+TEST_F(MovedCards, AFinishRejectedByAMistypedStartComesWithTheCard) {
     Wk.Set("Kat", 1, {{"StartZ1", RaceTime("60")}});
     Finish("11 31 32 33 @30");
     AssignTimeFromCard(Db, Read("11 31 32 33 @30"));
@@ -145,8 +145,8 @@ TEST_F(MovedCards, AFinishBeforeAMistypedStartComesWithTheCard) {
     EXPECT_EQ(Legs(A, 1) + ' ' + StartOf(A, 2), "30 30");
 }
 
-// The reserve team that had it goes.
-TEST_F(MovedCards, TheRightOneWasEnteredWithItAfterwards) {
+// The reserve team that had the card is deleted.
+TEST_F(MovedCards, TheRightRunnerIsEnteredLater) {
     Unassign(Run("11 31 32 33 @30"));
     EXPECT_EQ(Rows(), "0-0:21@30 0-0:33@23");
     Wk.Set("TeilnSt", 4, {{"ChipNr", 8000011}});
@@ -155,8 +155,8 @@ TEST_F(MovedCards, TheRightOneWasEnteredWithItAfterwards) {
     EXPECT_EQ(Rows(), "2-1:21@30 2-1:33@23");
 }
 
-// That of leg 3 is out, or back and hasn't read her card, when the official gives leg 2 hers.
-TEST_F(MovedCards, MatesHadExchangedTheirCards) {
+// The runner of leg 3 is out, or hasn't read her card yet, when leg 2 gets the card back.
+TEST_F(MovedCards, TeammatesHadSwappedTheirCards) {
     Run("11 31 32 33 @20");
     const TListedCard second = Run("13 31 42 33 @40");
     Finish("12 31 32 33 @70");
@@ -170,7 +170,7 @@ TEST_F(MovedCards, MatesHadExchangedTheirCards) {
     EXPECT_EQ(Legs(A, 3), "20 40 70");
 }
 
-// It stays where it is, and the punch is still there for somebody else.
+// The typed finish is kept, and the punch remains available for another runner.
 TEST_F(MovedCards, ATypedFinishCounts) {
     const TListedCard rented = Run("99 31 32 33 @30");
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("29")}});

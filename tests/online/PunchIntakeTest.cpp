@@ -4,9 +4,9 @@
 
 namespace {
 
-constexpr int Sunday = 0; // the day of the competition
+constexpr int Sunday = 0; // day of the competition
 
-// Team 1 has the chips 11, 12 and 13. Code 31 is a radio control of its class, 21 the finish.
+// Team 1 has the cards 11, 12 and 13. Code 31 is a radio control of its class, 21 the finish.
 class Intake : public LogWindowTest {
 protected:
     Intake() {
@@ -35,7 +35,7 @@ protected:
     TPunchResult Store(int chipNr, int codeNr, const char* time) {
         return Store(Punch(chipNr, codeNr, RaceTime(time)));
     }
-    // "1:31@10": leg, code and time of each row.
+    // Returns leg, code and time of each row: "1:31@10".
     QString Rows() const {
         TKarteiTable table = Wk.Table("SpPunch");
         QStringList rows;
@@ -54,16 +54,16 @@ protected:
 
 struct TCase {
     const char* Name;
-    const char* Team;    // fields of it
-    int ChipOfLeg3;      // 11 is that of leg 1
-    const char* Punches; // chip/code@time
+    const char* Team;    // fields of the team
+    int ChipOfLeg3;      // 11 is also the card of leg 1
+    const char* Punches; // card/code@time
     const char* Rows;
-    const char* Legs = nullptr; // with the official finish
+    const char* Legs = nullptr; // if radio finishes are official
 };
 
 class IntakeCases : public Intake, public testing::WithParamInterface<TCase> {};
 
-TEST_P(IntakeCases, GiveTheseRowsAndFinishes) {
+TEST_P(IntakeCases, GiveTheExpectedRowsAndFinishes) {
     const TCase& c = GetParam();
     Wk.Set("TeilnSt", 3, {{"ChipNr", c.ChipOfLeg3}});
     for (const QString& field : QString(c.Team).split(' ', Qt::SkipEmptyParts)) {
@@ -89,7 +89,7 @@ INSTANTIATE_TEST_SUITE_P(
         {"FirstPunchComesLate", "", 13, "11/31@20 11/31@10", "1:31@10"},
         {"TriedBeforeTheHandover", "Ziel1=30 Start2=30", 13, "12/31@25 12/31@40 12/31@50",
          "2:31@40"},
-        // Nobody knows yet which of them he has tried before his run.
+        // Without a handover, punches before the run can't be recognised.
         {"HandoverUnknown", "", 13, "12/31@25 12/31@40 12/31@50 12/31@40 12/31@25",
          "2:31@25 2:31@40 2:31@50"},
         {"TriedBeforeTheRace", "", 13, "12/31@-20 12/31@40", "2:31@40"},
@@ -102,7 +102,7 @@ INSTANTIATE_TEST_SUITE_P(
         {"OneChipAThirdTime", "", 11, "11/31@10 11/31@70 11/31@80", "1:31@10 3:31@70 3:31@80"},
         {"OneChipAfterTheFinish", "Ziel1=30", 11, "11/31@70 11/31@70", "3:31@70"},
         {"OneChipAfterBothFinishes", "Ziel1=30 Ziel3=90", 11, "11/31@10", "1:31@10"},
-        // The first leg's punch comes late, or a second time by another way.
+        // The punch of leg 1 arrives late, or again by another connection.
         {"OneChipLate", "Ziel1=30 Start2=30 Ziel2=60 Start3=60", 11, "11/31@70 11/31@10",
          "3:31@70 1:31@10"},
         {"OneChipLateFinish", "Ziel1=30 Start2=30", 11, "11/999@30", "", "30 - -"},
@@ -134,8 +134,8 @@ INSTANTIATE_TEST_SUITE_P(
     }),
     [](const auto& info) { return info.param.Name; });
 
-// The people of team 1 run for another class in the afternoon.
-TEST_F(Intake, AChipBelongsToTheTeamThatIsRunning) {
+// The runners of team 1 also run for another class in the afternoon.
+TEST_F(Intake, ACardBelongsToTheTeamThatIsRunning) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nB - StartNr=2");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "B1"), {{"ChipNr", 11}});
     UseOfficialFinish();
@@ -144,15 +144,15 @@ TEST_F(Intake, AChipBelongsToTheTeamThatIsRunning) {
         if (*finished == 'y') Store(11, 21, "30");
         Store(11, 31, "200");
         Store(11, 21, "220");
-        Store(11, 31, "10"); // it comes late
+        Store(11, 31, "10"); // arrives late
         EXPECT_EQ(Rows(), *finished == 'y' ? "1:31@200 1:21@220 1:31@10 1:21@30"
                                            : "1:31@200 1:21@220 1:31@10");
         EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), 220 * Zeit::Minute);
     }
 }
 
-// Of those who have the chip, as the PC that sends it knows.
-TEST_F(Intake, ADeletionIsForTheRunnerOfTheEarlierLeg) {
+// If several runners have the card, the sender means the earlier one.
+TEST_F(Intake, ADeletionAppliesToTheRunnerOfTheEarlierLeg) {
     AddRace(Wk, "M AnzL=1 StartZ1=180\nB - StartNr=2");
     Wk.Set("TeilnSt", Wk.Find("TeilnSt", "Name", "B1"), {{"ChipNr", 12}});
     UseOfficialFinish();
@@ -160,7 +160,7 @@ TEST_F(Intake, ADeletionIsForTheRunnerOfTheEarlierLeg) {
     EXPECT_EQ(Legs(1, 2) + ", " + Legs(2, 1), "- 60, -");
 }
 
-TEST_F(Intake, PunchesOfAnotherDayDontCount) {
+TEST_F(Intake, PunchesOfAnotherDayAreIgnored) {
     const QDateTime now = QDateTime::currentDateTime();
     Wk.Daten().NzDatum = now.date().startOfDay();
     Wk.Daten().WriteWKCfg(0);
@@ -174,7 +174,7 @@ TEST_F(Intake, PunchesOfAnotherDayDontCount) {
     EXPECT_EQ(Rows(), "1:31@10");
 }
 
-TEST_F(Intake, AFinishIsCutAndHandsOverUnlessTheNextStartIsFixed) {
+TEST_F(Intake, AFinishIsCutAndSetsTheNextStartUnlessThatIsFixed) {
     UseOfficialFinish();
     Wk.Set("Kat", 1, {{"RestartZ3", RaceTime("100")}});
     Wk.Set("Teiln", 1, {{"Start3", RaceTime("102")}});
@@ -186,7 +186,7 @@ TEST_F(Intake, AFinishIsCutAndHandsOverUnlessTheNextStartIsFixed) {
     EXPECT_EQ(StartOf(1, 2) + ' ' + StartOf(1, 3) + ' ' + StartOf(1, 4), "30 102 -");
 }
 
-TEST_F(Intake, AFinishAfterMidnightLiesAfterTheStart) {
+TEST_F(Intake, AFinishAfterMidnightIsAfterTheStart) {
     UseOfficialFinish();
     TOnlineStempelRec punch = Punch(11, 21, 14 * Zeit::Stunde + RaceTime("5") + 50);
     ASSERT_LT(punch.CodeZeit, Zeit::Stunde);
@@ -195,17 +195,17 @@ TEST_F(Intake, AFinishAfterMidnightLiesAfterTheStart) {
     EXPECT_EQ(Rows(), "1:21@845");
 }
 
-TEST_F(Intake, RunnersClearTheirChipsBeforeTheStart) {
+TEST_F(Intake, ClearPunchesAreBeforeTheStart) {
     const int tenToTen = 9 * Zeit::Stunde + 50 * Zeit::Minute;
     for (const int day : {Sunday, -1}) {
         Store({"PC", OpTyp::Check, 3, 11, day, tenToTen});
         EXPECT_EQ(Wk.Value("SpPunch", 1, "WKZeit"), -10 * Zeit::Minute);
     }
-    Store(Punch(13, 3, 15 * Zeit::Stunde)); // those of later legs may do so after midnight
+    Store(Punch(13, 3, 15 * Zeit::Stunde)); // runners of later legs may clear after midnight
     EXPECT_EQ(Wk.Value("SpPunch", 2, "WKZeit"), 15 * Zeit::Stunde);
 }
 
-TEST_F(Intake, OnlyAnotherFinishTakesNAngBack) {
+TEST_F(Intake, OnlyADifferentFinishRemovesNAng) {
     UseOfficialFinish();
     Store(11, 21, "30");
     Wk.Set("Teiln", 1, {{"NCKen1", 1}});
@@ -215,7 +215,7 @@ TEST_F(Intake, OnlyAnotherFinishTakesNAngBack) {
     EXPECT_EQ(Legs(1, 1), "40");
 }
 
-TEST_F(Intake, ADeletionLeavesWhatHasNotComeFromThePunch) {
+TEST_F(Intake, ADeletionKeepsTimesFromOtherSources) {
     UseOfficialFinish();
     Store(11, 999, "30");
     Store(12, 999, "60");
@@ -225,7 +225,7 @@ TEST_F(Intake, ADeletionLeavesWhatHasNotComeFromThePunch) {
     EXPECT_EQ(Legs(1, 2) + ", " + StartOf(1, 2) + ' ' + StartOf(1, 3), "- 61, 33 60");
 }
 
-TEST_F(Intake, MarksAsTimes) {
+TEST_F(Intake, ReadsSpecialMarksAsTimes) {
     UseOfficialFinish();
     EXPECT_EQ(Store(Punch(11, 31, Zeit::AlsNull)).Outcome, TPunchResult::Ignored);
     EXPECT_EQ(Store(Punch(11, 21, Zeit::Notstart)).Outcome, TPunchResult::Stored);
@@ -233,7 +233,7 @@ TEST_F(Intake, MarksAsTimes) {
     EXPECT_EQ(StartOf(1, 2), "-");
 }
 
-TEST_F(Intake, OtherNumbersOfARunnerCountAsHisChip) {
+TEST_F(Intake, OtherCardNumbersIdentifyTheRunner) {
     Wk.Set("TeilnSt", 2, {{"ChipNrBck", 512}});
     Wk.Set("TeilnSt", 3, {{"Num2", 713}});
     UseChipSystem(TChipSystem::SportIdent);
@@ -244,8 +244,8 @@ TEST_F(Intake, OtherNumbersOfARunnerCountAsHisChip) {
     EXPECT_EQ(Rows(), "0:31@70 3:31@70 2:31@40");
 }
 
-// He has tried his card there, or somebody else has run with it.
-TEST_F(Intake, APunchHasTheCardThatTheRunnerHasNow) {
+// He had tested his card at the control, or another runner used it.
+TEST_F(Intake, APunchStoresTheRunnersCurrentCard) {
     Wk.Set("Teiln", 1, {{"Ziel1", RaceTime("30")}, {"Start2", RaceTime("30")}});
     Store(12, 31, "25");
     Store(12, 32, "35");
@@ -256,7 +256,7 @@ TEST_F(Intake, APunchHasTheCardThatTheRunnerHasNow) {
     EXPECT_EQ(Rows(), "0:31@25 0:32@35 2:31@40 2:32@40");
 }
 
-TEST_F(Intake, TheFastestRunnerOfALegCountsForHisTeam) {
+TEST_F(Intake, TheFastestRunnerOfALegCounts) {
     UseOfficialFinish();
     Wk.Set("Kat", 1, {{"Xtra1", true}});
     AddXtra(1, 101, "Flink", 21);
@@ -271,7 +271,7 @@ TEST_F(Intake, TheFastestRunnerOfALegCountsForHisTeam) {
     EXPECT_EQ(Legs(1, 1) + ' ' + StartOf(1, 2), "28 28");
 }
 
-TEST_F(Intake, OnlyPunchesOfRadioControlsGoOn) {
+TEST_F(Intake, OnlyPunchesOfRadioControlsAreForwarded) {
     const auto judged = [&](const TOnlineStempelRec& punch) {
         const TPunchResult result = Store(punch);
         EXPECT_EQ(result.Outcome, TPunchResult::Stored);
@@ -288,7 +288,7 @@ TEST_F(Intake, OnlyPunchesOfRadioControlsGoOn) {
     EXPECT_EQ(judged(Punch(12, 31, 100)), std::pair(TPunchResult::NoneInKat, false));
 }
 
-TEST_F(Intake, AFailureLeavesNoFinishThatWouldRefuseTheNextTry) {
+TEST_F(Intake, AfterAFailureTheNextAttemptStoresTheFinish) {
     UseOfficialFinish();
     {
         const TFileCalls disk([](const TFileCall& call) {

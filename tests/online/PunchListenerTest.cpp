@@ -34,9 +34,9 @@ protected:
     QStringList Silent;
 };
 
-TEST_F(Listener, RecordsComeInAnyPieces) {
+TEST_F(Listener, RecordsMayArriveInPieces) {
     TTestPeer peer(Port.Port());
-    // The rest is written the moment the first part is read, and the program is busy after that.
+    // The rest is written when the first part is read, while the program is busy.
     Port.OnPunch = [&](const TOnlineStempelRec& punch) {
         Chips.push_back(punch.ChipNr);
         if (punch.ChipNr != 2) return;
@@ -51,7 +51,7 @@ TEST_F(Listener, RecordsComeInAnyPieces) {
     EXPECT_EQ(Errors, 0);
 }
 
-TEST_F(Listener, WhatIsNoPunchDisturbsNoOtherConnection) {
+TEST_F(Listener, InvalidDataDisturbNoOtherConnection) {
     TTestPeer good(Port.Port()), part(Port.Port()), browser(Port.Port());
     part.Write(Record(1).left(20));
     browser.Write(QByteArray("GET / HTTP/1.1\r\nUser-Agent: somebody who looks\r\n").repeated(9));
@@ -75,8 +75,8 @@ TEST_F(Listener, WhatIsNoPunchDisturbsNoOtherConnection) {
     EXPECT_TRUE(good.IsConnected());
 }
 
-// He would fill the memory. His punches aren't lost: they wait on their way.
-TEST_F(Listener, WhoSendsMoreThanIsStoredHasToWait) {
+// The sender would fill the memory. His punches wait at his end.
+TEST_F(Listener, ASenderWaitsUntilHisPunchesAreStored) {
     bool isStoring = false;
     Port.UnstoredCount = [&] { return isStoring ? 0 : Chips.size(); };
     TTestPeer many(Port.Port()), other(Port.Port());
@@ -92,7 +92,7 @@ TEST_F(Listener, WhoSendsMoreThanIsStoredHasToWait) {
     EXPECT_EQ(Errors, 0);
 }
 
-TEST_F(Listener, NameAndDayAreKeptWithinBounds) {
+TEST_F(Listener, InvalidNamesAndDaysAreLimited) {
     QByteArray forwarded = TOnlineStempelRecExt{QString(20, 'x'), 0, 31, 7, 12, 1, 5}.ToBytes();
     forwarded[0] = char(255);
     TTestPeer peer(Port.Port());
@@ -101,7 +101,7 @@ TEST_F(Listener, NameAndDayAreKeptWithinBounds) {
     EXPECT_EQ(Last, (TOnlineStempelRec{QString(20, 'x'), 0, 31, 7, -1, 5}));
 }
 
-TEST_F(Listener, StoppingTakesWhatHasArrived) {
+TEST_F(Listener, StoppingDeliversReceivedPunches) {
     TTestPeer known(Port.Port());
     known.Write(Record(1));
     EXPECT_TRUE(Has(1));
@@ -113,7 +113,7 @@ TEST_F(Listener, StoppingTakesWhatHasArrived) {
     EXPECT_THAT(Chips, ElementsAre(1, 2, 3, 4));
 }
 
-TEST_F(Listener, APortInUseIsToldApart) {
+TEST_F(Listener, APortInUseIsReported) {
     TPunchListener second(false);
     EXPECT_EQ(second.Start(Port.Port()), TPunchListener::PortInUse);
     EXPECT_EQ(second.Start(70000), TPunchListener::Failed);

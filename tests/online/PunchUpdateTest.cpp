@@ -8,7 +8,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// The radio controls are 32 on leg 1 and 42 on leg 2; the finish station has the code 21.
+// The radio controls are 32 on leg 1 and 42 on leg 2. The finish station has code 21.
 class PunchUpdate : public RelayTest {
 protected:
     PunchUpdate() {
@@ -27,7 +27,7 @@ protected:
         chipDB.Open();
         chip.WriteToDB(chipDB, false);
     }
-    // Without time of day and duration.
+    // Returns the next line without time of day and duration.
     QString NextRun() {
         QStringList lines;
         Eventually([&] { return !(lines += NewLines(Window)).isEmpty(); });
@@ -44,11 +44,11 @@ protected:
     TQVSpPunchUpdateForm* Window = nullptr;
 };
 
-TEST_F(PunchUpdate, InsertsWhatIsMissingOnce) {
+TEST_F(PunchUpdate, AddsMissingPunchesOnce) {
     Read(1, "32=10:01 31=10:05 32=10:10 33=10:20 finish=10:30", "10:31:00", 21);
     Read(2, "31=10:35 32=10:36 42=10:40 33=10:50 finish=10:58", "11:00:00");
     Read(4, "31=10:05 32=10:12 33=10:20 finish=10:31", "10:59:45", 21);
-    Read(99, "31=10:05 32=10:12", "12:00:00"); // of nobody
+    Read(99, "31=10:05 32=10:12", "12:00:00"); // an unknown card
     AddPunch(Wk, "B", 1, 32, "11");
     AddPunch(Wk, "B", 1, 999, "31");
     const QStringList all{"2/1 32:0 11", "2/1 999:9 31", "1/1 21:9 30",
@@ -62,7 +62,7 @@ TEST_F(PunchUpdate, InsertsWhatIsMissingOnce) {
     EXPECT_EQ(StoredPunches(Wk), all);
 }
 
-TEST_F(PunchUpdate, ExtraRunnersHaveTheirOwnRowsAndReserveTeamsNone) {
+TEST_F(PunchUpdate, ExtraRunnersGetTheirOwnRowsAndReserveTeamsNone) {
     Wk.Set("Kat", 1, {{"Xtra2", true}});
     const int xtra = AddXtra(A, 201, "X");
     Wk.Set("TeilnSt", xtra, {{"Var", "B"}});
@@ -76,7 +76,7 @@ TEST_F(PunchUpdate, ExtraRunnersHaveTheirOwnRowsAndReserveTeamsNone) {
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/2 42:0 40", "1/2 42:0 41"));
 }
 
-TEST_F(PunchUpdate, ALongCardAndAnEditedOneAreTaken) {
+TEST_F(PunchUpdate, LongAndEditedCardsAreRead) {
     QString many;
     for (int i = 0; i < 70; ++i) many += "99=10:01 ";
     Read(1, many + "31=10:05 32=10:10", "11:00:00");
@@ -88,9 +88,9 @@ TEST_F(PunchUpdate, ALongCardAndAnEditedOneAreTaken) {
     EXPECT_THAT(StoredPunches(Wk), ElementsAre("1/1 32:0 10", "2/1 32:0 12"));
 }
 
-TEST_F(PunchUpdate, ATriedChipDoesntStandForThePunchOfTheRun) {
+TEST_F(PunchUpdate, ATestPunchDoesNotReplaceThePunchOfTheRun) {
     SetRaceTeam(Wk, "A", "Ziel1=30 Start2=30");
-    AddPunch(Wk, "A", 2, 42, "20"); // while he waited
+    AddPunch(Wk, "A", 2, 42, "20"); // while he waited for his start
     Read(2, "31=10:35 42=10:40", "11:00:00");
     for (int i = 0; i < 2; ++i) {
         Run();
@@ -99,15 +99,15 @@ TEST_F(PunchUpdate, ATriedChipDoesntStandForThePunchOfTheRun) {
     }
 }
 
-TEST_F(PunchUpdate, WhatATriedCardHasIsOfNoRun) {
+TEST_F(PunchUpdate, PunchesOfATestedCardAreIgnored) {
     Read(1, "31=9:10 32=9:11 finish=9:12", "09:15:00", 21);
-    Read(4, "51=10:05 32=10:10 52=10:15 finish=10:30", "09:20:00", 21); // of last Sunday
+    Read(4, "51=10:05 32=10:10 52=10:15 finish=10:30", "09:20:00", 21); // from last Sunday
     Read(5, "day=3 31=18:05 42=18:10 33=18:15 finish=18:30", "09:25:00", 21);
     EXPECT_EQ(Run(), "Manueller Abgleich 0 10:00:00 10:00:00 0/0");
     EXPECT_THAT(StoredPunches(Wk), testing::IsEmpty());
 }
 
-TEST_F(PunchUpdate, WhatComesDuringARunIsNeitherDoubledNorPassed) {
+TEST_F(PunchUpdate, ChangesDuringTheUpdateAreNeitherDuplicatedNorMissed) {
     Read(1, "31=10:05 32=10:10", "10:31:00");
     Read(4, "31=10:05", "10:32:00");
     TPunchUpdate update(Wk.Daten(), 0);
@@ -119,8 +119,8 @@ TEST_F(PunchUpdate, WhatComesDuringARunIsNeitherDoubledNorPassed) {
     EXPECT_EQ(update.Counts().LastLesezeit, RaceTime("32"));
 }
 
-TEST_F(PunchUpdate, NoCardIsPassedBecauseOfAClockOrADay) {
-    Read(1, "31=10:05 32=10:10", "11:31:00"); // by a PC that is an hour ahead
+TEST_F(PunchUpdate, NoCardIsMissedBecauseOfAClock) {
+    Read(1, "31=10:05 32=10:10", "11:31:00"); // the PC's clock is an hour fast
     Run();
     Read(4, "31=10:05 32=10:12", "10:40:00");
     EXPECT_EQ(Run(), "Manueller Abgleich 2 11:31:00 11:31:00 6/1");
@@ -128,13 +128,13 @@ TEST_F(PunchUpdate, NoCardIsPassedBecauseOfAClockOrADay) {
 
     Window->Close();
     Settle();
-    Read(5, "31=10:35 42=10:40", "10:50:00"); // while nobody looked
+    Read(5, "31=10:35 42=10:40", "10:50:00"); // while the window was closed
     Window = nullptr;
     Run();
     EXPECT_EQ(StoredPunches(Wk).size(), 3);
 }
 
-TEST_F(PunchUpdate, TheTimerMakesUpForARunThatFailed) {
+TEST_F(PunchUpdate, TheTimerRepeatsAFailedUpdate) {
     Read(1, "31=10:05 32=10:10", "10:31:00");
     Window = Open<TQVSpPunchUpdateForm>();
     Window->fld_UpdateChipsIntervall->ClearValue();
@@ -154,7 +154,7 @@ TEST_F(PunchUpdate, TheTimerMakesUpForARunThatFailed) {
     EXPECT_TRUE(Window->btn_StartUpdate->isEnabled());
 }
 
-TEST_F(PunchUpdate, TheStartIsThatOfThisCompetition) {
+TEST_F(PunchUpdate, TheStartTimeBelongsToThisCompetition) {
     Read(1, "32=10:10", "10:31:00");
     Run();
     for (const auto& [days, start] : {std::pair(0, RaceTime("31")), {7, Zeit::Keine}}) {
@@ -167,7 +167,7 @@ TEST_F(PunchUpdate, TheStartIsThatOfThisCompetition) {
     }
 }
 
-TEST(FirstLesezeit, ATimeFromBeforeTheZeroTimeBeginsAnew) {
+TEST(FirstLesezeit, ATimeBeforeTheZeroTimeStartsFromZero) {
     EXPECT_EQ(FirstLesezeitOf({}, 20 * Zeit::Stunde), 20 * Zeit::Stunde);
     EXPECT_EQ(FirstLesezeitOf({}, 23 * Zeit::Stunde), 0);
     EXPECT_EQ(FirstLesezeitOf({.WKDauerSI = 24}, 23 * Zeit::Stunde), 23 * Zeit::Stunde);

@@ -7,7 +7,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// The code 21 is that of the finish, and 15 that of the start.
+// Code 21 is the finish, and 15 the start.
 template <class Form>
 class StationTest : public MonitorWindowTest {
 protected:
@@ -39,7 +39,7 @@ protected:
     TSimStation Station;
 };
 
-TEST_F(StationClient, TheTypeFitsTheStationOrTheDefinitions) {
+TEST_F(StationClient, TheTypeIsThatOfTheStationOrTheDefinitions) {
     enum TChoice { OfStation, Defined, AlwaysFinish };
     const struct {
         int Mode, CodeNr;
@@ -68,7 +68,7 @@ TEST_F(StationClient, TheTypeFitsTheStationOrTheDefinitions) {
     }
 }
 
-TEST_F(StationClient, ARepeatedPunchAndAnImpulseAreNotSent) {
+TEST_F(StationClient, RepeatedPunchesAndImpulsesAreNotSent) {
     OpenClient();
     EXPECT_EQ(Client->windowTitle(), "Online-Monitor Client - ttySI0");
     Station.Punch(8000001, SimTime("10:05"));
@@ -80,7 +80,7 @@ TEST_F(StationClient, ARepeatedPunchAndAnImpulseAreNotSent) {
     EXPECT_TRUE(Counts(Client, "2/0"));
 }
 
-TEST_F(StationClient, AControlWithAWrongDateIsNamedOnceAndCounts) {
+TEST_F(StationClient, AControlWithAWrongDateIsReportedOnceAndCounts) {
     OpenClient();
     const QDateTime now = QDateTime::currentDateTime();
     const int today = now.date().dayOfWeek() % 7, yesterday = (today + 6) % 7;
@@ -96,7 +96,7 @@ TEST_F(StationClient, AControlWithAWrongDateIsNamedOnceAndCounts) {
     EXPECT_EQ(lines.filter("Die Uhr dieses Postens hat ein falsches Datum: 31").size(), 1);
 }
 
-TEST_F(StationClient, AControlThatIsAnHourAheadIsNamedOnceAndKeepsItsTimes) {
+TEST_F(StationClient, AControlAnHourFastIsReportedOnceAndKeepsItsTimes) {
     const QScopedValueRollback atOnce(TControlHours::ObservationTime, std::chrono::minutes(0));
     OpenClient();
     const int now =
@@ -108,7 +108,7 @@ TEST_F(StationClient, AControlThatIsAnHourAheadIsNamedOnceAndKeepsItsTimes) {
     EXPECT_EQ(NextLines(Client, 3).filter("um ganze Stunden falsch: 31 (+1 h)").size(), 1);
 }
 
-TEST_F(StationClient, RefusesStationsThatSendNoPunches) {
+TEST_F(StationClient, RejectsStationsThatSendNoPunches) {
     Station.SetUp(SIMode::Readout, 10);
     AnswerNextBox("OK");
     OpenClient();
@@ -116,7 +116,7 @@ TEST_F(StationClient, RefusesStationsThatSendNoPunches) {
     Station.SetUp(SIMode::AirMaintenance, 10);
     AnswerNextBox("OK");
     Restart();
-    EXPECT_TRUE(TComPort().Open("ttySI0")); // it is free for others
+    EXPECT_TRUE(TComPort().Open("ttySI0")); // available for other programs
     Station.SetUp(SIMode::Posten, 31);
     Station.Autosend = false;
     AnswerNextBox("OK");
@@ -127,7 +127,7 @@ TEST_F(StationClient, RefusesStationsThatSendNoPunches) {
                                           "Diese Station ist nicht im Autosend-Modus."));
 }
 
-TEST_F(StationClient, AReceiverThatNeverAnswersIsListenedToThroughADamagedFrame) {
+TEST_F(StationClient, ASilentReceiverIsUsedDespiteADamagedFrame) {
     Station.SetUp(SIMode::Ziel, 15);
     Station.Port.OnData = [this](const QByteArray&) {
         EXPECT_EQ(Client, nullptr) << "asked again";
@@ -143,7 +143,7 @@ TEST_F(StationClient, AReceiverThatNeverAnswersIsListenedToThroughADamagedFrame)
     EXPECT_THAT(Text(NextLines(Client, 3)), HasSubstr("ttySI0: Lesefehler"));
 }
 
-TEST_F(StationClient, ADamagedPunchIsFetchedFromTheStation) {
+TEST_F(StationClient, ADamagedPunchIsReadFromTheStation) {
     Station.SetUp(SIMode::Ziel, 40);
     OpenClient();
     Station.DamagedFrames = 1;
@@ -151,8 +151,8 @@ TEST_F(StationClient, ADamagedPunchIsFetchedFromTheStation) {
     EXPECT_THAT(SentPunches(1), ElementsAre("8000001 40:9 10:05:00"));
 }
 
-TEST_F(StationClient, WhatCameWhileThePCWasOffIsFetched) {
-    Station.Punch(8000001, SimTime("10:04")); // a test, before anybody listened
+TEST_F(StationClient, PunchesMissedWhileThePCWasOffAreRead) {
+    Station.Punch(8000001, SimTime("10:04")); // a test before the window was open
     OpenClient();
     Station.Punch(8000002, SimTime("10:05"));
     EXPECT_THAT(SentPunches(1), ElementsAre("8000002 31:0 10:05:00"));
@@ -165,7 +165,7 @@ TEST_F(StationClient, WhatCameWhileThePCWasOffIsFetched) {
     EXPECT_THAT(SentPunches(1), ElementsAre("8000004 31:0 10:08:00"));
 }
 
-TEST_F(StationClient, EachOfTwoWindowsGetsItsOwnStationBackWithWhatItMissed) {
+TEST_F(StationClient, TwoWindowsGetTheirOwnStationsBackWithMissedPunches) {
     TSimStation finish("ttySI1");
     finish.SetUp(SIMode::Ziel, 40);
     OpenClient();
@@ -188,13 +188,13 @@ TEST_F(StationClient, EachOfTwoWindowsGetsItsOwnStationBackWithWhatItMissed) {
     EXPECT_TRUE(Says(Client, "Online"));
     EXPECT_EQ(first->stf_Hint->Caption(), "Offline");
 
-    TSimStation other("ttySI2"); // as if it came back under another name
+    TSimStation other("ttySI2"); // as if it had got another name
     other.SetUp(SIMode::Posten, 32);
     EXPECT_TRUE(Says(first, "Online"));
     EXPECT_EQ(first->windowTitle(), "Online-Monitor Client - ttySI2");
 }
 
-TEST_F(StationClient, APlugThatIsBackAtOnceIsNoticed) {
+TEST_F(StationClient, ALooseContactIsNoticed) {
     OpenClient();
     Station.Port.Unplug();
     Station.Port.Plug();
@@ -202,8 +202,8 @@ TEST_F(StationClient, APlugThatIsBackAtOnceIsNoticed) {
     EXPECT_TRUE(Says(Client, "Online"));
 }
 
-// Taken for a radio receiver, it would lose its type and what it has stored.
-TEST_F(StationClient, AStationThatNeedsTimeToWakeIsAskedAgain) {
+// As a mere radio receiver, the station would lose its type and its stored punches.
+TEST_F(StationClient, AStationThatWakesSlowlyIsIdentifiedLater) {
     Station.SetUp(SIMode::Ziel, 40);
     OpenClient();
     Station.Port.Unplug();
@@ -217,7 +217,7 @@ TEST_F(StationClient, AStationThatNeedsTimeToWakeIsAskedAgain) {
     EXPECT_TRUE(Says(Client, "Online"));
 }
 
-TEST_F(StationClient, APunchThatCantBeStoredKeepsTheTypeOfItsStation) {
+TEST_F(StationClient, AnUnsavedPunchKeepsTheTypeOfItsStation) {
     Station.SetUp(SIMode::Ziel, 40);
     OpenClient();
     {
@@ -237,14 +237,14 @@ protected:
     TSimDaze Unit{"ETS"};
 };
 
-TEST_F(DazeClient, CodeTypeAndTime) {
+TEST_F(DazeClient, CodeTypeAndTimeAreSent) {
     Wk.Daten().ChipOptions.DazeZielCodeNr = {100, 15, -1};
     Wk.Daten().WriteWKCfg(0);
     OpenClient();
     Picture(Client, "DazeClient");
     EXPECT_FALSE(Client->btn_ETSMemory->isEnabled());
     Unit.Punch(1, SimTime("10:05:00.70"));
-    Unit.Punch(1, SimTime("10:05:03")); // it lies on the control
+    Unit.Punch(1, SimTime("10:05:03")); // the card stays on the control
     Unit.Punch(2, SimTime("0:30"));
     EXPECT_THAT(SentPunches(2), ElementsAre("1 0:0 10:05:00", "2 0:0 24:30:00"));
     Click(Client->gb_Daze->fld_DazeCodeNr);
@@ -264,7 +264,7 @@ TEST_F(DazeClient, CodeTypeAndTime) {
     EXPECT_THAT(SentPunches(1), ElementsAre("3 15:1 10:07:00"));
 }
 
-TEST_F(DazeClient, AnETSGivesItsMemoryAgainAndIsRemembered) {
+TEST_F(DazeClient, AnETSSendsItsMemoryAgainAndIsRemembered) {
     Unit.Status.CodeNr = 50;
     Unit.Punch(1, SimTime("10:01"));
     Unit.Punch(1, SimTime("10:02"));

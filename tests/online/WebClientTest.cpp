@@ -15,8 +15,8 @@ QByteArray Ok(const QByteArray& body) {
     return THttpServer::Reply(200, body);
 }
 
-// The competition is on 2024-05-12, with the zero time 10:00, and its punches are still there. The
-// code 21 is that of the finish.
+// The competition is on 2024-05-12 with the zero time 10:00. The service still has its punches.
+// Code 21 is the finish.
 class WebClient : public MonitorWindowTest {
 protected:
     WebClient() {
@@ -50,14 +50,14 @@ protected:
         if (group->fld_Id) Type(group->fld_Id, "123");
     }
     void Start() {
-        if (!Client->gb_Daze->isVisible()) AnswerNextBox("Ja"); // it has no usual host
+        if (!Client->gb_Daze->isVisible()) AnswerNextBox("Ja"); // an unusual host
         Click(Client->btn_StartWeb);
     }
     void Stop() {
         ASSERT_TRUE(Eventually([&] { return Client->btn_StopWeb->isEnabled(); }));
         Client->btn_StopWeb->click();
     }
-    // Returns the status line, as the cycle leaves it.
+    // Runs one cycle and returns the status line.
     QString OneCycle() {
         Start();
         EXPECT_TRUE(Eventually([&] { return Client->btn_StopWeb->isEnabled(); }));
@@ -80,7 +80,7 @@ protected:
     TQVSpMonOnlineClientIPForm* Client = nullptr;
 };
 
-TEST_F(WebClient, AsksAtItsIntervalAndGoesOnAfterARestart) {
+TEST_F(WebClient, RequestsPunchesAtItsIntervalAndContinuesAfterARestart) {
     Answer = [](const QByteArray& path) {
         return path.contains("lastId=0&")   ? Ok("\xEF\xBB\xBF"
                                                    "1;31;11;2024-05-12 10:05:00\n\xFF;x\n")
@@ -90,7 +90,7 @@ TEST_F(WebClient, AsksAtItsIntervalAndGoesOnAfterARestart) {
     Choose(Client->gb_ROC);
     Type(Client->fld_AutoInterval, "0:01");
     Start();
-    // Already now, for the program may crash.
+    // Stored immediately, in case of a crash.
     EXPECT_EQ(IniFile(Client->GetReportIniDateiName())
                   .ReadInteger("QVSpMonOnlineClientIPForm_OnlineWeb", "AutoInterval", 0),
               Zeit::Sekunde);
@@ -110,7 +110,7 @@ TEST_F(WebClient, AsksAtItsIntervalAndGoesOnAfterARestart) {
     EXPECT_TRUE(Counts(Client, "2/0"));
 }
 
-TEST_F(WebClient, APositionLeftFromAnotherEventHidesNothing) {
+TEST_F(WebClient, APositionFromAnotherCompetitionHidesNothing) {
     const QDateTime now = QDateTime::currentDateTime();
     const QString today = now.toString("yyyy-MM-dd");
     const auto line = [](int id, const QDateTime& time) {
@@ -139,14 +139,14 @@ TEST_F(WebClient, APositionLeftFromAnotherEventHidesNothing) {
     EXPECT_THAT(lines, HasSubstr("Die Uhr dieses Postens hat ein falsches Datum: 31"));
 }
 
-// The zero time is the last minute of yesterday, so the race is under way whenever this runs.
-TEST_F(WebClient, ARaceThatGoesOnOverMidnightKeepsItsPunches) {
+// The zero time is in yesterday's last minute, so that the race is always running.
+TEST_F(WebClient, ARacePastMidnightKeepsItsPunches) {
     const QDateTime now = QDateTime::currentDateTime();
     const QString yesterday = now.addDays(-1).toString("yyyy-MM-dd");
     Close(Client);
     Wk.Daten().NzDatum = now.addDays(-1).date().startOfDay();
     Wk.Daten().NullZeit = Zeit::Tag - Zeit::Minute;
-    Wk.Daten().WriteWKCfg(0); // the window reads them anew
+    Wk.Daten().WriteWKCfg(0); // read when the window opens
     for (const char* section : {"ROC_1", "Daze_1"})
         Store(section, {{"StartDate", yesterday}, {"StartTime", "23:59:00"}, {"LAstId", "1"}});
     Store("Daze_1", {{"UnitId_1", "A1"}});
@@ -165,17 +165,17 @@ TEST_F(WebClient, ARaceThatGoesOnOverMidnightKeepsItsPunches) {
         EXPECT_TRUE(group->fld_ThisDayOnly->isChecked());
         EXPECT_EQ(OneCycle(), "Anzahl eingefuegte Stempel: 1");
     }
-    EXPECT_EQ(Stored("ROC_1", "LastId"), "2"); // and doesn't fetch it again
+    EXPECT_EQ(Stored("ROC_1", "LastId"), "2"); // so that it isn't read again
 }
 
-TEST_F(WebClient, FailuresLeaveThePositionAlone) {
+TEST_F(WebClient, FailuresKeepThePosition) {
     Choose(Client->gb_SIC);
     Type(Client->gb_SIC->fld_ApiKey, "secret");
     Answer = [](auto&) { return THttpServer::Reply(403, "no"); };
     EXPECT_THAT(OneCycle().toStdString(), HasSubstr("403: HTTP Unzureichende Benutzerrechte"));
     EXPECT_THAT(Service.Requests[0].Head.toStdString(), HasSubstr("apikey: secret\r\n"));
 
-    Answer = [](auto&) { return QByteArray(); }; // silence
+    Answer = [](auto&) { return QByteArray(); }; // no answer
     const auto usual = std::exchange(Client->RequestTimeout, std::chrono::seconds(2));
     EXPECT_THAT(OneCycle().toStdString(),
                 HasSubstr("Verbindung zu SportIdent Center konnte nicht"));
@@ -200,7 +200,7 @@ TEST_F(WebClient, FailuresLeaveThePositionAlone) {
     EXPECT_EQ(Client->gb_SIC->fld_LastId->text(), "5");
 }
 
-TEST_F(WebClient, OneDazeUnitIsEmptyOneFailsAndOneHasPunches) {
+TEST_F(WebClient, AnEmptyAndAFailingDazeUnitDoNotAffectAnother) {
     const auto incidents = [](int card, const char* time) {
         return Ok(QString(R"({"Incidents":[{"TransponderNumber":%1,"PostCode":31,"MessageType":)"
                           R"("TagPassMessage","ServerTimeStamp":"2024-05-12T%2",)"
@@ -233,13 +233,13 @@ TEST_F(WebClient, OneDazeUnitIsEmptyOneFailsAndOneHasPunches) {
     EXPECT_THAT(NewLines(Client).value(0).toStdString(), testing::EndsWith("Server-Fehler (B2)"));
 
     second = incidents(2, "10:02:00");
-    EXPECT_THAT(SentPunches(1), ElementsAre("2 31:0 10:02:00")); // and not the third one again
+    EXPECT_THAT(SentPunches(1), ElementsAre("2 31:0 10:02:00")); // without the third unit's
     EXPECT_TRUE(Eventually([&] { return Stored("Daze_1", "StartTime") == "10:05:00"; }));
     Stop();
     EXPECT_TRUE(Counts(Client, "2/0"));
 }
 
-TEST_F(WebClient, DoesNotStartWithWrongSettings) {
+TEST_F(WebClient, DoesNotStartWithInvalidSettings) {
     const auto refusal = [&] {
         Click(Client->btn_StartWeb);
         return Client->focusWidget()->objectName() + ": " + Mark(Client);
@@ -259,10 +259,10 @@ TEST_F(WebClient, DoesNotStartWithWrongSettings) {
     Type(Client->fld_AutoInterval, "0:00");
     EXPECT_EQ(refusal(), "fld_AutoInterval: Eingabe fehlt");
     EXPECT_THAT(Paths, IsEmpty());
-    EXPECT_EQ(Stored("ROC_1", "URL"), ""); // nothing was written
+    EXPECT_EQ(Stored("ROC_1", "URL"), ""); // nothing was stored
 }
 
-TEST_F(WebClient, ClosesWhileTheServiceIsSilent) {
+TEST_F(WebClient, CanBeClosedWhileTheServiceIsSilent) {
     Choose(Client->gb_ROC);
     Answer = [](auto&) { return QByteArray(); };
     Start();
@@ -272,7 +272,7 @@ TEST_F(WebClient, ClosesWhileTheServiceIsSilent) {
     EXPECT_TRUE(Client->Close());
 }
 
-TEST_F(WebClient, ACycleThatBeginsBehindTheQuestionEndsWithTheWindow) {
+TEST_F(WebClient, ACycleStartedDuringTheQuestionEndsWithTheWindow) {
     Choose(Client->gb_ROC);
     Type(Client->fld_AutoInterval, "0:01");
     Start();

@@ -26,7 +26,7 @@ TWebCfg CfgOf(const TWebService& service, const QStringList& units = {}) {
     return cfg;
 }
 
-// "31 7 18. 9:07:12": code, card, day and time.
+// Returns code, card, day and time: "31 7 18. 9:07:12".
 QStringList Punches(const TWebAnswer& answer) {
     QStringList punches;
     for (const TWebPunch& punch : answer.Punches) {
@@ -62,7 +62,7 @@ TEST(WebServices, ROCAnswer) {
     EXPECT_EQ(answer.Unreadable.size(), 4);
     EXPECT_EQ(cfg.LastId, 4716);
 
-    // A clock with a wrong date doesn't keep the others out, nor does one that is late.
+    // A wrong date or a late punch doesn't hide other punches.
     cfg.ThisDayOnly = false;
     EXPECT_THAT(Punches(ROCService.ReadPunches(text, cfg, 0)), ElementsAre("33 8 19. 0:01:00"));
     EXPECT_THAT(Punches(ROCService.ReadPunches("4718;31;9;2024-05-18 09:06:00", cfg, 0)),
@@ -86,13 +86,13 @@ TEST(WebServices, SICAnswer) {
     EXPECT_EQ(answer.Unreadable.size(), 3);
     EXPECT_EQ(cfg.LastId, 4717);
 
-    // It reaches the service late.
+    // The punch reaches the service late.
     EXPECT_THAT(Punches(SICService.ReadPunches(head + line(4719, "9", At("9:05:00")), cfg, 0)),
                 ElementsAre("31 9 18. 9:05:00"));
     EXPECT_EQ(cfg.Start, At("9:05:00"));
 }
 
-TEST(WebServices, AnotherPageIsNoAnswer) {
+TEST(WebServices, AnotherPageIsNotAnAnswer) {
     for (const TWebService* service : {&ROCService, &SICService}) {
         TWebCfg cfg = CfgOf(*service);
         for (const char* page : {"\n<html><p>Willkommen, bitte anmelden; danke</p></html>",
@@ -146,8 +146,8 @@ TEST(WebServices, ADazePunchKeepsItsDayAtMidnight) {
                 ElementsAre("31 1 18. 23:59:58", "31 2 18. 23:59:59", "31 3 19. 0:00:02"));
 }
 
-TEST(WebServices, TheCommonStartOfDazeUnits) {
-    // The newest incident of each unit, cycle by cycle: "-" is none, "!" a failed request.
+TEST(WebServices, DazeUnitsStartFromACommonTime) {
+    // The newest incident of each unit in each cycle. "-" means none, "!" a failed request.
     const struct {
         QStringList Cycles;
         const char* Start;
@@ -159,7 +159,7 @@ TEST(WebServices, TheCommonStartOfDazeUnits) {
         {{"10:05 !"}, "9:05:00"},
         {{"10:05 !", "10:05 10:01"}, "10:01:00"},
         {{"10:05 10:03", "10:09 !"}, "10:03:00"},
-        {{"- 10:05"}, "9:05:00"}, // the first may have got one between the two requests
+        {{"- 10:05"}, "9:05:00"}, // unit 1 may have got one between the two requests
         {{"- 10:05", "- 10:05"}, "10:05:00"},
     };
     for (const auto& row : rows) {
@@ -181,7 +181,7 @@ TEST(WebServices, TheCommonStartOfDazeUnits) {
 TEST(WebServices, Settings) {
     const QTemporaryDir folder;
     IniFile ini(folder.filePath("SpClientIP.ini"));
-    ini.WriteString("SICenter_1", "ApiKey", "ABCD1234"); // plain, though it looks like digits
+    ini.WriteString("SICenter_1", "ApiKey", "ABCD1234"); // not encrypted
     ini.WriteString("SICenter_1", "StartDate", "2000-01-01");
     ini.WriteString("SICenter_1", "StartTime", "0:00:00");
     TWebCfg center = SICService.ReadCfg(ini, At("10:00:00"));
@@ -203,7 +203,7 @@ TEST(WebServices, Settings) {
     EXPECT_EQ(again.ReadString("Daze_1", "StartTime"), "9:05:00");
 }
 
-TEST(WebServices, SilenceIsToldEveryQuarterOfAnHour) {
+TEST(WebServices, SilenceIsReportedEveryQuarterOfAnHour) {
     TNoPunchClock clock;
     QList<int> told;
     for (int minute = 0; minute <= 70; minute += 5) {

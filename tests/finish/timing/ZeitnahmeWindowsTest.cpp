@@ -147,8 +147,7 @@ TEST_F(Zeitnahme, SpaceBarAssignsTimesToTheWaitingNumbers) {
     const int first = Wk.Value("FinishLog", 1, "Zeit").toInt(),
               second = Wk.Value("FinishLog", 2, "Zeit").toInt();
     EXPECT_GE(first, Zeit::Stunde);
-    // hundredths decide close finishes
-    EXPECT_TRUE(first % Zeit::Sekunde || second % Zeit::Sekunde);
+    EXPECT_TRUE(first % Zeit::Sekunde || second % Zeit::Sekunde); // exact to 1/100 s
     EXPECT_EQ(Wk.Value("Teiln", 1, "Ziel1"), CutZeit(first, SSMMSS));
     EXPECT_EQ(Wk.Value("Teiln", 1, "Start2"), CutZeit(first, SSMMSS));
     EXPECT_EQ(Wk.Value("Teiln", 2, "Ziel1"), Zeit::Keine);
@@ -327,8 +326,7 @@ TEST_F(Zeitnahme, ACorrectedNumberGetsTheTimeForWhichItWasTyped) {
     Press(Window, "Enter");
     EXPECT_EQ(Grid({"StartNr", "LNr"}), "1 1, 2 1, 3 1, 1 2");
 
-    // the next runner finished first
-    Press(Window, "9", "Space", "2", "Space", "Enter", "3", "Enter");
+    Press(Window, "9", "Space", "2", "Space", "Enter", "3", "Enter"); // 3 finished first
     EXPECT_EQ(Grid({"StartNr"}), "1, 2, 3, 1, 2, 3");
 }
 
@@ -1298,8 +1296,7 @@ TEST_P(ZeitnahmeBesideReader, ThePCClockUsesTheStationWhenTheBeamsWindowCloses) 
     Window = beam;
     Close();
     Window = clock;
-    // shown, but the station is used
-    const QString hint = "Hier sind nur SI-Stationen Start/Ziel erlaubt!";
+    const QString hint = "Hier sind nur SI-Stationen Start/Ziel erlaubt!"; // but punches are stored
     ASSERT_TRUE(Eventually([&] { return clock->stf_Hint->Caption() == hint; }));
     Station->Punch(8000021, SimTime("10:30:06"), Sunday);
     EXPECT_TRUE(HasRows(1));
