@@ -22,7 +22,7 @@ protected:
         Press(list->fld_AutoIntervall, "Ctrl+A", "Backspace");
         if (!text.isEmpty()) Press(list->fld_AutoIntervall, text);
     }
-    // Exporting every second; the export's dialog is left with that button.
+    // Exports every second. `button` closes the export's dialog.
     void Start(const char* button) {
         list = Open(ErgCode::Kat);
         list->ReportWriter.CSVFilename = Out / "Erg.csv";
@@ -38,9 +38,9 @@ protected:
     TQVRptErgKategorienForm* list = nullptr;
 };
 
-TEST_F(Automatic, GoesOnAfterAFullDisk) {
+TEST_F(Automatic, ContinuesAfterAFullDisk) {
     Start("btn_OK");
-    // Already now, for the program may crash.
+    // Stored immediately, in case of a crash.
     EXPECT_EQ(IniFile(list->GetReportIniDateiName()).ReadInteger("Automatic", "Interval", 0),
               Zeit::Sekunde);
     const QByteArray first = Out.Bytes("Erg.csv");
@@ -67,7 +67,7 @@ TEST_F(Automatic, GoesOnAfterAFullDisk) {
     EXPECT_TRUE(list->fld_AutoExport->isChecked());
 }
 
-TEST_F(Automatic, RoundThatCannotReadWritesNothing) {
+TEST_F(Automatic, ARunWithoutAccessToTheTablesWritesNothing) {
     Start("btn_OK");
     QFile::remove(Out / "Erg.csv");
     kartei::TKarteiDatabaseLockManager otherPC{GetDefaultEngine().Handle(),
@@ -79,18 +79,18 @@ TEST_F(Automatic, RoundThatCannotReadWritesNothing) {
     EXPECT_EQ(Out.Names(), "");
     NextRound();
     EXPECT_EQ(Out.Names(), "Erg.csv");
-    Close(); // while it runs
+    Close(); // closes it while it runs
 }
 
-TEST_F(Automatic, CancelledOutputStaysOff) {
+TEST_F(Automatic, ACancelledOutputStaysDisabled) {
     Start("btn_Cancel");
     NextRound();
     EXPECT_EQ(Out.Names(), "");
     EXPECT_FALSE(list->fld_AutoExport->isChecked());
 }
 
-// The automatic has been stopped meanwhile.
-TEST_F(Automatic, ClosingAsksWhileTheLastUploadIsOnItsWay) {
+// The automatic updates have been stopped.
+TEST_F(Automatic, ClosingDuringTheLastUploadNeedsAnAnswer) {
     QTcpServer silent;
     ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
     list = Open(ErgCode::Kat);
@@ -102,7 +102,7 @@ TEST_F(Automatic, ClosingAsksWhileTheLastUploadIsOnItsWay) {
     EXPECT_TRUE(list->Close());
 }
 
-TEST_F(Automatic, NeedsAnInterval) {
+TEST_F(Automatic, RequiresAnInterval) {
     list = Open(ErgCode::Kat);
     for (const auto& [typed, question] :
          {std::pair("", "Bitte geben Sie"), {"0:00:09", "kuerzer"}}) {
@@ -114,7 +114,7 @@ TEST_F(Automatic, NeedsAnInterval) {
     }
 }
 
-TEST_F(Automatic, LiveWindowScrollsOnThroughARefresh) {
+TEST_F(Automatic, LiveWindowContinuesScrollingAfterARefresh) {
     list = Open<TQVRptErgLiveKategorienForm>(ErgCode::Live);
     const QScrollBar& bar = list->ReportGrid->VerticalScrollBar();
     ASSERT_TRUE(Eventually([&] { return bar.value() > 10; }));
@@ -125,7 +125,7 @@ TEST_F(Automatic, LiveWindowScrollsOnThroughARefresh) {
     EXPECT_GT(bar.value(), 10);
 }
 
-TEST_F(Automatic, EachLiveWindowComesBackAsItWas) {
+TEST_F(Automatic, EachLiveWindowRestoresItsSettings) {
     struct : TSampleMainForm {
         void HandleMessage(TZNMessage& message) override {
             if (message.As<TLiveErgGoneMsg>()) Calls += "gone";

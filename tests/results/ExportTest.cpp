@@ -9,14 +9,14 @@ using testing::ElementsAre;
 
 class ResultExport : public ResultsOfRace {
 protected:
-    // What the file's validator has to say against it.
+    // Returns the validator's error messages.
     std::string Faults(const QString& option, const QString& schema) const {
         QProcess lint;
         lint.start("xmllint", {"--noout", "--nonet", option, schema, window->LastExportDateiName});
         lint.waitForFinished(-1);
         return lint.exitCode() == 0 ? "" : lint.readAllStandardError().toStdString();
     }
-    // Of the line that has this text, by the heads of the columns.
+    // Returns these columns of the line that contains the text.
     static QString Columns(const QString& csv, const QString& text, const QStringList& heads) {
         const QStringList lines = csv.split("\r\n");
         const QStringList line = ReadColumns(lines.filter(text).value(0));
@@ -26,17 +26,17 @@ protected:
     }
 };
 
-TEST_F(ResultExport, IOF3IsAsStored) {
+TEST_F(ResultExport, IOF3MatchesTheStoredFile) {
     Open(ErgCode::Kat);
     const QString xml = Export(TExportTyp::XML3).remove('\r');
     EXPECT_FALSE(xml.contains("$$$") || xml.contains("%%%"));
-    // An element that holds others begins a line; the head tells when it was made.
+    // Elements with children begin a new line. The header contains the time of the export.
     QString compact = xml.mid(xml.indexOf("<ClassResult>")).remove('\n');
     compact.replace(QRegularExpression("<(ClassResult|TeamResult|TeamMemberResult)>"), "\n<\\1>");
     ExpectStored("classes.xml", compact.mid(1) + '\n');
 }
 
-TEST_F(ResultExport, FilesAreValidInTheMiddleOfTheRace) {
+TEST_F(ResultExport, FilesAreValidDuringTheRace) {
     const QString iof = qEnvironmentVariable("QV_OUTSIDE") + "/iof/";
     if (!QFile::exists(iof) || QStandardPaths::findExecutable("xmllint").isEmpty()) {
         GTEST_SKIP() << "needs the schemas in QV_OUTSIDE, and xmllint";
@@ -46,7 +46,7 @@ TEST_F(ResultExport, FilesAreValidInTheMiddleOfTheRace) {
         Export(TExportTyp::XML3);
         EXPECT_EQ(Faults("--schema", iof + "3.0/IOF.xsd"), "");
         if (!list->ReportWriter.AllowXML) return;
-        // The order of a leg's runners is our own addition to that standard.
+        // The order of runners on a leg isn't part of the standard.
         const QString xml = Export(TExportTyp::XML).remove(QRegularExpression("<TeamOrder>.*"));
         ReplaceFile(list->LastExportDateiName, xml.toUtf8());
         EXPECT_EQ(Faults("--dtdvalid", iof + "2.0.3/IOFdata.dtd"), "");
@@ -68,7 +68,7 @@ TEST_F(ResultExport, ClubsAreExportedByClass) {
     EXPECT_EQ(classes(), ofClassList);
 }
 
-TEST_F(ResultExport, IOF2HasThePlaces) {
+TEST_F(ResultExport, IOF2ContainsThePlaces) {
     Open(ErgCode::Kat);
     const QString xml = Export(TExportTyp::XML);
     const qsizetype begin = xml.indexOf("<ClassResult>");
@@ -78,8 +78,8 @@ TEST_F(ResultExport, IOF2HasThePlaces) {
                             "ResultPosition 2", "TeamName Linz & Co Bern", "ResultPosition 2"));
 }
 
-// Others go on storing while the dialog is open, and between the outputs of an automatic report.
-TEST_F(ResultExport, SaysWhatTheListSays) {
+// Others may store data while the dialog is open, or between the outputs of an automatic report.
+TEST_F(ResultExport, ContainsTheSameDataAsTheList) {
     const auto files = [&] {
         QStringList texts;
         for (const TExportTyp typ : {TExportTyp::CSV, TExportTyp::XML3}) {
@@ -104,7 +104,7 @@ TEST_F(ResultExport, SaysWhatTheListSays) {
     }
 }
 
-TEST_F(ResultExport, CSVColumnsStandUnderTheirHeads) {
+TEST_F(ResultExport, CSVColumnsMatchTheirHeaders) {
     Open(ErgCode::Kat);
     EXPECT_EQ(Columns(Export(TExportTyp::CSV), "Altdorf1",
                       {"Stnr", "Zeit", "Pl_Place", "Nachname3", "Zeit3", "Platz"}),
@@ -120,7 +120,7 @@ TEST_F(ResultExport, CSVColumnsStandUnderTheirHeads) {
         "0:30:00|3|1:02:00|3");
 }
 
-TEST_F(ResultExport, APreliminaryListDisqualifiesNobodyForAMissingFinish) {
+TEST_F(ResultExport, PreliminaryListsDisqualifyNobodyForAMissingFinish) {
     WK.Set("Teiln", Team("Genf"), {{"NCKen2", Wertung::Disqu}});
     for (const auto& [code, wertung] :
          {std::pair(ErgCode::KatVorl, "0|0"), {ErgCode::Kat, "4|4"}}) {

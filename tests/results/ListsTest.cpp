@@ -19,7 +19,7 @@ TEST_F(ResultsOfRace, ByClass) {
     ExpectStored("classes.txt", Lines().join('\n') + '\n');
 }
 
-TEST_F(ResultsOfRace, PreliminaryListTellsItsTimeAndOnlyWhatIsKnown) {
+TEST_F(ResultsOfRace, PreliminaryListShowsItsTimeAndOnlyKnownResults) {
     Open(ErgCode::KatVorl);
     EXPECT_TRUE(Lines()[0].contains(QRegularExpression(R"(^H21 \(4/9\) RptErg_Stand: \d+:\d\d)")))
         << Lines()[0].toStdString();
@@ -27,8 +27,8 @@ TEST_F(ResultsOfRace, PreliminaryListTellsItsTimeAndOnlyWhatIsKnown) {
     EXPECT_THAT(Text(Lines(1)), Not(HasSubstr("Ins")));
 }
 
-// Last year's event was copied with everything.
-TEST_F(ResultsOfRace, CardsOfAFormerDayAreTold) {
+// The competition is a copy of last year's with all its data.
+TEST_F(ResultsOfRace, CardsOfAnEarlierDayAreReported) {
     AddCard("Genf2", "31=39 33=47 34=57");
     WK.Set("Chip", Runner("Genf2"), {{"ChipLesezeit", QDateTime::currentDateTime().addDays(-364)}});
     WK.Daten().NzDatum = QDate::currentDate().startOfDay();
@@ -38,8 +38,8 @@ TEST_F(ResultsOfRace, CardsOfAFormerDayAreTold) {
     EXPECT_EQ(Lines()[0], "*** Chips von frueheren Tagen, die mitzaehlen: 1");
 }
 
-// The readout marks him so, and his time is typed a little later.
-TEST_F(ResultsOfRace, WhoOnlyLacksAFinishTimeIsNotDisqualifiedBeforeTheEnd) {
+// The readout sets "Disqu" if the finish is missing, until the time is typed.
+TEST_F(ResultsOfRace, AMissingFinishDisqualifiesNobodyBeforeTheEnd) {
     WK.Set("Teiln", Team("Genf"), {{"NCKen2", Wertung::Disqu}});
     AddCard("Genf2", "31=39 33=47 34=57");
     const auto genf = [&](int code) {
@@ -50,18 +50,18 @@ TEST_F(ResultsOfRace, WhoOnlyLacksAFinishTimeIsNotDisqualifiedBeforeTheEnd) {
     };
     EXPECT_EQ(genf(ErgCode::KatVorl), "2 Genf2");
     EXPECT_EQ(genf(ErgCode::Kat), "2 Genf2 Disqu");
-    WK.Set("TeilnSt", Runner("Genf2"), {{"Gesagt", "4"}}); // people say so
+    WK.Set("TeilnSt", Runner("Genf2"), {{"Gesagt", "4"}}); // decided by an official
     EXPECT_EQ(genf(ErgCode::KatVorl), "2 Genf2 Disqu");
 }
 
-TEST_F(ResultsOfRace, TimesWithoutAStartHaveTheirReasonBelow) {
+TEST_F(ResultsOfRace, MissingStartTimesAreExplainedBelow) {
     WK.Set("Kat", WK.Find("Kat", "KatKurz", "H35"), {{"StartZ1", Zeit::Keine}});
     Open(ErgCode::Kat);
     EXPECT_THAT(Lines().last().toStdString(),
                 testing::EndsWith("Keine Startzeit definiert (Startlisten-Organisation): 1"));
 }
 
-TEST_F(ResultsOfRace, MassStartsComeLastAsTheCompetitionSaysUntilTheUserChooses) {
+TEST_F(ResultsOfRace, TheUserCanChangeWhetherMassStartsComeLast) {
     Open(ErgCode::Kat);
     EXPECT_EQ(Lines(1)[0], "1 3 OLG Uri Cham SUI 1:34:00");
     Close();
@@ -71,15 +71,15 @@ TEST_F(ResultsOfRace, MassStartsComeLastAsTheCompetitionSaysUntilTheUserChooses)
     auto* list = Open(ErgCode::Kat);
     EXPECT_EQ(Lines(1)[3], "4 3 OLG Uri Cham SUI 1:34:00");
     Click(list->fld_NotstartAmEnde);
-    Export(TExportTyp::CSV); // at once, without "Aktualisieren"
+    Export(TExportTyp::CSV); // immediately, without "Aktualisieren"
     EXPECT_EQ(Lines(1)[0], "1 3 OLG Uri Cham SUI 1:34:00");
     Close();
     Open(ErgCode::Kat);
     EXPECT_EQ(Lines(1)[0], "1 3 OLG Uri Cham SUI 1:34:00");
-    EXPECT_FALSE(WK.Daten().NotstartAmEnde); // as all other windows show it
+    EXPECT_FALSE(WK.Daten().NotstartAmEnde); // as in all other windows
 }
 
-TEST_F(ResultsOfRace, RunnersWithLessOrNotAtAll) {
+TEST_F(ResultsOfRace, RunnersCanBeShownWithLessDataOrHidden) {
     auto* list = Open(ErgCode::Kat);
     Click(list->fld_ErgKatOffzExt);
     Press(list, "F5");
@@ -90,7 +90,7 @@ TEST_F(ResultsOfRace, RunnersWithLessOrNotAtAll) {
     EXPECT_THAT(Lines(2), ElementsAre());
 }
 
-TEST_F(ResultsOfRace, SplitTimesCompareTheSameWaysOnAllLegs) {
+TEST_F(ResultsOfRace, SplitTimesCompareTheSameSectionsOnAllLegs) {
     Open(ErgCode::KatSplit);
     const std::string text = Text(Lines());
     EXPECT_THAT(text, HasSubstr("1 Altdorf1 30:00 (2) +1:00 30:00 (2)\n"
@@ -107,15 +107,15 @@ TEST_F(ResultsOfRace, SplitTimesCompareTheSameWaysOnAllLegs) {
                                 "6:00 1:00\n"));
 }
 
-TEST_F(ResultsOfRace, SplitTimesFoldUnderTheirControls) {
+TEST_F(ResultsOfRace, SplitTimesAreWrappedBelowTheirControls) {
     AddCard("Jona1", "51=1 52=2 53=3 54=4 55=5 56=6 57=7 58=8 59=20");
     Open<TQVRptErgClubsForm>(ErgCode::ClubsSplit);
     EXPECT_THAT(Text(Lines()), HasSubstr("7(57) 8(58)\n1:00 2:00 3:00 4:00 5:00 6:00 7:00 8:00\n"));
     EXPECT_THAT(Text(Lines()), HasSubstr("\n9(59) Ziel\n20:00 35:00\n12:00 (1) 15:00 (1)\n"));
 }
 
-// An hour ahead or behind.
-TEST_F(ResultsOfRace, SplitTimesLeaveOutAWrongClock) {
+// An hour fast or slow.
+TEST_F(ResultsOfRace, SplitTimesIgnoreAWrongClock) {
     for (const char* wrong : {"70", "-50"}) {
         AddCard("Jona1", QString("51=5 52=%1 53=20").arg(wrong));
         Open<TQVRptErgClubsForm>(ErgCode::ClubsSplit);
@@ -125,7 +125,7 @@ TEST_F(ResultsOfRace, SplitTimesLeaveOutAWrongClock) {
     }
 }
 
-TEST_F(ResultsOfRace, EachLegIsARankingOfItsOwn) {
+TEST_F(ResultsOfRace, EachLegHasItsOwnRanking) {
     Open(ErgCode::KatStrecken);
     EXPECT_THAT(Text(Lines()), HasSubstr("H21 (4/9) QV_Strecke 2\n"
                                          "1 1 Altdorf2 OLG Uri Altdorf B 28:00\n"
@@ -138,7 +138,7 @@ TEST_F(ResultsOfRace, EachLegIsARankingOfItsOwn) {
                                          "H21 "));
 }
 
-TEST_F(ResultsOfRace, CoursesRankTheClassesThatRunTheSame) {
+TEST_F(ResultsOfRace, CoursesRankAllClassesThatRunThem) {
     auto* list = Open<TQVRptErgBahnenSiegerForm>(ErgCode::BahnenSieger);
     Click(list->fld_MitNamen);
     Press(list, "F5");
@@ -155,7 +155,7 @@ TEST_F(ResultsOfRace, CoursesRankTheClassesThatRunTheSame) {
     EXPECT_THAT(Lines(), Contains("2 21 Luzern1 Linz & Co Luzern H35 30:00 +1:00"));
 }
 
-TEST_F(ResultsOfRace, ClubsAndRegionsShowThePlacesInTheClasses) {
+TEST_F(ResultsOfRace, ClubsAndRegionsShowThePlacesInClasses) {
     Open<TQVRptErgClubsForm>(ErgCode::Clubs);
     EXPECT_THAT(Lines(1).mid(9),
                 ElementsAre("1 3 OLG Uri Cham H21 1:34:00", "2 1 OLG Uri Altdorf H21 1:35:00 +1:00",
@@ -170,7 +170,7 @@ TEST_F(ResultsOfRace, ClubsAndRegionsShowThePlacesInTheClasses) {
     EXPECT_EQ(Lines()[0], "--- (4/9)");
 }
 
-TEST_F(ResultsOfRace, LongPressTextGoesOnInTheNextLine) {
+TEST_F(ResultsOfRace, LongPressTextContinuesInTheNextLine) {
     for (const char* name : {"Cham1", "Cham2", "Cham3"}) {
         WK.Set("TeilnSt", Runner(name),
                {{"Name", "Wolfensberger-Wohlwendes"}, {"Vorname", "Maximiliane Emma"}});
@@ -188,7 +188,7 @@ TEST_F(ResultsOfRace, Statistics) {
     EXPECT_THAT(Export(TExportTyp::CSV).toStdString(), HasSubstr(";1;\"H21\";\"\";9;8;5;4;1;2;"));
 }
 
-TEST_F(ResultsOfRace, LabelsHaveTheTeamAndItsRunners) {
+TEST_F(ResultsOfRace, LabelsContainTheTeamAndItsRunners) {
     struct : ILabelPrint {
         QStringList Felder;
         void WriteFeld(const QString& text, int feldId, int index) override {
@@ -209,7 +209,7 @@ TEST_F(ResultsOfRace, LabelsHaveTheTeamAndItsRunners) {
                                                      "1.4=Gast", "16.3=37:00"}));
 }
 
-TEST_F(ResultsOfRace, ClubFilesGoOnToTheMailWindow) {
+TEST_F(ResultsOfRace, ClubFilesArePassedToTheMailWindow) {
     struct : TSampleMainForm {
         void HandleMessage(TZNMessage& message) override {
             if (auto* mails = message.As<TSendMailsMsg>()) Calls += QString::number(mails->Code);
@@ -226,7 +226,7 @@ TEST_F(ResultsOfRace, ClubFilesGoOnToTheMailWindow) {
     EXPECT_EQ(Out.Names().count(".pdf"), 2);
 }
 
-TEST_F(ResultsOfRace, EveryCodeListsTheWinnerAndExportsHim) {
+TEST_F(ResultsOfRace, EachListContainsTheWinnerAndExportsHim) {
     const auto check = [&]<class Form>(std::initializer_list<int> codes) {
         for (const int code : codes) {
             SCOPED_TRACE(code);

@@ -1,4 +1,4 @@
-// Result lists over a race that has all that can happen in one.
+// Result lists of a race that contains all special cases.
 #pragma once
 
 #include "framework/basics/ZNML.h"
@@ -41,7 +41,7 @@ protected:
         Settle();
     }
 
-    // What can be read in the headers and lines; with a layout only in the lines of that one.
+    // Returns the visible text of headers and lines, or only of the lines in `layout`.
     QStringList Lines(int layout = 0) const {
         QStringList lines;
         for (const TReportZeile& zeile : window->ReportWriter.ZeilenListe) {
@@ -56,13 +56,13 @@ protected:
         }
         return lines;
     }
-    // Without the dialog it is the export of the list as it stands.
+    // Exports as the dialog does. Without the dialog, exports the existing list.
     QString Export(TExportTyp typ, bool withDialog = true) {
         TZNReportWriter& report = window->ReportWriter;
         report.ExportTyp = typ;
         report.CSVFilename = report.XMLFilename = Out / "export";
         for (const char* old : {"export.csv", "export.xml"}) QFile::remove(Out / old);
-        if (!withDialog || typ == TExportTyp::XML) { // the dialog offers only the newer standard
+        if (!withDialog || typ == TExportTyp::XML) { // the dialog offers only the newer version
             window->WriteExportFile();
         } else {
             InNextDialog([](TZNForm* dialog) { Click(dialog->findChild<QWidget*>("btn_OK")); });
@@ -74,7 +74,7 @@ protected:
 
     int Team(const QString& name) const { return WK.Find("Teiln", "StBez", name); }
     int Runner(const QString& name) const { return WK.Find("TeilnSt", "Name", name); }
-    // "31=10 32=20": codes with their times in minutes.
+    // Adds a card from codes and minutes: "31=10 32=20".
     void AddCard(const QString& runner, const QString& punches) const {
         TChipSatz chip(WK.Daten(), Runner(runner));
         chip.ChipNr = 500000 + chip.IdNr;
@@ -153,7 +153,7 @@ protected:
         AddCard(runner, punches);
     }
 
-    // Where it differs, what was written is left beside the test program.
+    // If the text differs, it is saved in the test program's folder.
     static void ExpectStored(const QString& name, const QString& text) {
         QFile stored(QV_SOURCE_DIR "/tests/results/stored/" + name);
         const QString expected = stored.open(QIODevice::ReadOnly) ? stored.readAll() : "";

@@ -4,7 +4,7 @@ using testing::ElementsAre;
 
 class Rangfolge : public ResultTest {
 protected:
-    // In the order of lists: "1 First", "- Running".
+    // Returns places and teams in the order of lists: "1 First", "- Running".
     QStringList Places(const TErgOptions& options = {}) {
         for (TDataSet* table : std::initializer_list<TDataSet*>{&Kat, &Teiln, &TeilnSt, &Club})
             table->Open();
@@ -22,7 +22,7 @@ protected:
     bool hasMoved_ = false;
 };
 
-TEST_F(Rangfolge, MassStartsComeLastButShareAPlace) {
+TEST_F(Rangfolge, MassStartsCanComeLastAndShareAPlace) {
     AddRace(WK, R"(
         H21 AnzL=2 NotStartZ12=40
             Last      39 99
@@ -38,13 +38,13 @@ TEST_F(Rangfolge, MassStartsComeLastButShareAPlace) {
     EXPECT_THAT(Places({.NotstartAmEnde = true}),
                 ElementsAre("1 First", "2 Last", "3 Waited", "4 Marked", "- OutOf", "- Running",
                             "- GaveUp"));
-    WK.Set("Teiln", Team("Waited"), {{"Ziel2", RaceTime("89")}}); // 50 + 49, as Last
+    WK.Set("Teiln", Team("Waited"), {{"Ziel2", RaceTime("89")}}); // 50 + 49 minutes, like Last
     EXPECT_THAT(Places({.NotstartAmEnde = true}),
                 ElementsAre("1 First", "2 Last", "2 Waited", "4 Marked", "- OutOf", "- Running",
                             "- GaveUp"));
 }
 
-// The reserve class only holds cards that nobody is entered with.
+// The reserve class only holds cards without a runner.
 TEST_F(Rangfolge, ReserveTeamsHaveNoResult) {
     AddRace(WK, R"(
         H21 AnzL=1
@@ -55,7 +55,7 @@ TEST_F(Rangfolge, ReserveTeamsHaveNoResult) {
     EXPECT_THAT(Places(), ElementsAre("1 Altdorf"));
 }
 
-TEST_F(Rangfolge, ExtraRunnerIsListedOnceHeHasRun) {
+TEST_F(Rangfolge, ExtraRunnerIsListedOnceHeHasFinished) {
     AddRace(WK, "H21 AnzL=2 Xtra2=True\nAltdorf 30 60");
     const std::tuple<const char*, int, bool> runs[] = {
         {"55", 0, true}, {"-", 0, false}, {"-", 1, false}, {"-", 2, true}, {"55", 3, true}};
@@ -74,7 +74,7 @@ TEST_F(Rangfolge, ExtraRunnerIsListedOnceHeHasRun) {
     }
 }
 
-TEST_F(Rangfolge, TeamThatChangesItsClassMeanwhileIsListedOnce) {
+TEST_F(Rangfolge, TeamThatChangesItsClassDuringTheRunIsListedOnce) {
     AddRace(WK, R"(
         H21 AnzL=1
             Altdorf  30 KatNr=2
@@ -82,7 +82,7 @@ TEST_F(Rangfolge, TeamThatChangesItsClassMeanwhileIsListedOnce) {
             Cham     29
         H35 AnzL=1
     )");
-    // When Bern and Cham have been read, Cham goes to the class that comes next.
+    // After Bern and Cham were read, Cham moves to the next class.
     Teiln.SetIndexFieldNames(Teiln::KatNr);
     Teiln.SetFiltered(true);
     Teiln.SetOnFilterRecord([this](TDataSet& team, bool&) {

@@ -1,4 +1,4 @@
-// Zoom, page, fields and columns, without a window.
+// Tests zoom, page, fields and columns without a window.
 #include "reports/editors/LayoutZoom.h"
 #include "reports/editors/PageMeasures.h"
 #include "reports/editors/fields/LabelFields.h"
@@ -23,13 +23,13 @@ class Fields : public testing::Test, public TLabelFields {
 protected:
     Fields() { UsePixPerMM(4); }
 
-    // By their numbers among the texts, after the pictures; the last one is the master.
+    // Selects texts by their numbers. The last one becomes the master.
     void Select(const std::vector<int>& numbers) {
         ClearSelectedFields();
         const TFields all = BackToFront();
         for (const int number : numbers) SelectField(*all.at(number), true);
     }
-    // "x,bottom,width" of the texts, then of the pictures.
+    // Returns "x,bottom,width" of all texts, then of all pictures.
     QString Stored() const {
         QStringList places;
         const auto add = [&](const auto& feld) {
@@ -48,7 +48,7 @@ protected:
     QTemporaryDir Folder;
 };
 
-// A series of the field 22 with these numbers; those below 0 are hidden.
+// Returns columns that repeat field 22 with these numbers. Negative ones are hidden.
 TReportLineColumns Serie(const std::vector<int>& numbers, const QString& series = "22,",
                          int feldId = 22) {
     TRptLabelListe liste;
@@ -92,7 +92,7 @@ TEST(LayoutZoom, StepsAndRounding) {
     }
 }
 
-TEST(PageMeasures, MarginsAreAtLeastWhatThePrinterLeavesFree) {
+TEST(PageMeasures, MarginsAreNotSmallerThanThePrintersOwn) {
     const TPageMeasures page =
         MeasurePage({10, 10, {2100, 2970}, {60, 40, 1990, 2890}}, {50, 100, 155, 0});
     EXPECT_EQ(page.Paper, QSize(210, 297));
@@ -102,7 +102,7 @@ TEST(PageMeasures, MarginsAreAtLeastWhatThePrinterLeavesFree) {
 
 // --- Fields ---
 
-TEST_F(Fields, DragChangesOnlyWhatWasDraggedAtEveryZoom) {
+TEST_F(Fields, DraggingChangesOnlyTheDraggedValueAtEachZoom) {
     for (const int pixels : {1, 2, 3, 4, 13}) {
         UsePixPerMM(pixels);
         Load({Text(10, 20, 30)}, {});
@@ -141,7 +141,7 @@ TEST_F(Fields, FullWidth) {
     EXPECT_EQ(Stored(), "0,10,1000 10,40,80");
 }
 
-TEST_F(Fields, FontsKeepTheLowerEdge) {
+TEST_F(Fields, ChangingTheFontKeepsTheLowerEdge) {
     Load({Text(10, 30, 30), Text(10, 12, 30)}, {});
     Select({0});
     const int height = Master()->MMHeight;
@@ -170,7 +170,7 @@ TEST_F(Fields, MissingPictureKeepsItsWidthUntilItIsResized) {
     }
 }
 
-TEST_F(Fields, ChosenPictureLiesOnTheLabel) {
+TEST_F(Fields, ASelectedPictureIsFittedToTheLabel) {
     for (const auto& [size, stored] : {std::pair(QSize(80, 40), "60,40,20"),
                                        {{3000, 2000}, "20,40,60"}, // a photo
                                        {{4000, 100}, "0,40,80"}}) {
@@ -247,7 +247,7 @@ TEST(LineColumns, SeriesChecks) {
     }
 }
 
-TEST(LineColumns, SeriesFollowsTheClickedColumn) {
+TEST(LineColumns, SeriesCopiesTheClickedColumn) {
     UsePixPerMM(4);
     TReportLineColumns columns = Serie({1, 2, -3});
     columns.SelectByClick(1, TReportLineColumns::clAlone);

@@ -1,4 +1,4 @@
-// The sample report with its editors, opened from its menu as the user does.
+// Opens the editors of the sample report from its menu.
 #pragma once
 
 #include "reports/editors/LayoutEditors.h"
@@ -8,7 +8,7 @@
 #include "reports/window/SampleReport.h"
 #include "support/framework/Dragging.h"
 
-// What to do in the next dialog, which must be of that kind.
+// Runs `action` in the next dialog, which must be of this type.
 template <class Dialog>
 void In(std::function<void(Dialog&)> action) {
     InNextDialog([action](TZNForm* form) {
@@ -36,7 +36,7 @@ protected:
         WindowsDetail::Modals::Instance().IsPatient = true;
     }
 
-    // The editor is closed afterwards, and what wasn't saved is dropped.
+    // Runs `work` in the editor, and closes it without saving.
     template <class Editor>
     void Edit(TZNMenuItem* item, std::function<void(Editor&)> work) {
         In<Editor>([work](Editor& editor) {
@@ -49,7 +49,7 @@ protected:
         });
         Click(item);
     }
-    // They begin with what is stored, so what a test has changed is stored first.
+    // The editor starts with the stored layout, so the test's changes are stored first.
     void EditLines(std::function<void(TZNReportEditorForm&)> work) {
         window->ReportWriter.SaveLayoutSettings();
         Edit(window->miLayout, std::move(work));
@@ -59,7 +59,7 @@ protected:
         Edit(window->miLabelLayout, std::move(work));
     }
 
-    // Twice as wide as high.
+    // The picture is twice as wide as high.
     QString NewPicture(int width = 80) const {
         QImage picture(width, width / 2, QImage::Format_RGB32);
         picture.fill(Qt::red);

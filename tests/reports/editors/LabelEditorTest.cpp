@@ -10,7 +10,7 @@
 
 namespace {
 
-// The middle of that millimetre.
+// Returns the middle of a square millimetre.
 QPoint At(int x, int y) {
     return {MMToPix(x) + 2, MMToPix(y) + 2};
 }
@@ -19,7 +19,7 @@ QPoint By(int x, int y) {
     return {MMToPix(x), MMToPix(y)};
 }
 
-// Two texts of 20 mm on a label of about 70 x 37 mm.
+// The label of about 70 x 37 mm has two texts, 20 mm wide.
 class LabelEditor : public EditorTest {
 protected:
     LabelEditor() {
@@ -45,14 +45,14 @@ protected:
 
 } // namespace
 
-TEST_F(LabelEditor, FieldsAreLaidOutByMouse) {
+TEST_F(LabelEditor, FieldsCanBeMovedWithTheMouse) {
     EditLabel([&](TZNLabelEditorForm& editor) {
         QWidget& canvas = *editor.LabelFieldsEditor;
-        Drag(canvas, At(1, 1), By(25, 25)); // only reaches into the second
+        Drag(canvas, At(1, 1), By(25, 25)); // doesn't cover the second field
         EXPECT_TRUE(editor.miDuplicate->isEnabled() && !editor.miAdjustFields->isEnabled());
         Drag(canvas, At(1, 1), By(40, 25));
         EXPECT_FALSE(editor.Geaendert());
-        Drag(canvas, At(5, 8), By(3, 2)); // at its edge, but with the other one
+        Drag(canvas, At(5, 8), By(3, 2)); // drags the edge of one field, but both are selected
 
         ClickAt(&canvas, At(50, 30));
         Drag(canvas, At(32, 20), By(10, 0));
@@ -67,7 +67,7 @@ TEST_F(LabelEditor, FieldsAreLaidOutByMouse) {
         Click(editor.miAdjustFields);
         Click(FindPart(&editor, "miAFRight"));
         Drag(canvas, At(15, 10), By(4, 0));
-        Drag(canvas, At(19, 10), By(0, 60)); // off the label, where nothing follows the mouse
+        Drag(canvas, At(19, 10), By(0, 60)); // leaves the label
         Click(editor.miCancel);
         EXPECT_FALSE(editor.Geaendert());
 
@@ -140,7 +140,7 @@ TEST_F(LabelEditor, Pictures) {
     EXPECT_EQ(Layout().GrafikListe[1].Breite, 20);
 }
 
-TEST_F(LabelEditor, TextsDontCoverTheMessageOfAMissingPicture) {
+TEST_F(LabelEditor, TextsDoNotCoverTheMessageOfAMissingPicture) {
     Layout().FeldListe.clear();
     for (int y = 6; y < 36; y += 2) Layout().FeldListe.push_back({"Text", "", 0, y, 60});
     const auto middle = [&](const QString& file) {
@@ -178,8 +178,8 @@ TEST_F(LabelEditor, SheetAndTestPage) {
     EXPECT_EQ(pages[0].count("Kurz"), 4 * 8);
 }
 
-// Wherever the canvas has ink, the paper has it within a millimetre.
-TEST_F(LabelEditor, PaperAgreesWithTheScreen) {
+// The printed page must match the canvas within a millimetre.
+TEST_F(LabelEditor, PrintedPageMatchesTheScreen) {
     const QString pdf = Folders.User("test.pdf");
     SetPdfFileChooser([&](QWidget*, const QString&) { return pdf; });
     const auto font = [](QColor color) { return TZNFont{.Size = 30, .Color = color}; };
@@ -192,7 +192,7 @@ TEST_F(LabelEditor, PaperAgreesWithTheScreen) {
         screen = editor.LabelFieldsEditor->grab().toImage();
         Click(editor.miDrucker);
     });
-    PdfTool("pdftoppm", {"-r", "203.2", "-singlefile", pdf, pdf}); // 8 pixels in a millimetre
+    PdfTool("pdftoppm", {"-r", "203.2", "-singlefile", pdf, pdf}); // 8 pixels per mm
     const QPoint corner = GetPrinterPage().Printable.topLeft() * 8 / Layout().HorzFaktor;
     const QImage paper = QImage(pdf + ".ppm").copy({corner, screen.size() * 2});
 
@@ -216,7 +216,7 @@ TEST_F(LabelEditor, PaperAgreesWithTheScreen) {
     }
 }
 
-TEST_F(LabelEditor, FailedSaveLosesNothing) {
+TEST_F(LabelEditor, AFailedSaveLosesNothing) {
     const QByteArray before = ReadWholeFile(Layout().GetLayoutFileName());
     EditLabel([&](TZNLabelEditorForm& editor) {
         Click(editor.miInsert);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// From the user's layout folder into another one.
+// Copies layout files from the user's folder into another one.
 class LayoutFiles : public EditorTest {
 protected:
     LayoutFiles() { QDir().mkpath(Ziel); }
@@ -25,7 +25,7 @@ protected:
     QString Bands() const {
         return form->tvLayouts->Band(1).Caption + ' ' + form->tvLayouts->Band(2).Caption;
     }
-    // The first words of the hints that can be seen.
+    // Returns the first words of the visible error marks.
     QString Hints() const {
         QStringList hints;
         for (QWidget* part : form->findChildren<QWidget*>("FehlerHintPanel")) {
@@ -54,7 +54,7 @@ TEST(LayoutFileCheck, ProgramAndVersion) {
     }
 }
 
-TEST_F(LayoutFiles, TickedOnesAreCopied) {
+TEST_F(LayoutFiles, SelectedFilesAreCopied) {
     for (const char* name : {"a.znrpt", "b.znrpt", "c.ZNRPT", "a.znlbl"})
         Write(Quelle + name, "Neu");
     for (const char* name : {"A.znrpt", "b.znrpt", "z.znrpt"}) Write(Ziel + name, "Alt");
@@ -80,7 +80,7 @@ TEST_F(LayoutFiles, TickedOnesAreCopied) {
     Click(form->rb_Labels);
     EXPECT_EQ(Bands(), "Quelle (0) Ziel (0/1)");
 
-    // The folders are remembered while they are there.
+    // The dialog forgets folders that no longer exist.
     form->Close();
     Settle();
     QDir(Ziel).removeRecursively();
@@ -91,7 +91,7 @@ TEST_F(LayoutFiles, TickedOnesAreCopied) {
     EXPECT_EQ(form->fld_ZielVerz->Verz(), Quelle);
 }
 
-TEST_F(LayoutFiles, Refusals) {
+TEST_F(LayoutFiles, RejectsInvalidInput) {
     Write(Quelle + "a.znrpt", "Neu");
     Show();
     for (const auto& [ziel, hint] : {std::pair(QString(), "Eingabe fehlt"),
@@ -116,7 +116,7 @@ TEST_F(LayoutFiles, Refusals) {
     Picture(form, "files-refused");
 }
 
-TEST_F(LayoutFiles, FullDiskLeavesTheOldFile) {
+TEST_F(LayoutFiles, AFullDiskKeepsTheOldFile) {
     Write(Quelle + "a.znrpt", QString(2000, 'x'));
     Write(Ziel + "a.znrpt", "Alt");
     Show();
@@ -135,7 +135,7 @@ TEST_F(LayoutFiles, FullDiskLeavesTheOldFile) {
     EXPECT_EQ(QDir(Ziel).entryList(QDir::Files).size(), 1);
 }
 
-TEST_F(LayoutFiles, TargetIsLaidOutLikeTheSource) {
+TEST_F(LayoutFiles, TargetIsShownLikeTheSource) {
     Write(Quelle + "a.znrpt", "Neu");
     Show();
     TZNGridView& view = *form->tvLayouts;

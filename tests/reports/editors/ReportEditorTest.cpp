@@ -10,7 +10,7 @@ namespace {
 
 using TGrid = TZNReportLineColumnGrid;
 
-// The list of the classes: Katnr, Kurz, Lang, … with the samples 1, H21, ….
+// Edits the list of classes with the columns Katnr, Kurz, Lang … and the samples 1, H21 ….
 class ReportEditor : public EditorTest {
 protected:
     TZNReportWriter& Report() const { return window->ReportWriter; }
@@ -33,7 +33,7 @@ protected:
         QListWidget& list = *editor.smReportLineColumns->fld_ReportLineColumns;
         ClickAt(list.viewport(), {10, list.visualItemRect(list.item(column)).center().y()});
     }
-    // "15:H21" for each of the first three columns.
+    // Returns the first three columns with their samples: "15:H21".
     static QString Samples(TZNReportEditorForm& editor) {
         const TReportLineColumns& columns = editor.ReportLines.at(1)->Columns;
         QStringList samples;
@@ -45,7 +45,7 @@ protected:
     QString Column(int index) const { return Report().RptLabelListe[1][index].WriteToIniString(); }
 };
 
-// What a layout means: of a hidden column only its place in the order counts.
+// Returns the content of a layout. Hidden columns count only with their position.
 QStringList Content(TZNReportWriter& report) {
     QStringList content{report.aktLayoutName, FontToStr(report.DefaultFont),
                         QString::number(report.LRand), QString::number(report.Orientation)};
@@ -67,7 +67,7 @@ QStringList Content(TZNReportWriter& report) {
 QStringList Content(TZNLabelLayout& layout) {
     QStringList content{layout.aktLayoutName, FontToStr(layout.DefaultFont),
                         QString("%1 x %2").arg(layout.LabelBreite).arg(layout.LabelHoehe)};
-    // Fields of one kind are filled in their order.
+    // Fields of the same type are filled in order.
     TLabelFeldListe felder = layout.FeldListe;
     std::ranges::stable_sort(felder, {}, &TLabelFeld::FeldId);
     for (const TLabelFeld& feld : felder) content += feld.WritetoIniString();
@@ -102,7 +102,7 @@ void SaveAllShipped(Layouts& layouts, const char* mask) {
 
 } // namespace
 
-TEST_F(ReportEditor, ShippedLayoutsAreSavedAsTheyAre) {
+TEST_F(ReportEditor, SavingShippedLayoutsChangesNothing) {
     TZNReportWriter report(nullptr, nullptr);
     SaveAllShipped<TZNReportEditorForm>(report, "*.znrpt");
     TZNLabelLayout labels(nullptr);
@@ -110,7 +110,7 @@ TEST_F(ReportEditor, ShippedLayoutsAreSavedAsTheyAre) {
     Settle();
 }
 
-TEST_F(ReportEditor, ColumnsAreMovedSizedAndHidden) {
+TEST_F(ReportEditor, ColumnsCanBeMovedResizedAndHidden) {
     Open();
     EditLines([&](TZNReportEditorForm& editor) {
         EXPECT_EQ(editor.ReportLines.size(), 1u);
@@ -124,7 +124,7 @@ TEST_F(ReportEditor, ColumnsAreMovedSizedAndHidden) {
         Picture(&editor, "lines-columns");
         Click(editor.miPost);
 
-        // A second save starts from the first.
+        // Saves again after another change.
         Click(editor.ReportLines.at(1)->btnColumns);
         QListWidget& list = *editor.smReportLineColumns->fld_ReportLineColumns;
         const QRect lang = list.visualItemRect(list.item(2));
@@ -140,9 +140,9 @@ TEST_F(ReportEditor, ColumnsAreMovedSizedAndHidden) {
     EXPECT_EQ(Lines(), "H21 D21 H40");
 }
 
-TEST_F(ReportEditor, LinesOfAProtocolGoAlongWithTheirColumns) {
+TEST_F(ReportEditor, LinesOfAProtocolAreAdaptedToChangedColumns) {
     Open();
-    window->IsWorkReport = true; // it isn't built again
+    window->IsWorkReport = true; // keeps the lines
     EditLines([&](TZNReportEditorForm& editor) {
         Move(editor, 1, 3);
         Click(editor.miPost);
@@ -151,9 +151,9 @@ TEST_F(ReportEditor, LinesOfAProtocolGoAlongWithTheirColumns) {
     EXPECT_EQ(Lines(), "H21 D21 H40");
 }
 
-TEST_F(ReportEditor, BeginsWithWhatAnotherWindowHasSaved) {
+TEST_F(ReportEditor, StartsWithTheLayoutSavedByAnotherWindow) {
     Open();
-    window->IsWorkReport = true; // it isn't built again
+    window->IsWorkReport = true; // keeps the lines
     TZNReportWriter other(nullptr, nullptr);
     other.SetReportId(Report().ReportId);
     ASSERT_TRUE(other.ReadFromFile({}, 0, false));
@@ -199,7 +199,7 @@ TEST_F(ReportEditor, MenuOfAColumn) {
     EXPECT_EQ(Column(1), "\"Kurz\",\"Klasse\",15,1,110,275,2,ARIAL,10,B,1,clBlack,0");
     EXPECT_TRUE(Report().DefaultFont.Bold);
 
-    // The caption stays while the list has no room for captions.
+    // The caption is kept even if the list shows no captions.
     Report().RptLabelListe[1].HeaderAusgeben = false;
     EditLines([&](TZNReportEditorForm& editor) {
         Choose(editor, 1, "miSetDefaultFont");
@@ -223,8 +223,8 @@ TEST_F(ReportEditor, LineIsFittedToThePage) {
     EXPECT_NEAR(Report().RptLabelListe[1].GetPrinterGesamtBreite(), 2970 - 150 - 100, 15);
 }
 
-TEST_F(ReportEditor, SeriesAreCheckedAndAFailedSaveLosesNothing) {
-    // The columns 3 to 7 of that layout are a series.
+TEST_F(ReportEditor, SeriesAreValidatedAndAFailedSaveLosesNothing) {
+    // Columns 3 to 7 of this layout are a series.
     TSampleReportForm::OnInit = [](auto& form) { form.ReportWriter.SetReportId(2010009); };
     Open();
     ASSERT_TRUE(Report().SaveLayoutSettings());
@@ -251,7 +251,7 @@ TEST_F(ReportEditor, SeriesAreCheckedAndAFailedSaveLosesNothing) {
     });
 }
 
-TEST_F(ReportEditor, StaysOpenWhenItCantSaveAtClosing) {
+TEST_F(ReportEditor, StaysOpenIfSavingFailsWhenClosing) {
     Open();
     const TFormPtr editor(CreateForm<TZNReportEditorForm>(window, Report()));
     editor->show();
@@ -283,7 +283,7 @@ TEST_F(ReportEditor, PicturesOnThePage) {
             Click(pictures.miInsertGrafik);
             ClickAt(&canvas, {50, 50}, Qt::RightButton);
             Retype(pictures.fld_GrafikDateiname, logo);
-            Press(&pictures, "Enter"); // as miSetOrgPictureSize
+            Press(&pictures, "Enter"); // like miSetOrgPictureSize
             Click(pictures.miZoomOut);
             Drag(canvas, {MMToPix(10), MMToPix(35)}, {MMToPix(170), MMToPix(-20)});
             Picture(&pictures, "page");

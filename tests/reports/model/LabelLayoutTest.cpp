@@ -39,8 +39,8 @@ TEST_F(LabelLayout, StoresFieldsFromTopToBottom) {
     EXPECT_EQ(layout.AnzSpalten, 3);
 }
 
-// The nth field of one kind belongs to the nth of the other.
-TEST_F(LabelLayout, AFieldThatWasMovedALittleKeepsItsPlaceInTheSeries) {
+// In a series, fields belong together by their order.
+TEST_F(LabelLayout, SlightlyMovedFieldsKeepTheirOrderInTheSeries) {
     TLabelFeldListe rows;
     for (const int y : {34, 37}) {
         for (const int x : {6, 16, 36, 46}) {
@@ -60,7 +60,7 @@ TEST_F(LabelLayout, AFieldThatWasMovedALittleKeepsItsPlaceInTheSeries) {
     }
     layout.FeldListe = rows;
     layout.FeldListe[1].YPos += 1;
-    layout.FeldListe[6].YPos -= 1; // in the next row, towards it
+    layout.FeldListe[6].YPos -= 1; // a field of the next row, moved towards the first
     Store();
     EXPECT_TRUE(layout.ReadFromFile({}, -1, true));
     EXPECT_EQ(Names(), order);
@@ -82,7 +82,7 @@ TEST_F(LabelLayout, MeasuresTheSheet) {
     EXPECT_NEAR(layout.Druckhoehe / layout.VertFaktor, 148, 0.5);
 }
 
-TEST_F(LabelLayout, AnEmptyLabelIsOneToo) {
+TEST_F(LabelLayout, AnEmptyLabelIsStoredAndRead) {
     Store();
     EXPECT_TRUE(layout.ReadFromFile({}, -1, true));
     IniFile ini(folders.User("L000000007.znlbl"));
@@ -102,7 +102,7 @@ TEST_F(LabelLayout, WithoutAReportNothingIsStored) {
     EXPECT_TRUE(QDir(folders.User("")).isEmpty());
 }
 
-TEST_F(LabelLayout, NewDefaultsBringTheirPictures) {
+TEST_F(LabelLayout, NewDefaultLayoutsIncludeTheirPictures) {
     Store();
     ReplaceFile(
         folders.Shipped("L000000007.znlbl"),

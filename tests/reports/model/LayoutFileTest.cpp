@@ -7,7 +7,7 @@ namespace {
 
 const char File[] = "L000000007.znrpt";
 
-// A layout file in which every layout has one column that bears its name.
+// Creates a layout file. Each layout has one column with its name.
 void MakeFile(const QString& fileName, const QString& relDate,
               const std::vector<std::pair<QString, QString>>& namesAndDates) {
     IniFile ini(fileName);
@@ -34,7 +34,7 @@ protected:
         MakeFile(folders.User(File), relDate, layouts);
         EXPECT_TRUE(writer.ReadFromFile({}, -1, true));
     }
-    // "name: its column" of all layouts of the user.
+    // Returns the user's layouts with their column: "name: column".
     QStringList Layouts() {
         QStringList layouts;
         for (const TLayoutName& name : writer.ReadLayoutNamen()) {
@@ -86,12 +86,12 @@ TEST_F(LayoutFile, KeepsEverything) {
     EXPECT_EQ(read.PdfHost, writer.PdfHost);
     EXPECT_EQ(read.ExportTyp, TExportTyp::XML3);
     EXPECT_EQ(read.XMLFilename, "/out/list.xml");
-    EXPECT_EQ(read.CSVFilename, "/exports/"); // not written yet
+    EXPECT_EQ(read.CSVFilename, "/exports/"); // not stored yet
     EXPECT_EQ(read.TXTFilename, "/lists/");
     EXPECT_EQ(read.EMailtext, writer.EMailtext);
 }
 
-TEST_F(LayoutFile, TellsWhyItCantBeRead) {
+TEST_F(LayoutFile, ReportsWhyItCannotBeRead) {
     EXPECT_FALSE(writer.ReadFromFile({}, -1, true));
     EXPECT_FALSE(writer.FileOK);
 
@@ -104,7 +104,7 @@ TEST_F(LayoutFile, TellsWhyItCantBeRead) {
     EXPECT_FALSE(writer.CheckVersion());
 }
 
-TEST_F(LayoutFile, ImpossibleZoomIsTheUsualOne) {
+TEST_F(LayoutFile, AnInvalidZoomIsReplacedByTheDefault) {
     UserHas("20200101", 1);
     for (const auto& [stored, zoom] : {std::pair(150, 150), {0, 75}, {INT_MAX, 75}}) {
         IniFile ini(folders.User(File));
@@ -115,11 +115,11 @@ TEST_F(LayoutFile, ImpossibleZoomIsTheUsualOne) {
     }
 }
 
-TEST_F(LayoutFile, OneBrokenColumnCostsNoLayout) {
+TEST_F(LayoutFile, ADamagedColumnLosesNoLayout) {
     UserHas("20200101", 3);
     MakeFile(folders.Shipped(File), "20200101", {{"Shipped", "20200101"}});
 
-    // The other columns are there, but the window is to know.
+    // The other columns are read, but the damage is reported.
     IniFile ini(folders.User(File));
     ini.WriteString("L0_Line1", "Column1", "\"Name\",\"\",1,1,x,100,0,");
     ini.Save();
@@ -129,11 +129,11 @@ TEST_F(LayoutFile, OneBrokenColumnCostsNoLayout) {
 
     EXPECT_TRUE(writer.ResetToDefault());
     EXPECT_EQ(Layouts(), QStringList({"L0 Shipped: Shipped"}));
-    EXPECT_TRUE(writer.ResetToDefault()); // the first copy stays
+    EXPECT_TRUE(writer.ResetToDefault()); // the first backup is kept
     EXPECT_EQ(ReadWholeFile(folders.User(File) + ".bak"), broken);
 }
 
-TEST_F(LayoutFile, NeverGivesWayToAnUnreadableDefault) {
+TEST_F(LayoutFile, IsNotReplacedByAnUnreadableDefault) {
     UserHas("20200101", 2);
     const QByteArray before = ReadWholeFile(folders.User(File));
     ReplaceFile(folders.Shipped(File), "[General]\nVer=V121\n[LayoutNames]\nL0=New\n");
@@ -143,7 +143,7 @@ TEST_F(LayoutFile, NeverGivesWayToAnUnreadableDefault) {
     EXPECT_EQ(ReadWholeFile(folders.User(File)), before);
 }
 
-TEST_F(LayoutFile, NewDefaultsComeBesideTheUsersLayouts) {
+TEST_F(LayoutFile, NewDefaultLayoutsAreAddedToTheUsersLayouts) {
     struct {
         const char* DateOfStandard;
         QStringList Layouts;
@@ -170,7 +170,7 @@ TEST_F(LayoutFile, NewDefaultsComeBesideTheUsersLayouts) {
     }
 }
 
-TEST_F(LayoutFile, TheFormerStandardKeepsItsLogoAndPaper) {
+TEST_F(LayoutFile, TheFormerStandardLayoutKeepsItsLogoAndPaper) {
     UserHas("20220101", 1);
     IniFile ini(folders.User(File));
     ini.WriteString("L0_Pictures", "Pic0", "logo.jpg,1,2,3,0,");
@@ -185,7 +185,7 @@ TEST_F(LayoutFile, TheFormerStandardKeepsItsLogoAndPaper) {
     }
 }
 
-TEST_F(LayoutFile, LayoutsAreAddedChosenAndDeleted) {
+TEST_F(LayoutFile, LayoutsCanBeAddedSelectedAndDeleted) {
     UserHas("20200101", 2);
     EXPECT_TRUE(writer.AddNewLayout());
     EXPECT_EQ(Layouts(),
@@ -201,7 +201,7 @@ TEST_F(LayoutFile, LayoutsAreAddedChosenAndDeleted) {
     EXPECT_EQ(Layouts(), QStringList({"L0 Own0: Own0", "L2 Neues Layout 2: Own0"}));
 }
 
-TEST_F(LayoutFile, AVanishedLayoutFallsBackToTheFirst) {
+TEST_F(LayoutFile, ADeletedLayoutIsReplacedByTheFirst) {
     UserHas("20200101", 2);
     writer.SwitchLayout(1);
     writer.SaveGeneralSettings();
@@ -213,7 +213,7 @@ TEST_F(LayoutFile, AVanishedLayoutFallsBackToTheFirst) {
     EXPECT_EQ(writer.aktLayoutName, "Own0");
 }
 
-TEST_F(LayoutFile, SaysWhenItCantBeStored) {
+TEST_F(LayoutFile, ReportsIfItCannotBeStored) {
     UserHas("20200101", 1);
     QDir(folders.User("")).removeRecursively();
     EXPECT_FALSE(writer.SaveLayoutSettings());

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Counts its rows by what the report tells it.
+// Counts its rows by the calls of the report.
 class Preview : public IReportPreview {
 public:
     void SetReportWriter(TZNReportWriter* writer) override { Writer = writer; }
@@ -43,7 +43,7 @@ TEST_F(ReportWriter, WritesFieldsByColumn) {
     EXPECT_EQ(zeile, "\t\t\t");
     writer.WriteRptColumn(1, zeile, "12:00", 23, 12);
     writer.WriteRptColumn(1, zeile, "7", 5);
-    writer.WriteRptColumn(1, zeile, "a\tb", 23); // the first of the series
+    writer.WriteRptColumn(1, zeile, "a\tb", 23); // the first column of the series
     writer.WriteRptColumn(1, zeile, "lost", 99);
     EXPECT_EQ(zeile, "7\ta b\t12:00\t");
     EXPECT_EQ(writer.GetRptColumnText(1, zeile, 23, 12), "12:00");
@@ -61,7 +61,7 @@ TEST_F(ReportWriter, NumbersTheColumnsOfASeries) {
     EXPECT_EQ(liste[2].Caption.trimmed(), "Posten");
 }
 
-TEST_F(ReportWriter, LeavesTheUsersCaptionsAlone) {
+TEST_F(ReportWriter, KeepsTheUsersCaptions) {
     writer.RptLabelListe[1][0].LabelText = "Nummer";
     writer.UpdateRptColumnHeader(1, "other", 5);
     writer.UpdateRptColumnHeader(1, "31", 23, 1);
@@ -86,7 +86,7 @@ TEST_F(ReportWriter, FindsLinesWithRecords) {
     EXPECT_EQ(writer.FindFirstzTypLine(ztHeader), ""); // has no columns
 }
 
-TEST_F(ReportWriter, LogWindowLosesItsOldestLines) {
+TEST_F(ReportWriter, LogWindowDiscardsItsOldestLines) {
     writer.IsLogWindow = true;
     for (int i = 1; i <= 1000; ++i) writer.WriteLog(QString::number(i));
     EXPECT_EQ(writer.ZeilenListe.size(), 1000u);
@@ -102,7 +102,7 @@ TEST_F(ReportWriter, LogWindowLosesItsOldestLines) {
     EXPECT_EQ(writer.ZeilenListe.back().zTyp, 101);
 }
 
-TEST_F(ReportWriter, PacksTheShownColumns) {
+TEST_F(ReportWriter, PlacesVisibleColumnsWithoutGaps) {
     TRptLabelListe liste;
     liste.InsertLabel("hidden first", 1, false, -1, 50, 0);
     liste.InsertLabel("second", 2, true, 400, 100, 0);
@@ -128,7 +128,7 @@ TEST_F(ReportWriter, ScalesToTheScreen) {
     writer.ZoomFaktor = 200;
     writer.CalcSizes();
     EXPECT_EQ(writer.DefaultRowHeight, 2 * rowHeight);
-    EXPECT_EQ(writer.RptLabelListe[1][1].AnzSpalten, letters); // text files don't depend on it
+    EXPECT_EQ(writer.RptLabelListe[1][1].AnzSpalten, letters); // the same in text files
 
     writer.WriteList(1, "x\t", 1);
     writer.WriteLeer();

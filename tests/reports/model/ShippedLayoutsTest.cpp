@@ -1,4 +1,4 @@
-// The layout files that ship beside the program: a report whose file can't be read doesn't open.
+// Tests the shipped layout files. Without a valid file a report can't open.
 
 #include "framework/config/QVAppCfg.h"
 #include "platform/devices/Printers.h"
@@ -20,7 +20,7 @@ QStringList ShippedFiles(const char* mask) {
     return files;
 }
 
-// What the user's copy needs later on: its program, and dates for newer layouts to be known by.
+// Checks the program id, and the dates by which newer layouts are recognised.
 void CheckHead(const IniFile& ini) {
     EXPECT_EQ(ini.ReadInteger("General", "AppId", -1), 1);
     EXPECT_NE(ini.ReadString("General", "Title"), "");
@@ -90,8 +90,8 @@ TEST(ShippedLayouts, OfLabels) {
     }
 }
 
-// Without it they are read as 8-bit text.
-TEST(ShippedLayouts, WithUmlautsHaveTheMarkOfUtf8) {
+// Without the mark, files are read as 8-bit text.
+TEST(ShippedLayouts, WithUmlautsBeginWithTheMarkOfUtf8) {
     for (const QString& file : ShippedFiles("*.zn*")) {
         const QByteArray bytes = ReadWholeFile(file);
         const bool isAscii = std::ranges::none_of(bytes, [](char c) { return c & 0x80; });

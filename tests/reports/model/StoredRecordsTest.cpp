@@ -22,7 +22,7 @@ TZNFont BoldFont() {
 
 } // namespace
 
-TEST(StoredRecords, KeepAwkwardTexts) {
+TEST(StoredRecords, KeepTextsWithSpecialCharacters) {
     for (const char* text : AwkwardTexts) {
         for (const bool withFont : {false, true}) {
             TRptLabel column;
@@ -58,7 +58,7 @@ TEST(StoredRecords, KeepAwkwardTexts) {
     }
 }
 
-TEST(StoredRecords, HugeColumnsCanBeAddedUp) {
+TEST(StoredRecords, HugeColumnWidthsCauseNoOverflow) {
     TRptLabel column;
     EXPECT_TRUE(column.ReadFromIniString("\"Stnr\",\"\",5,1,2147483647,2147483647,0,"));
     TRptLabelListe columns;
@@ -68,7 +68,7 @@ TEST(StoredRecords, HugeColumnsCanBeAddedUp) {
     EXPECT_EQ(columns.GetPrinterGesamtBreite(), 30'000);
 }
 
-TEST(StoredRecords, HugeFontsAndPicturesCanBeReckonedWith) {
+TEST(StoredRecords, HugeFontsAndPicturesCauseNoOverflow) {
     TRptLabel column;
     EXPECT_TRUE(column.ReadFromIniString("\"Stnr\",\"\",5,1,0,120,0,ARIAL,2147483647,B,1,clRed,0"));
     EXPECT_EQ(column.Font->Size, 1000);
@@ -77,7 +77,7 @@ TEST(StoredRecords, HugeFontsAndPicturesCanBeReckonedWith) {
     EXPECT_EQ(picture, (TGrafikFeld{"Logo.bmp", -10'000, 20, 10'000, false}));
 }
 
-TEST(StoredRecords, ReadWhatOlderFilesHold) {
+TEST(StoredRecords, ReadOlderFiles) {
     TRptLabel column;
     EXPECT_TRUE(column.ReadFromIniString("\"Stnr\",\"Nr\",5;1;0; 120;2;ARIAL,9,B,1,clRed,0"));
     EXPECT_EQ(column.GetDisplayText(), "Nr");
@@ -97,18 +97,18 @@ TEST(StoredRecords, ReadWhatOlderFilesHold) {
     EXPECT_EQ(picture, (TGrafikFeld{"C:/Bilder/Logo.bmp", 10, 20, 30, false}));
 }
 
-TEST(StoredRecords, RefuseWhatIsNoNumber) {
+TEST(StoredRecords, RejectInvalidNumbers) {
     EXPECT_FALSE(TRptLabel().ReadFromIniString("\"Stnr\",\"\",5,1,left,120,2,"));
     EXPECT_FALSE(TLabelFeld().ReadFromIniString("Text,\"Start\",0,5,x,60,1,"));
     EXPECT_FALSE(TGrafikFeld().ReadFromIniString("Logo.bmp,1,2,"));
 }
 
-TEST(StoredRecords, HideThePassword) {
+TEST(StoredRecords, EncryptThePassword) {
     const TWebServer server{"host", "", "hans", "geheim"};
     EXPECT_FALSE(server.WritetoIniString().contains("geheim"));
     QString foreign = server.WritetoIniString();
     const qsizetype password = foreign.indexOf(ProtectSecret("x").left(5)) + 5;
-    foreign.replace(password, 4, "0000"); // as if enciphered with another user's key
+    foreign.replace(password, 4, "0000"); // as if encrypted by another user
     TWebServer read;
     EXPECT_TRUE(read.ReadFromIniString(foreign));
     EXPECT_EQ(read.Password, "");

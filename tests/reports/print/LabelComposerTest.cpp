@@ -7,7 +7,7 @@
 
 namespace {
 
-// Labels of 70 x 30 mm, 5 mm from the corner.
+// Labels of 70 x 30 mm, 5 mm from the sheet's corner.
 class TLabels : public TZNLabelPrintBase {
 public:
     explicit TLabels(const TZNLabelLayout& layout) : TZNLabelPrintBase("Test", layout) {}
@@ -61,7 +61,7 @@ TEST_F(LabelComposer, SevenLabelsFillASheetRowByRow) {
     TLabels labels(
         With({Feld(4, 10, 20, 50), Feld(lfText, 1, 25, 20, "x"), Feld(lfLinie, 2, 26, 30)}));
     for (const QChar name : QString("abcdefg")) {
-        labels.WriteNewHeader(); // only files for e-mails care
+        labels.WriteNewHeader(); // only relevant for e-mails
         labels.WriteLabel(name);
     }
     labels.Print();
@@ -76,10 +76,10 @@ TEST_F(LabelComposer, SevenLabelsFillASheetRowByRow) {
     EXPECT_EQ(labels.Sheet.Pages[1].Rules, std::vector{QLine(70, 309, 370, 309)});
 }
 
-TEST_F(LabelComposer, FieldsEndWithTheLabel) {
+TEST_F(LabelComposer, FieldsAreCutAtTheLabelsEdge) {
     const struct {
         int X, Y, Width;
-        int Drawn; // the width of its frame; 0: not at all
+        int Drawn; // width of its frame; 0 if it isn't drawn
         int Warnings;
     } cases[] = {
         {10, 20, 60, 600, 0}, {10, 20, 1000, 600, 0}, {10, 20, 100, 600, 1},
@@ -103,11 +103,11 @@ TEST_F(LabelComposer, FieldsEndWithTheLabel) {
 
     TLabels loud(With({Feld(4, 80, 20, 10)}));
     AnswerNextBox("Enter");
-    EXPECT_THROW(loud.Print(), EAbort); // nobody wastes a sheet by Enter
+    EXPECT_THROW(loud.Print(), EAbort); // Enter prints nothing
     EXPECT_TRUE(ShownBoxes().join("").startsWith("Einige Felder passen nicht"));
 }
 
-TEST_F(LabelComposer, TextsFindTheirFields) {
+TEST_F(LabelComposer, TextsAreWrittenToTheirFields) {
     TLabels labels(With({Feld(4, 0, 5, 30), Feld(4, 0, 10, 30), Feld(5, 0, 15, 30)}));
     labels.WriteLabel("all");
     labels.WriteFeld("second", 4, 2);
@@ -124,7 +124,7 @@ TEST_F(LabelComposer, TextsFindTheirFields) {
     EXPECT_TRUE(labels.Sheet.Find("marked").Font.bold());
 }
 
-TEST_F(LabelComposer, ALabelsOwnPictureIsDrawnAndDeleted) {
+TEST_F(LabelComposer, ALabelsOwnPictureIsDrawnAndThenDeleted) {
     const QString file = Folders.User("punches.bmp");
     QImage punches(20, 10, QImage::Format_RGB32);
     punches.fill(Qt::black);

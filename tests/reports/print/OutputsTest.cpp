@@ -1,4 +1,4 @@
-// The commands of a report window, down to the files that they write.
+// Tests the output commands of a report window and their files.
 #include "Sheets.h"
 
 #include "platform/devices/Printers.h"
@@ -35,7 +35,7 @@ void In(std::function<void(Dialog&)> action) {
     });
 }
 
-// Labels with the number of their line.
+// Prints a label with the number of each line.
 class TLabelReport : public TSampleReportForm {
 public:
     explicit TLabelReport(QWidget* owner) : TSampleReportForm(owner) {
@@ -66,12 +66,12 @@ protected:
     template <class Form = TSampleReportForm>
     void Open() {
         ReportTest::Open<Form>();
-        window->IsWorkReport = true; // it keeps the lines that tests write
-        // Never on real paper.
+        window->IsWorkReport = true; // keeps the test's lines
+        // Prints only to PDF files.
         window->ReportWriter.Drucker = window->LabelLayout.Drucker = PdfPrinterName;
         window->ReportWriter.PdfFileName = window->LabelLayout.PdfFileName = File("Liste.pdf");
     }
-    // Groups with so many lines; their headers are the lines that it returns.
+    // Writes groups with these numbers of lines, and returns the lines of their headers.
     QList<int> WriteGroups(const QList<int>& sizes) {
         TZNReportWriter& report = window->ReportWriter;
         report.HeaderLabelListe.Clear();
@@ -105,7 +105,7 @@ protected:
 
 // --- PDF ---
 
-TEST_F(Outputs, APdfFileCanBeRead) {
+TEST_F(Outputs, APdfFileIsReadable) {
     Open();
     window->WKTitel = "Köln & Süd";
     WriteGroups({80});
@@ -132,7 +132,7 @@ TEST_F(Outputs, APdfFileCanBeRead) {
     EXPECT_THAT(PdfTool("pdfinfo", {"-meta", file}), Has("Köln &amp; Süd"));
 }
 
-TEST_F(Outputs, AColumnThatEndsAtTheMarginIsWholeInAPdfFile) {
+TEST_F(Outputs, AColumnEndingAtTheMarginIsCompleteInAPdfFile) {
     Open();
     TZNReportWriter& report = window->ReportWriter;
     report.PdfLRand = report.PdfRRand = 100;
@@ -144,10 +144,10 @@ TEST_F(Outputs, AColumnThatEndsAtTheMarginIsWholeInAPdfFile) {
     Click(window->miPdf);
     const QString words = PdfTool("pdftotext", {"-bbox", File("Liste.pdf"), "-"});
     const auto time = QRegularExpression(R"re(xMax="([\d.]+)"[^>]*>1:23:45)re").match(words);
-    EXPECT_NEAR(time.captured(1).toDouble() / 72 * 25.4, 198, 1); // a letter from the margin
+    EXPECT_NEAR(time.captured(1).toDouble() / 72 * 25.4, 198, 1); // 1 mm from the margin
 }
 
-TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
+TEST_F(Outputs, EachGroupGetsAFileAndTheUsersOtherFilesAreKept) {
     Open();
     const QList<int> headers = WriteGroups({2, 80, 1});
     for (const char* name : {"0001", "0002", "0003", "0004", "0005", "2024", "alt"}) {
@@ -161,7 +161,7 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
         Click(dialog.fld_DateienTrennen);
         Click(dialog.btn_OK);
     });
-    AnswerNextBox("Ja"); // over the old ones
+    AnswerNextBox("Ja"); // replaces the old files
     Click(window->miPdf);
     EXPECT_THAT(ShownBoxes().join('|'), Has("Weitere Dateien dieser Ausgabe: 4"));
     const QString written =
@@ -181,7 +181,7 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
     EXPECT_TRUE(window->ReportWriter.PdfDateienTrennen && window->ReportWriter.PdfSeitenTrennen);
     EXPECT_EQ(window->ReportWriter.PdfFileName, File("Liste.pdf"));
 
-    In<TZNPrintPdfForm>([](TZNPrintPdfForm& dialog) { // they may have been e-mailed
+    In<TZNPrintPdfForm>([](TZNPrintPdfForm& dialog) { // may have been e-mailed
         Click(dialog.fld_DateienTrennen);
         Click(dialog.btn_OK);
     });
@@ -189,10 +189,10 @@ TEST_F(Outputs, EachGroupGetsItsFileAndTheUsersOwnStay) {
     EXPECT_EQ(Files(), "Liste.pdf " + written);
 }
 
-TEST_F(Outputs, OldFilesStayWhenTheNewOnesCannotBeWritten) {
+TEST_F(Outputs, OldFilesAreKeptIfTheNewOnesCannotBeWritten) {
     Open();
     WriteGroups({1, 1});
-    QDir().mkpath(File("Liste_0001.pdf/full")); // in its place nothing can be written
+    QDir().mkpath(File("Liste_0001.pdf/full")); // prevents writing this file
     for (const char* name : {"0002", "0003"}) {
         ReplaceFile(File(QString("Liste_%1.pdf").arg(name)), "old");
     }
@@ -209,7 +209,7 @@ TEST_F(Outputs, OldFilesStayWhenTheNewOnesCannotBeWritten) {
     }
 }
 
-TEST_F(Outputs, APhotoStaysAPhotoInAPdfFile) {
+TEST_F(Outputs, APhotoIsCompressedInAPdfFile) {
     QImage photo(1600, 400, QImage::Format_RGB32);
     for (int y = 0; y < 400; ++y) {
         for (int x = 0; x < 1600; ++x) photo.setPixel(x, y, qRgb(x * y % 251, x % 256, y % 256));
@@ -222,11 +222,11 @@ TEST_F(Outputs, APhotoStaysAPhotoInAPdfFile) {
     Click(window->miPdf);
     const QString images = PdfTool("pdfimages", {"-list", File("Liste.pdf")});
     EXPECT_EQ(images.count("jpeg"), 1) << images.toStdString();
-    EXPECT_THAT(images, Has(" 600 ")); // pixels to the inch, instead of 677
-    EXPECT_EQ(images.count("image"), 3) << images.toStdString(); // and the word in the head
+    EXPECT_THAT(images, Has(" 600 ")); // 600 pixels per inch instead of 677
+    EXPECT_EQ(images.count("image"), 3) << images.toStdString(); // and the word in the table's head
 }
 
-TEST_F(Outputs, AnEmptyReportIsOnePageOfTheChosenSheet) {
+TEST_F(Outputs, AnEmptyReportIsOnePageOfTheSelectedSize) {
     Open();
     window->ReportWriter.ClearReport();
     window->ReportWriter.PdfSize = psA2; // not in the list
@@ -243,7 +243,7 @@ TEST_F(Outputs, AnEmptyReportIsOnePageOfTheChosenSheet) {
     EXPECT_THAT(PdfTool("pdfinfo", {File(Files())}), Has("1684 x 1191"));
 }
 
-TEST_F(Outputs, ThePdfDialogRefusesWhatCannotBeWritten) {
+TEST_F(Outputs, ThePdfDialogRejectsFilesThatCannotBeWritten) {
     Open();
     window->ReportWriter.PdfToWeb = true;
     In<TZNPrintPdfForm>([&](TZNPrintPdfForm& dialog) {
@@ -265,11 +265,11 @@ TEST_F(Outputs, ThePdfDialogRefusesWhatCannotBeWritten) {
     EXPECT_EQ(Files(), "");
 }
 
-TEST_F(Outputs, AFullDiskIsToldAndKeepsTheOldFile) {
+TEST_F(Outputs, AFullDiskIsReportedAndKeepsTheOldFile) {
     Open<TLabelReport>();
     ReplaceFile(File("Liste.pdf"), "old");
-    window->ReportWriter.PdfToWeb = window->LabelLayout.PdfToWeb = true; // its dialog mustn't come
-    const TDiskLimit limit(2000); // the layout of the labels still fits
+    window->ReportWriter.PdfToWeb = window->LabelLayout.PdfToWeb = true; // must not open its dialog
+    const TDiskLimit limit(2000); // enough for the layout of the labels
     for (TZNMenuItem* command : {window->miPdf, window->miLabelPdf, window->miDrucker}) {
         Agree();
         AnswerNextBox("Enter");
@@ -284,7 +284,7 @@ TEST_F(Outputs, AFullDiskIsToldAndKeepsTheOldFile) {
     EXPECT_EQ(ReadWholeFile(File("Liste.pdf")), "old");
 }
 
-TEST_F(Outputs, AnAutomaticReportAsksOnceAndTellsFailuresInItsStatusLine) {
+TEST_F(Outputs, AnAutomaticReportAsksOnceAndShowsFailuresInTheStatusLine) {
     Open();
     window->IsAutoReport = true;
     QDir().mkpath(File("stick"));
@@ -301,13 +301,13 @@ TEST_F(Outputs, AnAutomaticReportAsksOnceAndTellsFailuresInItsStatusLine) {
     EXPECT_THAT(window->stf_Hint->Caption(), Has("Datei konnte nicht gespeichert werden"));
 
     QDir().mkpath(File("stick"));
-    window->ReportWriter.RptLabelListe[1][0].Breite = 3000; // nobody is asked about that either
+    window->ReportWriter.RptLabelListe[1][0].Breite = 3000; // too wide
     Click(window->miPdf);
     EXPECT_TRUE(window->LastPdfOK);
     EXPECT_EQ(window->stf_Hint->Caption(), "");
 }
 
-// The list's own PDF file has had its dialogs by then.
+// The dialogs for the list's own PDF file have been answered.
 TEST_F(Outputs, AnAutomaticReportUploadsBothPdfFiles) {
     TFtpServer server;
     Open<TLabelReport>();
@@ -334,7 +334,7 @@ TEST_F(Outputs, AnAutomaticReportUploadsBothPdfFiles) {
     }
 }
 
-TEST_F(Outputs, WhoStartsAnAutomaticReportIsAskedAboutItsWidth) {
+TEST_F(Outputs, StartingAnAutomaticReportAsksAboutItsWidth) {
     Open();
     window->IsAutoReport = true;
     window->ReportWriter.RptLabelListe[1][0].Breite = 3000;
@@ -348,9 +348,9 @@ TEST_F(Outputs, WhoStartsAnAutomaticReportIsAskedAboutItsWidth) {
 
 // --- Printer ---
 
-TEST_F(Outputs, EachCopyIsAJobAndTheChoicesAreRemembered) {
+TEST_F(Outputs, EachCopyIsAJobAndTheSettingsAreRemembered) {
     Open();
-    window->ReportWriter.DmPaper = 4711; // another printer's
+    window->ReportWriter.DmPaper = 4711; // of another printer
     In<TZNPrintDlgForm>([](TZNPrintDlgForm& dialog) {
         Picture(&dialog, "print-dialog");
         EXPECT_EQ(dialog.fld_DmPaper->currentText(), "A4");
@@ -375,7 +375,7 @@ TEST_F(Outputs, EachCopyIsAJobAndTheChoicesAreRemembered) {
         std::tuple(2, 250, poLandscape, 9, -1));
 }
 
-TEST_F(Outputs, CancellingTheSecondOfThreeCopiesLeavesOne) {
+TEST_F(Outputs, CancellingTheSecondOfThreeCopiesPrintsOne) {
     Open();
     window->ReportWriter.Kopien = 3;
     OnJob = [&] {
@@ -395,7 +395,7 @@ TEST_F(Outputs, CancellingTheSecondOfThreeCopiesLeavesOne) {
     EXPECT_FALSE(window->LastDruckerOK);
 }
 
-TEST_F(Outputs, AnotherWindowsPrinterSettingsDoNotGetIntoAJob) {
+TEST_F(Outputs, AnotherWindowsPrinterSettingsDoNotAffectAJob) {
     Open();
     OnJob = [] { SetPrinterOptions(PdfPrinterName, true, 11); };
     Agree();
@@ -403,7 +403,7 @@ TEST_F(Outputs, AnotherWindowsPrinterSettingsDoNotGetIntoAJob) {
     EXPECT_THAT(PdfTool("pdfinfo", {File("job1.pdf")}), Has("595 x 842"));
 }
 
-TEST_F(Outputs, ALayoutAsWideAsTheSheetIsNotTooWide) {
+TEST_F(Outputs, ALayoutAsWideAsTheSheetNeedsNoConfirmation) {
     Open();
     TZNReportWriter& report = window->ReportWriter;
     report.LRand = report.RRand = 100;
@@ -413,7 +413,7 @@ TEST_F(Outputs, ALayoutAsWideAsTheSheetIsNotTooWide) {
     EXPECT_TRUE(window->LastDruckerOK);
 }
 
-TEST_F(Outputs, ThePdfPrinterAsksForItsFileOnlyWhereSomebodyIs) {
+TEST_F(Outputs, AnUnattendedPdfPrinterDoesNotAskForItsFile) {
     SetPdfFileChooser(ChoosePrintFile);
     Open();
     AppCfg().LastPublishVerz = Folder.path();
@@ -433,7 +433,7 @@ TEST_F(Outputs, ThePdfPrinterAsksForItsFileOnlyWhereSomebodyIs) {
 
 // --- Labels ---
 
-TEST_F(Outputs, LabelsArePrintedAsTheDialogSays) {
+TEST_F(Outputs, LabelsArePrintedWithTheDialogsSettings) {
     Open<TLabelReport>();
     WriteGroups({3});
     In<TZNLabelPrintDlgForm>([](TZNLabelPrintDlgForm& dialog) {
@@ -451,7 +451,7 @@ TEST_F(Outputs, LabelsArePrintedAsTheDialogSays) {
     EXPECT_FALSE(window->KatDB.Active() || window->LabelPrintout || window->IsDoingLabels);
 }
 
-TEST_F(Outputs, LabelsGoIntoOneFileOrEachIntoItsOwn) {
+TEST_F(Outputs, LabelsCanBeWrittenToOneFileOrSeparateOnes) {
     Open<TLabelReport>();
     const QList<int> headers = WriteGroups({2, 1});
     Agree();
@@ -464,7 +464,7 @@ TEST_F(Outputs, LabelsGoIntoOneFileOrEachIntoItsOwn) {
         Click(dialog.fld_DateienTrennen);
         Click(dialog.btn_OK);
     });
-    AnswerNextBox("Ja"); // over the file
+    AnswerNextBox("Ja"); // replaces the file
     Click(window->miLabelPdf);
     const TUploadFiles& files = window->LabelLayout.UploadFiles;
     ASSERT_EQ(files.size(), 3u);
@@ -473,8 +473,8 @@ TEST_F(Outputs, LabelsGoIntoOneFileOrEachIntoItsOwn) {
     EXPECT_EQ(window->LabelLayout.AnzSpalten * window->LabelLayout.AnzReihen, 1);
 }
 
-// Lists that share their labels also share the folder for them.
-TEST_F(Outputs, LabelsAreProposedUnderTheNameOfTheirList) {
+// Lists with the same label layout also share its folder.
+TEST_F(Outputs, LabelsGetTheNameOfTheirList) {
     Open<TLabelReport>();
     AppCfg().LastPublishVerz.clear();
     window->LabelLayout.PdfFileName = File("Andere Liste - Etiketten.pdf");
@@ -485,7 +485,7 @@ TEST_F(Outputs, LabelsAreProposedUnderTheNameOfTheirList) {
     Click(window->miLabelPdf);
 }
 
-TEST_F(Outputs, DotsToWriteOnEndWithTheirField) {
+TEST_F(Outputs, DottedLinesEndWithTheirField) {
     struct TBlankReceipt : TLabelReport {
         using TLabelReport::TLabelReport;
         void WriteLabelFields(int) override {
@@ -501,10 +501,10 @@ TEST_F(Outputs, DotsToWriteOnEndWithTheirField) {
     EXPECT_EQ(text, QString(text.size(), '.'));
 }
 
-TEST_F(Outputs, FilesForEMailsKnowTheirGroups) {
+TEST_F(Outputs, FilesForEMailsAreAssignedToTheirGroups) {
     Open<TLabelReport>();
     const QList<int> headers = WriteGroups({0, 25, 0, 2});               // a sheet has 24 labels
-    window->ReportWriter.PdfToWeb = window->LabelLayout.PdfToWeb = true; // e-mails never upload
+    window->ReportWriter.PdfToWeb = window->LabelLayout.PdfToWeb = true; // ignored for e-mails
 
     window->EMailTyp = emLabelPDF;
     In<TZNLabelPrintPdfForm>([&](TZNLabelPrintPdfForm& dialog) {
@@ -524,14 +524,14 @@ TEST_F(Outputs, FilesForEMailsKnowTheirGroups) {
     EXPECT_EQ(PdfPages(File("E_0002.pdf")), QStringList("Nr0 Nr1"));
 
     window->EMailTyp = emPDF;
-    ReplaceFile(File("Liste.pdf"), "stays"); // so nobody is asked
+    ReplaceFile(File("Liste.pdf"), "stays"); // avoids a question
     In<TZNPrintPdfForm>([](TZNPrintPdfForm& dialog) { Click(dialog.btn_OK); });
     window->SendEMails();
     EXPECT_EQ(ReadWholeFile(File("Liste.pdf")), "stays");
     EXPECT_TRUE(window->LastPdfOK && window->LabelLayout.UploadFiles.empty());
     ASSERT_EQ(window->ReportWriter.UploadFiles.size(), 4u);
     EXPECT_EQ(window->ReportWriter.UploadFiles[3].HeaderIndex, headers[3]);
-    // Else the next labels would come one to a sheet.
+    // Otherwise the next labels would be printed one per sheet.
     EXPECT_FALSE(window->ReportWriter.PdfDateienTrennen || window->LabelLayout.PdfDateienTrennen);
 }
 

@@ -12,7 +12,7 @@ public:
     TComposer(TZNReportWriter& report, TOutputSurface& surface, TReportHead head = {})
         : TZNReportPrintBase(report, head), surface_(surface) {}
     TPageSetup Setup{{}, false, 1};
-    QList<int> Numbers; // of the pages
+    QList<int> Numbers; // page numbers
 
     void Print() override {
         BeginOutput(surface_, Setup);
@@ -41,8 +41,9 @@ protected:
         Report.SubHeaderLabelNr = 2;
     }
 
-    // Capitals are headers, "s1" sub-headings, "_" a blank line, "-" a rule, "!" a page break, "?3"
-    // a conditional one, "#" counts pages anew, "[" and "]" enclose a block; other words are lines.
+    // Writes the report: capitals are headers, "s1" sub-headings, "_" a blank line, "-" a rule, "!"
+    // a page break, "?3" a conditional one, "#" restarts the page numbers, "[" and "]" enclose a
+    // block. Other words are lines.
     void Write(const QString& lines) {
         Report.ZeilenListe.clear();
         std::size_t block = 0;
@@ -71,8 +72,8 @@ protected:
     TZNReportWriter Report{nullptr, nullptr};
 };
 
-TEST_F(PageComposer, PagesBreak) {
-    // Eight lines fit on a page.
+TEST_F(PageComposer, PagesBreakAtTheRightLines) {
+    // A page has room for eight lines.
     const struct {
         const char *Lines, *Pages;
         bool Split = false;
@@ -80,7 +81,7 @@ TEST_F(PageComposer, PagesBreak) {
     } cases[] = {
         {"_ ! ?3 # - _", ""},
         {"a b c d e f g h", "a b c d e f g h"},
-        {"a b c d e f g h i", "a b c d e f g | h i"}, // no line alone on the last page
+        {"a b c d e f g h i", "a b c d e f g | h i"}, // no single line on the last page
         {"a b H c d e f g", "a b H c d e f g"},
         {"a b c H d e f g h", "a b c | H d e f g h"},
         {"a b c H d e", "a b c H d e"},
@@ -110,7 +111,7 @@ TEST_F(PageComposer, PagesBreak) {
     }
 }
 
-TEST_F(PageComposer, ATeamStaysTogetherWhileAPageHasRoomAndIsNamedAgain) {
+TEST_F(PageComposer, ATeamIsNotDividedIfItFitsOnAPageAndIsNamedAgain) {
     Report.SubHeaderAktiv = false;
     Report.BlockLabelNr = 1;
     const struct {
@@ -134,8 +135,8 @@ TEST_F(PageComposer, ATeamStaysTogetherWhileAPageHasRoomAndIsNamedAgain) {
     }
 }
 
-// At the end of a team's name stands its number.
-TEST_F(PageComposer, LongNamesUseTheRoomBesideThemAndKeepTheirEnds) {
+// A team's name ends with its number, which must be visible.
+TEST_F(PageComposer, LongNamesUseEmptySpaceBesideThemAndKeepTheirEnd) {
     const QString name = "OLG Schwaebisch Gmuend 12";
     Report.WriteLabel(1, "Kommentar", true, 500, 400, 0, 2);
     Report.WriteLabel(1, "Zeit", true, 900, 300, 2, 3);
@@ -153,13 +154,13 @@ TEST_F(PageComposer, LongNamesUseTheRoomBesideThemAndKeepTheirEnds) {
     EXPECT_LT(shortened.size(), name.size());
 }
 
-TEST_F(PageComposer, HeadCaptionsAndLinesStandInTheirPlaces) {
+TEST_F(PageComposer, HeadCaptionsAndLinesAreAtTheirPositions) {
     Report.ListTitel = "Ergebnis";
     Report.ShowRptLabel(1);
     Write("a - b");
     TNotingSurface sheet({2100, 2970}, 50);
     TComposer composer(Report, sheet, {"Cup", "links", "rechts", true});
-    composer.Setup.Margins = {150, 20, 100, 100}; // the upper one is less than the border
+    composer.Setup.Margins = {150, 20, 100, 100}; // smaller than the border
     composer.Print();
 
     EXPECT_EQ(sheet.Find("Cup").Place, QPoint(100 + 20, 7 + 30));
@@ -174,7 +175,7 @@ TEST_F(PageComposer, HeadCaptionsAndLinesStandInTheirPlaces) {
         (std::vector<QLine>{{100, 3, 1950, 3}, {100, 129, 1950, 129}, {100, 309, 1950, 309}}));
 }
 
-TEST_F(PageComposer, AContinuedGroupSaysSoAlsoWhenItsHeaderFillsTheLine) {
+TEST_F(PageComposer, AContinuedGroupIsMarkedEvenIfItsHeaderFillsTheLine) {
     Report.HeaderLabelListe[0].Breite = 2000;
     Write("H a ! b");
     TNotingSurface sheet({2000, 1000});

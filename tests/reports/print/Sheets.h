@@ -1,4 +1,4 @@
-// What tests of printed pages look at: a surface that notes what is drawn, and real PDF files.
+// A surface that records what is drawn, and tools to read PDF files.
 #pragma once
 
 #include "reports/print/OutputSurface.h"
@@ -7,7 +7,7 @@
 #include <QProcess>
 #include <gtest/gtest.h>
 
-// Units are tenths of a millimetre and pixels. All fonts are 40 high, with 10 below the baseline.
+// Units are 1/10 mm or pixels. All fonts are 40 high, with 10 below the baseline.
 class TNotingSurface : public TOutputSurface {
 public:
     struct TText {
@@ -39,7 +39,7 @@ public:
         return {.CharWidth = 20, .Height = 40, .ExternalLeading = 0, .Descent = 10, .Step = 2};
     }
 
-    // "a b | c": the texts of each page; italic ones stand between slashes.
+    // Returns the texts of each page: "a b | c". Italic texts are between slashes.
     QString Texts() const {
         QStringList pages;
         for (const TPage& page : Pages) {
@@ -99,7 +99,7 @@ inline QString PdfTool(const QString& tool, const QStringList& arguments) {
     return QString::fromUtf8(process.readAllStandardOutput());
 }
 
-// The text of each page, with single blanks.
+// Returns the text of each page with single blanks.
 inline QStringList PdfPages(const QString& file) {
     QStringList pages = PdfTool("pdftotext", {"-layout", "-enc", "UTF-8", file, "-"}).split('\f');
     pages.removeLast();

@@ -15,7 +15,7 @@ protected:
         Click(window->miExport);
     }
     void TwoGroups() {
-        window->IsWorkReport = true; // it keeps them
+        window->IsWorkReport = true; // keeps the lines
         Report().ClearReport();
         Report().WriteHeader({}, 10);
         Report().WriteList(1, {}, 1);
@@ -25,7 +25,7 @@ protected:
         Report().WriteHeader({}, 20);
         Report().WriteList(1, {}, 3);
     }
-    // As a parser reads it: "Root(Name(text))".
+    // Returns the elements of the XML file: "Root(Name(text))".
     QString Parsed() const {
         QXmlStreamReader xml(Out.Bytes("Liste.xml"));
         QString tree;
@@ -44,7 +44,7 @@ protected:
 
 } // namespace
 
-TEST_F(Export, CSVHasALineForEachRecordAndTheChoicesAreRemembered) {
+TEST_F(Export, CSVHasALineForEachRecordAndTheSettingsAreRemembered) {
     TwoGroups();
     In<TZNExportForm>([&](TZNExportForm& dialog) {
         EXPECT_FALSE(dialog.rb_XML3Neu->isEnabled());
@@ -93,12 +93,12 @@ TEST_F(Export, XMLIsWellFormedInBothEncodings) {
                               "d"));
     Reopen();
     EXPECT_FALSE(Report().XMLExportUtf8);
-    // Qt's parser knows this code page only by the name of its forerunner.
+    // Qt's parser doesn't know windows-1252 by name.
     Out.Put("Liste.xml", Out.Bytes("Liste.xml").replace("windows-1252", "iso-8859-1"));
     EXPECT_EQ(Parsed(), QString("StartList(Name(%1)Name(%1))").arg(name));
 }
 
-TEST_F(Export, FailureLeavesTheOldFileAndUploadsNothing) {
+TEST_F(Export, AFailureKeepsTheOldFileAndUploadsNothing) {
     Out.Put("Liste.csv", "old");
     Report().ExportToWeb = true;
     Report().ExportHost = Host;
@@ -127,7 +127,7 @@ TEST_F(Export, FailureLeavesTheOldFileAndUploadsNothing) {
     EXPECT_TRUE(Server.Commands.isEmpty());
 }
 
-TEST_F(Export, WithoutTheDialogAFailureAborts) {
+TEST_F(Export, WithoutTheDialogAFailureThrows) {
     Report().CSVFilename = Out / "gone/Liste.csv";
     window->LastExportOK = true;
     AnswerNextBox("Enter");
@@ -142,7 +142,7 @@ TEST_F(Export, WithoutTheDialogAFailureAborts) {
     EXPECT_EQ(LastBox(), "XML-Dokumenttyp nicht definiert");
 }
 
-TEST_F(Export, CancelWritesNothingAndSwitchesTheUploadOff) {
+TEST_F(Export, CancelWritesNothingAndDisablesTheUpload) {
     Report().ExportToWeb = true;
     AnswerNextBox("Esc");
     Click(window->miExport);
@@ -151,11 +151,11 @@ TEST_F(Export, CancelWritesNothingAndSwitchesTheUploadOff) {
     EXPECT_FALSE(Report().ExportToWeb);
 }
 
-TEST_F(Export, LibraryOfALayoutRunsOnlyWhenAgreedTo) {
+TEST_F(Export, ALayoutsLibraryIsCalledOnlyAfterAgreement) {
     Report().ExportToDLL = true;
     Report().ExportDLLFilename = Library("ExportCopier");
     In<TZNExportForm>([](TZNExportForm& dialog) {
-        AnswerNextBox("Enter"); // "Nein" is preselected
+        AnswerNextBox("Enter"); // "Nein" is the default
         Click(dialog.btn_OK);
         Click(dialog.btn_Cancel);
     });
@@ -166,10 +166,10 @@ TEST_F(Export, LibraryOfALayoutRunsOnlyWhenAgreedTo) {
     In<TZNExportForm>([](TZNExportForm&) { AnswerNextBox("Ja"); });
     Click(window->miExport);
     EXPECT_EQ(Out.Names(), "Liste.csv Liste.csv.seen");
-    Run(); // it is known now
+    Run(); // the library is accepted now
 }
 
-TEST_F(Export, LibraryGetsTheFileWhenItHasTheEntry) {
+TEST_F(Export, TheLibraryGetsTheFileIfItExportsTheFunction) {
     Out.Put("Text" + LibraryExtension(), "no library");
     const auto refused = [&](const QString& library) {
         Report().ExportToDLL = true;

@@ -1,4 +1,4 @@
-// A folder for a test's outputs to write into, and what they have left there.
+// A folder for a test's outputs, with functions to read them.
 #pragma once
 
 #include "platform/files/Files.h"

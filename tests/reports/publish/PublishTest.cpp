@@ -1,4 +1,4 @@
-// "Publizieren" with its dialog, and the upload that may follow any output.
+// Tests "Publizieren" with its dialog, and the upload that may follow an output.
 #include "framework/config/CertificateFile.h"
 #include "reports/publish/WebOutputs.h"
 #include "reports/upload/BackgroundUploads.h"
@@ -13,9 +13,9 @@ class Upload : public WebOutputs {
 protected:
     Upload() {
         Report().PublishToWeb = true;
-        Report().HTMLSeitentrennen = true; // two files, with the style sheet
+        Report().HTMLSeitentrennen = true; // two files with the style sheet
     }
-    // The answers are those to the boxes after the two dialogs.
+    // `answers` are for the message boxes after the two dialogs.
     void Run(const QStringList& answers = {}) {
         Report().PublishHost = Host;
         In<TZNPublishForm>();
@@ -34,7 +34,7 @@ protected:
 
 } // namespace
 
-TEST_F(Publish, WritesTheChosenFormatAndRemembersIt) {
+TEST_F(Publish, WritesTheSelectedFormatAndRemembersIt) {
     In<TZNPublishForm>([&](TZNPublishForm& dialog) {
         Type(dialog.fld_Dateiname, Out / "");
         EXPECT_EQ(Refusal(dialog), "Geben Sie bitte einen Dateinamen an!");
@@ -65,8 +65,8 @@ TEST_F(Publish, WritesTheChosenFormatAndRemembersIt) {
     EXPECT_FALSE(Report().HTMLColorEven || Report().HTMLExportUTF8);
 }
 
-// Else an old list looks like the newest.
-TEST_F(Publish, TheHeadTellsWhenTheListWasBuilt) {
+// Otherwise an old list would look current.
+TEST_F(Publish, TheHeaderShowsWhenTheListWasCreated) {
     Report().PublishTyp = TPublishTyp::TXT;
     In<TZNPublishForm>([&](TZNPublishForm&) { Report().ListDatum = "damals"; });
     Click(window->miPublish);
@@ -76,7 +76,7 @@ TEST_F(Publish, TheHeadTellsWhenTheListWasBuilt) {
     EXPECT_FALSE(Out.Bytes("Liste.txt").contains("damals"));
 }
 
-TEST_F(Publish, ATypedNameOutlivesTheChoiceOfAnotherFormat) {
+TEST_F(Publish, ATypedNameIsKeptWhenTheFormatChanges) {
     In<TZNPublishForm>([&](TZNPublishForm& dialog) {
         Click(dialog.rb_Txt);
         EXPECT_EQ(dialog.fld_Dateiname->Dateiname(), Out / "Liste.txt");
@@ -89,14 +89,14 @@ TEST_F(Publish, ATypedNameOutlivesTheChoiceOfAnotherFormat) {
     EXPECT_EQ(Out.Names(), "Morgen.txt");
 }
 
-TEST_F(Publish, ReportWithoutHTMLIsText) {
+TEST_F(Publish, AReportWithoutHTMLIsPublishedAsText) {
     Report().AllowHTML = false;
     In<TZNPublishForm>([](TZNPublishForm& dialog) { EXPECT_FALSE(dialog.rb_HTML->isEnabled()); });
     Click(window->miPublish);
     EXPECT_EQ(Out.Names(), "Liste.txt");
 }
 
-TEST_F(Publish, CancelWritesNothingAndSwitchesTheUploadOff) {
+TEST_F(Publish, CancelWritesNothingAndDisablesTheUpload) {
     Report().PublishToWeb = true;
     AnswerNextBox("Esc");
     Click(window->miPublish);
@@ -105,7 +105,7 @@ TEST_F(Publish, CancelWritesNothingAndSwitchesTheUploadOff) {
     EXPECT_FALSE(Report().PublishToWeb);
 }
 
-TEST_F(Publish, AsksBeforeItReplacesAStyleSheet) {
+TEST_F(Publish, AsksBeforeReplacingAStyleSheet) {
     Report().HTMLSeitentrennen = true;
     Out.Put("Liste.css", "mine");
     In<TZNPublishForm>([](TZNPublishForm& dialog) {
@@ -118,7 +118,7 @@ TEST_F(Publish, AsksBeforeItReplacesAStyleSheet) {
     EXPECT_EQ(Out.Names(), "Liste.css");
 }
 
-TEST_F(Publish, PagesForEMailsStandAloneAndAreNotUploaded) {
+TEST_F(Publish, PagesForEMailsAreSelfContainedAndNotUploaded) {
     Report().PublishToWeb = true;
     Report().PublishTyp = TPublishTyp::TXT;
     Report().WriteHeader({}, 1);
@@ -151,7 +151,7 @@ TEST_F(Upload, AsksForTheServerAndRemembersIt) {
     EXPECT_EQ(Server.Files["/www/Liste.html"], Out.Bytes("Liste.html"));
     EXPECT_TRUE(Server.Commands.contains("TLS STOR Liste.html.tmp"));
 
-    // Another output has no server of its own yet.
+    // The export has no server yet.
     Report().ExportToWeb = true;
     In<TZNExportForm>();
     In<TZNWebServerDefForm>();
@@ -163,7 +163,7 @@ TEST_F(Upload, AsksForTheServerAndRemembersIt) {
     EXPECT_EQ(Report().PublishHost, Host);
 }
 
-TEST_F(Upload, OffersALoginOnlyForItsServer) {
+TEST_F(Upload, UsesALoginOnlyForItsServer) {
     TAppCfg& cfg = AppCfg();
     cfg.LastWebservername = "ftp.club.example";
     cfg.LastWebUsername = "club";
@@ -183,7 +183,7 @@ TEST_F(Upload, OffersALoginOnlyForItsServer) {
     EXPECT_EQ(login(), "other/");
 }
 
-TEST_F(Upload, MissingFolderIsMadeOnlyAfterAYes) {
+TEST_F(Upload, AMissingFolderIsCreatedOnlyAfterAQuestion) {
     Host.HostDirname = "/neu";
     Run({"Nein"});
     EXPECT_EQ(LastBox(), "Soll das Zielverzeichnis jetzt angelegt werden?");
@@ -198,7 +198,7 @@ TEST_F(Upload, MissingFolderIsMadeOnlyAfterAYes) {
     EXPECT_EQ(Uploaded(), "/neu/Liste.css /neu/Liste.html");
 }
 
-TEST_F(Upload, TellsWhyThereIsNoConnection) {
+TEST_F(Upload, ReportsWhyThereIsNoConnection) {
     Host.Password = "wrong";
     Run({"Enter"});
     EXPECT_EQ(LastBox(), "Zugang zum Web-Server verweigert");
@@ -211,7 +211,7 @@ TEST_F(Upload, TellsWhyThereIsNoConnection) {
     EXPECT_TRUE(window->LastPublishOK); // the files are written
 }
 
-TEST_F(Upload, GoesOnAfterAFailedFileWhenAskedTo) {
+TEST_F(Upload, CanContinueAfterAFailedFile) {
     Refuse("STOR Liste.html");
     Run({"Nein"});
     EXPECT_EQ(Uploaded(), "");
@@ -219,7 +219,7 @@ TEST_F(Upload, GoesOnAfterAFailedFileWhenAskedTo) {
     EXPECT_EQ(Uploaded(), "/www/Liste.css");
 }
 
-TEST_F(Upload, EndsInMidTransferByItsButtonOrWithTheBox) {
+TEST_F(Upload, CanBeCancelledDuringATransfer) {
     const std::vector<std::function<void()>> ways{
         [&] {
             Picture(Box(), "ZNWebUploadBox");
@@ -244,8 +244,8 @@ TEST_F(Upload, EndsInMidTransferByItsButtonOrWithTheBox) {
     }
 }
 
-// Somebody may work in another window, and have a list open there.
-TEST_F(Upload, AutomaticReportAsksOnceAndThenTellsInItsStatusLine) {
+// The user may work in another window, with an open list there.
+TEST_F(Upload, AnAutomaticReportAsksOnceAndThenUsesTheStatusLine) {
     window->IsAutoReport = true;
     Run();
     QComboBox classes;
@@ -272,8 +272,8 @@ TEST_F(Upload, AutomaticReportAsksOnceAndThenTellsInItsStatusLine) {
     EXPECT_EQ(Uploaded(), "/www/Liste.css /www/Liste.html");
 }
 
-// In the next rounds nobody would answer.
-TEST_F(Upload, WhoStartsAnAutomaticReportIsAskedAboutAMissingFolder) {
+// Later runs are unattended.
+TEST_F(Upload, StartingAnAutomaticReportAsksAboutAMissingFolder) {
     window->IsAutoReport = true;
     Host.HostDirname = "/neu";
     const TOutcome outcome = RunUnattended(std::chrono::milliseconds(0), [&] { Run({"Ja"}); });
@@ -282,7 +282,7 @@ TEST_F(Upload, WhoStartsAnAutomaticReportIsAskedAboutAMissingFolder) {
     EXPECT_EQ(Uploaded(), "/neu/Liste.css /neu/Liste.html");
 }
 
-TEST_F(Upload, AFailureIsToldUntilTheNextRoundOfAnAutomaticReport) {
+TEST_F(Upload, AFailureIsShownUntilTheNextRunOfAnAutomaticReport) {
     Out.Put("a.pdf", "a");
     Out.Put("b.html", "b");
     TBackgroundUploads& uploads = TBackgroundUploads::EnsureFor(*window);
@@ -301,7 +301,7 @@ TEST_F(Upload, AFailureIsToldUntilTheNextRoundOfAnAutomaticReport) {
     EXPECT_EQ(round(), "OK");
 }
 
-TEST_F(Upload, AnAutomaticReportGivesUpWhenTheServerHasGone) {
+TEST_F(Upload, AnAutomaticReportGivesUpIfTheServerIsUnavailable) {
     Out.Put("a.html", "a");
     Out.Put("b.html", "b");
     Server.BreaksAfter = 1;
@@ -314,7 +314,7 @@ TEST_F(Upload, AnAutomaticReportGivesUpWhenTheServerHasGone) {
     EXPECT_EQ(window->stf_Geaendert->Caption().section(": ", 1), "Web-Server nicht gefunden");
 }
 
-TEST_F(Upload, BoxDownloadsToo) {
+TEST_F(Upload, TheDialogAlsoDownloads) {
     Server.Files["/www/a.txt"] = "new";
     Out.Put("a.txt", "old");
     Out.Put("b.txt", "old");

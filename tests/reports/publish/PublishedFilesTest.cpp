@@ -1,4 +1,4 @@
-// Text files and HTML pages of reports that are put together by hand.
+// Tests text files and HTML pages of manually written reports.
 #include "data/export/FeldIds.h"
 #include "framework/basics/AllgemeinText.h"
 #include "framework/config/ProgTexts.h"
@@ -22,7 +22,7 @@ protected:
         Report.TXTFilename = Out / "Liste.txt";
         Report.ZoomFaktor = 100;
         Report.DefaultFont.Size = 10;
-        // The number stands behind the name in the lines, and in front of it on the page.
+        // In the lines the number follows the name. On the page it is in front.
         Report.WriteLabel(1, "Name", true, 254, 508, pmLeft, Feld::Name);
         Report.WriteLabel(1, "Nr", true, 0, 254, pmRight, Feld::StartNr);
         Report.WriteLabel(1, "Chip", false, 762, 254, pmLeft, Feld::ChipNr);
@@ -65,7 +65,7 @@ protected:
         }
         return files.join(' ');
     }
-    // But for time and version, and the ends of the lines.
+    // Ignores time, version and line ends.
     void ExpectAsStored(const QString& name, const QString& stored) const {
         ASSERT_TRUE(Out.Bytes(name).startsWith("\xEF\xBB\xBF"));
         QString page = Out.Text(name).remove(QChar::ByteOrderMark);
@@ -77,7 +77,7 @@ protected:
         QFile file(QV_SOURCE_DIR "/tests/reports/publish/pages/" + stored);
         file.open(QIODevice::ReadOnly);
         const QByteArray expected = file.readAll();
-        // Where it differs, what was written is left beside the test program.
+        // If the page differs, it is saved in the test program's folder.
         if (page.toUtf8() != expected)
             ReplaceFile(QCoreApplication::applicationDirPath() + "/written-" + stored,
                         page.toUtf8());
@@ -117,7 +117,7 @@ TEST_F(Published, ClassListOnOnePage) {
     EXPECT_EQ(Out.Names(), "Liste.html");
 }
 
-TEST_F(Published, LongNamesGoOnInTheEmptyColumnsBehindThem) {
+TEST_F(Published, LongNamesContinueInEmptyColumnsBehindThem) {
     Report.RptLabelListe[1][2].ShowField = true;
     Report.WriteList(1, "Müller\t1\t\t", 1);
     Line("Müller");
@@ -154,7 +154,7 @@ TEST_F(Published, OnlyItsOwnOldPagesAreDeleted) {
     EXPECT_EQ(Out.Names(), "Liste.css Liste.html Liste_2024.html Liste_alt.html");
 }
 
-TEST_F(Published, MainPageListsGroupsOfOtherKinds) {
+TEST_F(Published, MainPageListsGroupsOfOtherTypes) {
     GroupBy(trtKeine, Feld::Verein, Feld::ClubNr);
     Report.HTMLSeitentrennen = true;
     Report.HTMLFileName = Out / "A#B.html";
@@ -173,7 +173,7 @@ TEST_F(Published, MainPageListsGroupsOfOtherKinds) {
     EXPECT_EQ(Uploads(), "A#B_0001.html:1 A#B_0002.html:3 A#B.html");
 }
 
-TEST_F(Published, SplitListWithoutGroupsStaysOnItsMainPage) {
+TEST_F(Published, SplitListWithoutGroupsIsOnItsMainPage) {
     Report.HTMLSeitentrennen = true;
     Line("Meier");
     for (const TTeilnReportTyp typ : {trtClub, trtKeine}) {
@@ -184,7 +184,7 @@ TEST_F(Published, SplitListWithoutGroupsStaysOnItsMainPage) {
     }
 }
 
-TEST_F(Published, StampedPagesLeadToEachOther) {
+TEST_F(Published, PagesWithATimeStampLinkToEachOther) {
     GroupBy(trtClub, Feld::Verein, Feld::ClubNr);
     Report.HTMLSeitentrennen = Report.PublishUniqueFileNames = true;
     Clubs(1);
@@ -196,7 +196,7 @@ TEST_F(Published, StampedPagesLeadToEachOther) {
     EXPECT_TRUE(Out.Text(stem + "_0001.html").contains('"' + stem + ".css"));
 }
 
-TEST_F(Published, RunnersNeverStandUnderTheHeaderOfAnEmptyClass) {
+TEST_F(Published, RunnersAreNotListedUnderAnEmptyClass) {
     GroupBy(trtKategorie, Feld::KatLang, Feld::KatKurz);
     Header("Leer", "L");
     Report.WriteLeer();
@@ -208,7 +208,7 @@ TEST_F(Published, RunnersNeverStandUnderTheHeaderOfAnEmptyClass) {
     EXPECT_FALSE(Out.Text("Liste.html").contains("Zweite Zeile"));
 }
 
-TEST_F(Published, RowsOfAFixedColourBeginTheTurnsAnew) {
+TEST_F(Published, RowsWithAFixedColourRestartTheAlternation) {
     Report.HTMLColorZeile[1] = true;
     for (const int idNr : {-1, 7, -1, -1, 8}) Report.WriteList(1, "a\t1\t\t", idNr);
     const auto colours = [&] {
@@ -225,7 +225,7 @@ TEST_F(Published, RowsOfAFixedColourBeginTheTurnsAnew) {
     EXPECT_EQ(colours(), ",,,,");
 }
 
-TEST_F(Published, EightBitPagesKeepAllLettersAndGainNoTags) {
+TEST_F(Published, EightBitPagesKeepAllLettersAndContainNoTagsFromNames) {
     Report.HTMLExportUTF8 = false;
     Line("Dvořák ≮b≯");
     WriteHTML();
@@ -234,7 +234,7 @@ TEST_F(Published, EightBitPagesKeepAllLettersAndGainNoTags) {
     EXPECT_TRUE(Out.Bytes("Liste.html").contains("Dvo&#345;\xE1k &#8814;b&#8815;"));
 }
 
-TEST_F(Published, NothingIsListedOfAnEmptyOrFailedOutput) {
+TEST_F(Published, EmptyAndFailedOutputsAreNotListed) {
     WriteHTML();
     EXPECT_EQ(Out.Names(), "");
 
@@ -246,7 +246,7 @@ TEST_F(Published, NothingIsListedOfAnEmptyOrFailedOutput) {
     EXPECT_EQ(Uploads(), "");
 }
 
-TEST(GroupLinks, LoseOnlyTheirCounts) {
+TEST(GroupLinks, OmitOnlyTheirCounts) {
     for (const auto& [text, stripped] :
          std::vector<std::pair<QString, QString>>{{"H21 (12)", "H21"},
                                                   {"H21 (3/12)", "H21"},
@@ -292,7 +292,7 @@ TEST_F(Published, TextInColumnsOrWithTabs) {
               QStringList({"\tNr \tName ", "", header, "\t12 \tMüller-Moser "}));
 }
 
-TEST_F(Published, LongTextsTakeTheRoomInFrontOfANumber) {
+TEST_F(Published, LongTextsUseTheSpaceInFrontOfANumber) {
     Report.RptLabelListe[1][1].XPos = 762;
     Report.RptLabelListe[1][0].AnzSpalten = 6;
     Report.RptLabelListe[1][1].AnzSpalten = 8;
@@ -311,7 +311,7 @@ TEST_F(Published, LengthsOfCoursesAreNeverShortened) {
     EXPECT_TRUE(WriteText().contains("6,100 km 185 m climb 12 "));
 }
 
-TEST_F(Published, StampedTextLeavesThePlainFileAlone) {
+TEST_F(Published, TextWithATimeStampKeepsTheFileWithoutOne) {
     Report.PublishUniqueFileNames = true;
     Line("Meier");
     EXPECT_EQ(WriteText(), QStringList(""));

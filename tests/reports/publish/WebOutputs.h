@@ -1,4 +1,4 @@
-// The sample report with its exports, a folder to write into and a server to upload to.
+// The sample report with its exports, an output folder and a web server.
 #pragma once
 
 #include "framework/basics/XMLAllg.h"
@@ -25,7 +25,7 @@ protected:
     }
     TZNReportWriter& Report() const { return window->ReportWriter; }
 
-    // What to do in the next dialog before OK.
+    // Runs `action` in the next dialog, and presses OK.
     template <class Dialog>
     void In(std::function<void(Dialog& dialog)> action = {}) {
         InNextDialog([action](TZNForm* form) {
@@ -42,7 +42,7 @@ protected:
         ClickAt(edit, {5, 5});
         Press(edit, "Ctrl+A", "Backspace", text);
     }
-    // Of the marked fields after OK.
+    // Presses OK and returns the texts of the error marks.
     static QString Refusal(TBaseDlgForm& dialog) {
         Click(dialog.btn_OK);
         QStringList texts;

@@ -2,7 +2,7 @@
 #include "reports/editors/ZNLayoutTextDlg.h"
 #include "support/framework/Windows.h"
 
-TEST(LayoutTextDlg, WantsSomeText) {
+TEST(LayoutTextDlg, RequiresAText) {
     QWidget owner;
     owner.show();
     const TFormPtr dialog(CreateForm<TZNLayoutTextForm>(&owner, "Neu", "Start"));
@@ -12,7 +12,7 @@ TEST(LayoutTextDlg, WantsSomeText) {
             edit->setText(text);
             if (text.isEmpty()) {
                 Press(form, "Enter");
-                EXPECT_TRUE(form->IsModalLoop()); // refused
+                EXPECT_TRUE(form->IsModalLoop()); // rejected
             }
             Press(form, key);
         });

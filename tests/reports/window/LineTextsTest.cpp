@@ -4,8 +4,8 @@
 
 #include <gtest/gtest.h>
 
-// Nobody can guess the digits that are missing in a time. The class gives way.
-TEST(LineTexts, NumbersStayWholeInAFullLine) {
+// Missing digits of a time can't be guessed. So the class is cut instead.
+TEST(LineTexts, NumbersAreNotCutInAFullLine) {
     QImage paper(1000, 100, QImage::Format_RGB32);
     const QFont font("Liberation Sans", 10);
     const double width = QFontMetricsF(font, &paper).horizontalAdvance("10:00:00,0");

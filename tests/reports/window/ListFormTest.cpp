@@ -8,7 +8,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// What lists of teams share. It has no selection, and so lists all teams.
+// The common part of lists of teams. Without a selection it lists all teams.
 class TTeamsForm : public TListForm {
 public:
     explicit TTeamsForm(QWidget* owner)
@@ -23,7 +23,7 @@ public:
     }
 
 protected:
-    void CreateObjects() override { // in place of a layout file
+    void CreateObjects() override { // replaces a layout file
         ReportWriter.ClearReportLayout();
         ReportWriter.WriteHeaderLabel("", true, 0, 100, 0, Feld::KatKurz);
         for (const int feld : {Feld::StBez, Feld::KatKurz, Feld::Startzeit}) {
@@ -65,7 +65,7 @@ protected:
             WriteLine(2, TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
         }
     }
-    void AfterWrite() override { // leaves a mess for the next run
+    void AfterWrite() override { // must not affect the next run
         TeilnStDB.SetIndexName(TeilnSt::ByName);
         TeilnDB.SetFilter("IdNr=0");
         TeilnDB.SetFiltered(true);
@@ -102,7 +102,7 @@ protected:
         SendMsg(list, TAfterVisibleMsg());
         Settle();
     }
-    QStringList Written() const { // "kind of line, record: columns"
+    QStringList Written() const { // "type of line, record: columns"
         QStringList lines;
         for (const TReportZeile& zeile : list->ReportWriter.ZeilenListe) {
             if (zeile.zTyp != ztHeader && zeile.zTyp <= ztListe) continue;
@@ -119,7 +119,7 @@ protected:
 
 } // namespace
 
-TEST_F(ListForm, WithoutASelectionListsAllRecordsThatHaveWhatIsJoined) {
+TEST_F(ListForm, WithoutASelectionListsAllTeamsWithClassAndClub) {
     OpenList<TTeamsForm>();
     list->fld_ZeitFormat->SetWKZeitFormat(SSMMSS);
     list->fld_ZeitAbs->SetWKZeitAbs(true);
@@ -127,7 +127,7 @@ TEST_F(ListForm, WithoutASelectionListsAllRecordsThatHaveWhatIsJoined) {
     EXPECT_THAT(Written(), ElementsAre("1, 1: Altdorf H21 10:00:00", "1, 2: Bern D21 10:05:00"));
 }
 
-TEST_F(ListForm, GroupsAndLinesAreTheSameInEveryRun) {
+TEST_F(ListForm, GroupsAndLinesAreTheSameInEachRun) {
     OpenList<TTeamsByClassForm>();
     const auto lines =
         ElementsAre("H, 1: H21", "1, 1: Altdorf mine later", "2, 1: 1 Meier", "2, 2: 2 Huber",
@@ -137,9 +137,9 @@ TEST_F(ListForm, GroupsAndLinesAreTheSameInEveryRun) {
     EXPECT_THAT(Written(), lines);
 }
 
-// The engine has room for some thousand names of tables in memory, and live results are refreshed
-// all day.
-TEST_F(ListForm, RefreshesUseTheSameTableNamesAgain) {
+// The engine's memory has room for some thousand table names, and live results are refreshed all
+// day.
+TEST_F(ListForm, RefreshingReusesTheTableNames) {
     QStringList used;
     const auto takeNames = [&] {
         for (const QString& name : GetDefaultSession().GetTableNames(MemoryDatabaseName)) {
@@ -163,8 +163,8 @@ TEST_F(ListForm, RefreshesUseTheSameTableNamesAgain) {
                                   "List2_Teiln", "List2_TeilnSt"));
 }
 
-// A label would print both, one over the other.
-TEST_F(ListForm, AFieldDeclaredAgainIsOnLabelsOnlyOnce) {
+// Otherwise both would be printed at the same position.
+TEST_F(ListForm, AFieldDeclaredTwiceIsOfferedOnceForLabels) {
     OpenList<TTeamsByClassForm>();
     QStringList offered;
     for (const auto& def : list->LabelLayout.DefListe) offered += def.Feldname;

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The preview in a window of its own, with a report whose columns are 40 mm wide, at full size.
+// The preview in a window, with columns of 40 mm at a zoom of 100 %.
 class ReportGrid : public testing::Test {
 protected:
     ReportGrid() {
@@ -20,7 +20,7 @@ protected:
         Writer.ShowRptLabel(1);
     }
 
-    // The line is the only thing there.
+    // Shows a report with a single line.
     void Show(const QString& zeile) {
         Writer.BeginUpdate();
         Writer.CalcSizes();
@@ -40,7 +40,7 @@ protected:
     QScrollBar* Bar() {
         return FindPart<QAbstractScrollArea>(&Grid, "ViewGrid")->verticalScrollBar();
     }
-    // Where something is drawn between two places, in pixels.
+    // Returns the area that contains drawing between two x positions, in pixels.
     QRect Ink(int left = 0, int right = 10000) {
         const QImage image = View()->grab().toImage();
         QRect ink;
@@ -51,7 +51,7 @@ protected:
         }
         return ink;
     }
-    // A column's left edge, or that of the next one.
+    // Returns the left edge of a column.
     int Edge(int column) { return Writer.ColW + column * Writer.GetPixelFromMM(400); }
 
     TZNReportGrid Grid;
@@ -60,7 +60,7 @@ protected:
 
 } // namespace
 
-TEST_F(ReportGrid, TextsOfOneLineShareTheirBaseline) {
+TEST_F(ReportGrid, TextsOfALineShareTheirBaseline) {
     Writer.RptLabelListe[1][1].Font = TZNFont{.Name = "Arial", .Size = 24};
     Writer.RptLabelListe[1][2].Font = TZNFont{.Name = "Arial", .Size = 7, .Bold = true};
     Show("HH\tHH\tHH\t\t");
@@ -70,19 +70,19 @@ TEST_F(ReportGrid, TextsOfOneLineShareTheirBaseline) {
     EXPECT_NEAR(Ink(Edge(2), Edge(3)).bottom(), lowest, 1);
 }
 
-TEST_F(ReportGrid, TextsStayInTheirColumns) {
+TEST_F(ReportGrid, TextsStayWithinTheirColumns) {
     Writer.RptLabelListe[1][0].Format = 2;
     Show("HH\t" + QString(100, 'H') + "\tHH\t\t");
     const int gap = Writer.ColW;
     EXPECT_NEAR(Ink(Edge(0), Edge(1)).right(), Edge(1) - gap, 3); // aligned to the right
-    const int end = Ink(Edge(1) - 2, Edge(2) - 1).right();        // shortened
+    const int end = Ink(Edge(1) - 2, Edge(2) - 1).right();        // cut
     EXPECT_TRUE(end > Edge(2) - 6 * gap && end <= Edge(2) - gap + 3) << end;
     Writer.RptLabelListe[1][2].Format = 1;
     Show("\t\tHH\t\t");
     EXPECT_NEAR(Ink(Edge(2), Edge(3)).center().x(), (Edge(2) + Edge(3) - gap) / 2, 3);
 }
 
-TEST_F(ReportGrid, StyleMarksAndAmpersandsAreNoLetters) {
+TEST_F(ReportGrid, StyleMarksAndAmpersandsAreNotDisplayed) {
     Show("A&B\t\t\t\t");
     const QRect plain = Ink();
     Show(QString(RptMark::Underline) + "A&B\t\t\t\t");
@@ -92,25 +92,25 @@ TEST_F(ReportGrid, StyleMarksAndAmpersandsAreNoLetters) {
     EXPECT_GT(plain.width(), Ink().width() * 5 / 4);
 }
 
-TEST_F(ReportGrid, PartsOfAMessageDontCoverEachOther) {
+TEST_F(ReportGrid, PartsOfAMessageDoNotOverlap) {
     Log(0);
     Writer.WriteLog("HH\tHH", true);
     EXPECT_FALSE(Ink(Edge(0), Edge(1) - 5).isEmpty());
     EXPECT_FALSE(Ink(Edge(1), Edge(2)).isEmpty());
 }
 
-TEST_F(ReportGrid, FullLogLosesItsOldestLines) {
+TEST_F(ReportGrid, AFullLogDiscardsItsOldestLines) {
     Log(1000);
     EXPECT_EQ(Writer.ZeilenListe.size(), 1000u);
     Writer.WriteLog("Gelesen 1000", true);
     EXPECT_EQ(Writer.ZeilenListe.size(), 801u);
     EXPECT_EQ(Bar()->maximum(), 801 * Writer.CalcRowHeight(0) - View()->height());
-    EXPECT_EQ(Bar()->value(), Bar()->maximum()); // the newest can be seen
+    EXPECT_EQ(Bar()->value(), Bar()->maximum()); // the newest line is visible
     EXPECT_GT(Ink().bottom(), View()->height() - Writer.DefaultRowHeight);
 }
 
-// What the user is reading stays where it is.
-TEST_F(ReportGrid, ReadingGoesOnWhileALogGrows) {
+// New lines mustn't scroll the lines that the user reads.
+TEST_F(ReportGrid, TheViewDoesNotMoveWhileALogGrows) {
     Log(1000);
     Settle();
     const int height = Writer.CalcRowHeight(0);
@@ -122,7 +122,7 @@ TEST_F(ReportGrid, ReadingGoesOnWhileALogGrows) {
     EXPECT_EQ(View()->grab().toImage(), before);
 }
 
-TEST_F(ReportGrid, ZoomKeepsTheLineAtTheTop) {
+TEST_F(ReportGrid, ZoomingKeepsTheFirstVisibleLine) {
     Writer.BeginUpdate();
     Writer.CalcSizes();
     Writer.ClearReport();

@@ -28,7 +28,7 @@ class ReportWindow : public ReportTest {};
 
 // --- Building ---
 
-TEST_F(ReportWindow, ShowsWhatIsSelected) {
+TEST_F(ReportWindow, ShowsTheSelection) {
     Open();
     EXPECT_EQ(Lines(), "H21 D21 H40");
     EXPECT_EQ(window->fld_Anz->Caption(), "3/3");
@@ -50,17 +50,17 @@ TEST_F(ReportWindow, ShowsWhatIsSelected) {
     EXPECT_EQ(window->fld_Anz->Caption(), "0/4");
     Click(window->btn_Alles);
     WK.Add("Kat", {{"KatKurz", "H60"}});
-    Click(window->btn_RefreshAuswahl); // who had all wants the new one too
+    Click(window->btn_RefreshAuswahl); // if all were selected, new classes are, too
     EXPECT_EQ(window->fld_Anz->Caption(), "5/5");
 }
 
-TEST_F(ReportWindow, ReadsTheClassesAnewEachTime) {
+TEST_F(ReportWindow, ReadsTheClassesAgainEachTime) {
     Open();
     WK.Set("Kat", WK.Find("Kat", "KatKurz", "D21"), {{"KatKurz", "D20"}});
     Press(window, "F5");
     EXPECT_EQ(Lines(), "H21 D20 H40");
 
-    // Who has all wants the new ones too, and nobody else.
+    // New classes are added only if all were selected.
     WK.Add("Kat", {{"KatKurz", "D40"}});
     EXPECT_TRUE(window->RefreshUnattended(std::chrono::milliseconds(100)));
     EXPECT_EQ(Lines(), "H21 D20 H40 D40");
@@ -70,7 +70,7 @@ TEST_F(ReportWindow, ReadsTheClassesAnewEachTime) {
     EXPECT_EQ(Lines(), "D20 H40 D40");
 }
 
-TEST_F(ReportWindow, NamesTheWindowWhoseInputItLacks) {
+TEST_F(ReportWindow, NamesAWindowWithUnsavedInput) {
     Open();
     const TFormPtr work(CreateForm<TClassesForm>(&Main));
     work->show();
@@ -87,8 +87,8 @@ TEST_F(ReportWindow, NamesTheWindowWhoseInputItLacks) {
     EXPECT_EQ(Lines(), "H21 D21 H40 H99");
 }
 
-// People select a club and press "PDF" at once.
-TEST_F(ReportWindow, EveryOutputHasWhatIsSelected) {
+// Users select a club and press "PDF" immediately.
+TEST_F(ReportWindow, EveryOutputUsesTheCurrentSelection) {
     TSampleReportForm::OnInit = [](TSampleReportForm& form) { EnableEMailMenu(form, 1); };
     QStringList written;
     const auto write = [&](TBaseReportForm&) { written += Lines(); };
@@ -109,7 +109,7 @@ TEST_F(ReportWindow, EveryOutputHasWhatIsSelected) {
     const QString all = "H21 D21 H40", chosen = "H21 H40";
     EXPECT_EQ(written, (QStringList{chosen, all, chosen, all, chosen, all, chosen}));
 
-    // Else an old list would go out as the one that was selected.
+    // If refreshing fails, the old list mustn't be output.
     TSampleReportForm::OnWrite = [](TSampleReportForm&) { Abort(); };
     ClickRow(1);
     Click(form.miPdf);
@@ -119,8 +119,8 @@ TEST_F(ReportWindow, EveryOutputHasWhatIsSelected) {
     }
 }
 
-// The jury decides while the list is open, and somebody reads in it.
-TEST_F(ReportWindow, EveryOutputHasWhatOthersHaveStoredSince) {
+// Results may change while the list is open, and the user must not lose his position.
+TEST_F(ReportWindow, EveryOutputUsesCurrentData) {
     Open();
     for (int i = 0; i < 100; ++i) WK.Add("Kat", {{"KatKurz", "K" + QString::number(i)}});
     QString printed;
@@ -137,7 +137,7 @@ TEST_F(ReportWindow, EveryOutputHasWhatOthersHaveStoredSince) {
     SetReportOutput(roPdf, {});
 }
 
-TEST_F(ReportWindow, DatabaseErrorHalfWayIsToldAndLeavesItUsable) {
+TEST_F(ReportWindow, ADatabaseErrorIsReportedAndTheWindowStaysUsable) {
     Open();
     int written = 0;
     TSampleReportForm::OnWrite = [&](TSampleReportForm& form) {
@@ -156,8 +156,8 @@ TEST_F(ReportWindow, DatabaseErrorHalfWayIsToldAndLeavesItUsable) {
     Close();
 }
 
-// It closes all tables, the selection too.
-TEST_F(ReportWindow, SelectionComesBackAfterAConflictOfLocks) {
+// A lock conflict closes all tables, including the selection's.
+TEST_F(ReportWindow, SelectionIsRestoredAfterALockConflict) {
     Open();
     ClickRow(1);
     TSampleReportForm::OnWrite = [](TSampleReportForm&) {
@@ -171,7 +171,7 @@ TEST_F(ReportWindow, SelectionComesBackAfterAConflictOfLocks) {
     Press(window, "F5");
     EXPECT_EQ(Lines(), "H21 H40");
 
-    Click(window->btn_Alles); // who had all wants the new one too
+    Click(window->btn_Alles); // if all were selected, new classes are, too
     Press(window, "F5");
     TSampleReportForm::OnWrite = [&](TSampleReportForm&) {
         WK.Add("Kat", {{"KatKurz", "D40"}});
@@ -184,8 +184,8 @@ TEST_F(ReportWindow, SelectionComesBackAfterAConflictOfLocks) {
     EXPECT_EQ(Lines(), "H21 D21 H40 D40");
 }
 
-// Whatever goes wrong: a list that isn't complete must not look as if it were.
-TEST_F(ReportWindow, AnyOtherErrorIsToldToo) {
+// An incomplete list must always be recognisable.
+TEST_F(ReportWindow, OtherErrorsAreReported) {
     std::string told;
     SetErrorHandler([&](std::exception_ptr error) { told = ErrorText(error).toStdString(); });
     Open();
@@ -197,7 +197,7 @@ TEST_F(ReportWindow, AnyOtherErrorIsToldToo) {
     EXPECT_TRUE(window->miRefresh->isEnabled());
 }
 
-TEST_F(ReportWindow, CantBeClosedWhileItBuilds) {
+TEST_F(ReportWindow, CannotBeClosedWhileCreatingAReport) {
     int refused = 0;
     TSampleReportForm::OnWrite = [&](TSampleReportForm& form) {
         form.close();
@@ -211,7 +211,7 @@ TEST_F(ReportWindow, CantBeClosedWhileItBuilds) {
     EXPECT_EQ(Main.Calls, QStringList("removed Kategorien"));
 }
 
-TEST_F(ReportWindow, AsksBeforeAVeryLongReport) {
+TEST_F(ReportWindow, AsksBeforeCreatingAVeryLongReport) {
     TMemTable runners("Teilnehmer", {{"IdNr", ftInteger}});
     runners.Open();
     const auto fill = [&](int count) {
@@ -236,23 +236,23 @@ TEST_F(ReportWindow, AsksBeforeAVeryLongReport) {
     ClickRow(0);
     Press(window, "F5"); // never asks
     EXPECT_EQ(Lines(), "D21 H40");
-    Reopen(); // nor for a part of it
+    Reopen(); // doesn't ask for a part of the list
     EXPECT_EQ(Lines(), "D21 H40");
 }
 
-TEST_F(ReportWindow, RunGoesOnBelowWhatIsThere) {
+TEST_F(ReportWindow, AppendingReportsKeepTheExistingLines) {
     Open();
     window->IsWorkReport = window->IsAppendingReport = true;
     Press(window, "F5");
     EXPECT_EQ(Lines(), "H21 D21 H40 H21 D21 H40");
     AnswerNextBox("Ja");
-    Click(window->miResetToDefault); // doesn't start it again
+    Click(window->miResetToDefault); // doesn't run again
     EXPECT_EQ(Lines(), "H21 D21 H40 H21 D21 H40");
     Close();
     EXPECT_EQ(Main.Calls, QStringList("removed run Kategorien"));
 }
 
-TEST_F(ReportWindow, KeysGoOnWhereTheyWere) {
+TEST_F(ReportWindow, TheFocusStaysInTheSelectionAfterRefreshing) {
     Open();
     ClickRow(0);
     Press(window, "F5", "Down", "Space", "F5");
@@ -277,14 +277,14 @@ TEST_F(ReportWindow, SelectsByClassType) {
     EXPECT_EQ(choose(2, 1), "1/3");
     window->fld_KatTyp->SetChecked(1, false);
     window->fld_KatTyp->OnCloseUp();
-    EXPECT_EQ(window->fld_Anz->Caption(), "3/3"); // nothing is all
+    EXPECT_EQ(window->fld_Anz->Caption(), "3/3"); // selecting no type means all
     EXPECT_TRUE(window->fld_KatTyp->IsChecked(0));
 }
 
 // --- What it remembers ---
 
-// Another competition has other classes under these numbers, also one that was copied to its place.
-TEST_F(ReportWindow, SelectsTheRowsOfThisCompetitionOnly) {
+// Other competitions have other classes under these numbers, even a copy in the same folder.
+TEST_F(ReportWindow, SelectsRowsOnlyForThisCompetition) {
     Open();
     ClickRow(1);
     Reopen();
@@ -296,7 +296,7 @@ TEST_F(ReportWindow, SelectsTheRowsOfThisCompetitionOnly) {
     EXPECT_EQ(window->fld_Anz->Caption(), "3/3");
 }
 
-TEST_F(ReportWindow, IsAsItWasWhenItOpensAgain) {
+TEST_F(ReportWindow, RestoresItsSettingsWhenItOpensAgain) {
     TSampleReportForm::OnInit = [](TSampleReportForm& form) {
         form.gb_ZeitFormat->show();
         form.InitSubIndexes({{"Name", "Name"}, {"Startnr", "StartNr"}});
@@ -328,14 +328,14 @@ TEST_F(ReportWindow, IsAsItWasWhenItOpensAgain) {
     EXPECT_EQ(window->geometry(), QRect(40, 50, 800, 560));
 }
 
-TEST_F(ReportWindow, RemembersAtMostTenRows) {
+TEST_F(ReportWindow, RemembersAtMostTenSelectedRows) {
     for (int i = 4; i <= 12; ++i) WK.Add("Kat", {{"KatKurz", QString("K%1").arg(i)}});
     Open();
     window->spAuswahl->SetOpenedSize(400);
     Settle();
     ClickRow(0);
     Reopen();
-    EXPECT_EQ(window->fld_Anz->Caption(), "12/12"); // eleven were too many
+    EXPECT_EQ(window->fld_Anz->Caption(), "12/12"); // eleven rows were too many
 
     window->spAuswahl->SetOpenedSize(400);
     Settle();
@@ -350,13 +350,13 @@ TEST_F(ReportWindow, RemembersAtMostTenRows) {
         ASSERT_TRUE(table.Locate("KatKurz", kat));
         table.Delete();
     }
-    Reopen(); // none of them is there any more
+    Reopen(); // none of these classes exists any more
     EXPECT_EQ(window->fld_Anz->Caption(), "2/2");
 }
 
 // --- Layouts ---
 
-TEST_F(ReportWindow, LayoutsAreAddedChosenAndDeleted) {
+TEST_F(ReportWindow, LayoutsCanBeAddedSelectedAndDeleted) {
     Open();
     Click(window->miAddLayout);
     EXPECT_EQ(window->fld_LayoutNamen->currentText(), "Neues Layout 1");
@@ -388,7 +388,7 @@ TEST_F(ReportWindow, LayoutsAreAddedChosenAndDeleted) {
     EXPECT_EQ(window->fld_LayoutNamen->count(), 1);
 }
 
-TEST_F(ReportWindow, LayoutThatIsGoneGivesWayToTheFirst) {
+TEST_F(ReportWindow, ADeletedLayoutIsReplacedByTheFirst) {
     Open();
     Click(window->miAddLayout);
     window->fld_LayoutNamen->setFocus();
@@ -403,7 +403,7 @@ TEST_F(ReportWindow, LayoutThatIsGoneGivesWayToTheFirst) {
     EXPECT_EQ(Lines(), "H21 D21 H40");
 }
 
-TEST_F(ReportWindow, ResetGivesBackWhatShips) {
+TEST_F(ReportWindow, ResetRestoresTheShippedLayouts) {
     Open();
     Click(window->miAddLayout);
     Click(window->miAddLabelLayout);
@@ -411,13 +411,13 @@ TEST_F(ReportWindow, ResetGivesBackWhatShips) {
     AnswerNextBox("Ja");
     Click(window->miResetToDefault);
     EXPECT_EQ(window->fld_LayoutNamen->count(), 1);
-    EXPECT_EQ(window->fld_LabelLayoutNamen->count(), 2); // labels are another matter
+    EXPECT_EQ(window->fld_LabelLayoutNamen->count(), 2); // labels have their own layouts
     AnswerNextBox("Ja");
     Click(window->miResetLabelToDefault);
     EXPECT_EQ(window->fld_LabelLayoutNamen->count(), 1);
 }
 
-TEST_F(ReportWindow, DamagedLayoutsAreKeptAndTold) {
+TEST_F(ReportWindow, DamagedLayoutsAreKeptAndReported) {
     Open();
     Click(window->miAddLayout);
     Close();
@@ -430,7 +430,7 @@ TEST_F(ReportWindow, DamagedLayoutsAreKeptAndTold) {
     EXPECT_EQ(Lines(), "H21 D21 H40");
 }
 
-TEST_F(ReportWindow, LayoutThatCantBeSavedIsTold) {
+TEST_F(ReportWindow, AFailureToSaveALayoutIsReported) {
     Open();
     const QString folder = AppCfg().GetAppSettingsSubVerz("Report");
     QDir(folder).removeRecursively();
@@ -442,7 +442,7 @@ TEST_F(ReportWindow, LayoutThatCantBeSavedIsTold) {
     EXPECT_EQ(window->ReportWriter.aktLayoutId, 0);
 }
 
-TEST_F(ReportWindow, NewShippedLayoutsAreTakenOver) {
+TEST_F(ReportWindow, NewShippedLayoutsAreAdded) {
     Open();
     Close();
     IniFile ini(Folders.User("L002010001.znrpt"));
@@ -454,7 +454,7 @@ TEST_F(ReportWindow, NewShippedLayoutsAreTakenOver) {
     EXPECT_EQ(window->fld_LayoutNamen->itemText(0), "*Neu* Standard");
 }
 
-TEST_F(ReportWindow, ChangesToOtherLayouts) {
+TEST_F(ReportWindow, OtherLayoutsCanBeChanged) {
     Open();
     window->InsertNewLayouts(true, 2010001, 2010001, 2010002, 2010001, true);
     EXPECT_EQ(window->ReportWriter.ReportId, 2010002);
@@ -464,7 +464,7 @@ TEST_F(ReportWindow, ChangesToOtherLayouts) {
     EXPECT_EQ(Lines(), "H21 D21 H40");
 }
 
-TEST_F(ReportWindow, ZoomOfTenPercentIsTooSmall) {
+TEST_F(ReportWindow, AZoomOfTenPercentIsRejected) {
     Open();
     window->fld_ZoomFaktor->SetValue(10);
     EXPECT_EQ(window->ReportWriter.ZoomFaktor, 100);
@@ -474,8 +474,8 @@ TEST_F(ReportWindow, ZoomOfTenPercentIsTooSmall) {
 
 // --- Windows that can't be made ---
 
-TEST_F(ReportWindow, NeedsItsLayouts) {
-    TSampleReportForm::ReportId = 2999999; // nothing ships for it
+TEST_F(ReportWindow, CannotOpenWithoutItsLayouts) {
+    TSampleReportForm::ReportId = 2999999; // there is no shipped layout
     AnswerNextBox("Enter");
     EXPECT_THROW(CreateForm<TSampleReportForm>(&Main), EAbort);
     EXPECT_EQ(ShownBoxes(), QStringList("Berichts-Vorgabe wurde nicht gefunden.\nBitte "
@@ -484,7 +484,7 @@ TEST_F(ReportWindow, NeedsItsLayouts) {
 
 namespace {
 
-// Lacks everything.
+// Overrides nothing.
 class TEmptyReportForm : public TBaseReportForm {
 public:
     explicit TEmptyReportForm(QWidget* owner) : TBaseReportForm(owner, "EmptyReportForm") {}
@@ -499,7 +499,7 @@ protected:
 
 } // namespace
 
-TEST_F(ReportWindow, MissingOperationsAreNamed) {
+TEST_F(ReportWindow, MissingOverridesAreNamed) {
     AnswerNextBox("Enter");
     EXPECT_THROW(CreateForm<TEmptyReportForm>(&Main), EAbort);
     EXPECT_EQ(ShownBoxes(), QStringList("Interner Fehler: Abstrakte Methode"));
@@ -507,7 +507,7 @@ TEST_F(ReportWindow, MissingOperationsAreNamed) {
 
 // --- Outputs ---
 
-TEST_F(ReportWindow, OutputsPlugIn) {
+TEST_F(ReportWindow, OutputsCanBeRegistered) {
     Open();
     AnswerNextBox("Enter");
     Click(window->miDrucker);
@@ -526,7 +526,7 @@ TEST_F(ReportWindow, OutputsPlugIn) {
     EXPECT_TRUE(window->miDrucker->isEnabled());
 }
 
-TEST_F(ReportWindow, EachLineIsALabel) {
+TEST_F(ReportWindow, EachLineGetsALabel) {
     struct TLabels : ILabelPrint {
         QString Text;
         void WriteNewHeader(int) override { Text += "header "; }

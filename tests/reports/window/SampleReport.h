@@ -1,5 +1,4 @@
-// A report window with the main window and the competition that it needs:
-//
+// A report window with its main window and competition:
 //     class Sample : public ReportTest { … };
 //     Open();                          // as the main window opens it
 //     Press(window, "F5");
@@ -14,7 +13,7 @@
 #include "support/framework/Windows.h"
 #include "support/reports/LayoutFolders.h"
 
-// Notes what it is told: "removed Kategorien".
+// Records its calls: "removed Kategorien".
 class TSampleMainForm : public TGuarded<QWidget>, public IFensterListe {
 public:
     TSampleMainForm() {
@@ -35,7 +34,7 @@ public:
     }
 };
 
-// The classes of the competition with the layouts that ship for them.
+// Lists the competition's classes with the shipped layouts.
 class TSampleReportForm : public TBaseReportForm {
 public:
     explicit TSampleReportForm(QWidget* owner) : TBaseReportForm(owner, "SampleReportForm") {
@@ -51,7 +50,7 @@ public:
         AuswahlKey = "KatNr";
     }
 
-    // What tests change before they open one.
+    // Tests change these before opening the window.
     inline static int ReportId = 2010001;
     inline static std::function<void(TSampleReportForm&)> OnInit;
     inline static std::function<void(TSampleReportForm&)> OnWrite; // before each line
@@ -116,7 +115,7 @@ protected:
         Settle();
     }
 
-    // As the main window does it.
+    // Opens the window as the main window does.
     template <class Form = TSampleReportForm>
     void Open() {
         window = CreateForm<Form>(&Main);
@@ -134,7 +133,7 @@ protected:
         Open();
     }
 
-    // The classes in the report: "H21 D21", and messages as they are.
+    // Returns the classes and messages in the report: "H21 D21".
     QString Lines() const {
         QStringList lines;
         for (const TReportZeile& zeile : window->ReportWriter.ZeilenListe) {
@@ -146,7 +145,7 @@ protected:
         return lines.join(' ');
     }
 
-    // The mouse on a row of the selection.
+    // Clicks on a row of the selection.
     void ClickRow(int row) {
         const TZNAuswahlView& view = *window->tvReportAuswahl;
         const QRect cell = view.CellRect(view.RecordAt(row), view.Column("KatKurz"));

@@ -7,7 +7,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Another PC in the middle of writing: nobody can read a table of the competition.
+// Another PC is writing, so no table of the competition can be read.
 struct TOtherWriter {
     TOtherWriter() { Locks.TransWriteLockDatabase(); }
     ~TOtherWriter() { Locks.TransWriteUnlockDatabase(); }
@@ -29,7 +29,7 @@ protected:
 
 class Unattended : public ReportTest {};
 
-TEST_F(Unattended, LockEndsInAnOutcomeAndClosesNothing) {
+TEST_F(Unattended, ALockEndsTheRunWithAnErrorAndClosesNothing) {
     Open();
     TKarteiTable edited = WK.Table("Kat"), club = WK.Table("Club");
     edited.Open();
@@ -44,7 +44,7 @@ TEST_F(Unattended, LockEndsInAnOutcomeAndClosesNothing) {
             EXPECT_TRUE(outcome.Error.startsWith("Zugriffskonflikt"))
                 << outcome.Error.toStdString();
         }
-        // What is open already, and hasn't been written yet, can be read.
+        // Tables that are open and unchanged can still be read.
         EXPECT_TRUE(RunUnattended(5ms, [] { AktWK()->ReadWKCfg(); }));
         EXPECT_TRUE(window->RefreshUnattended(5ms));
     }
@@ -57,7 +57,7 @@ TEST_F(Unattended, LockEndsInAnOutcomeAndClosesNothing) {
     EXPECT_EQ(Lines(), "H21 D20 H40 D40");
 }
 
-TEST_F(Unattended, ReportThatFailsHalfWaySaysSo) {
+TEST_F(Unattended, AFailingReportReturnsItsError) {
     Open();
     TSampleReportForm::OnWrite = [](TSampleReportForm& form) { ShowFehlerAbort(&form, "kaputt"); };
     const TOutcome outcome = window->RefreshUnattended(5ms);
@@ -67,7 +67,7 @@ TEST_F(Unattended, ReportThatFailsHalfWaySaysSo) {
     EXPECT_TRUE(window->miRefresh->isEnabled());
 }
 
-TEST_F(Unattended, AgreesToNothingAndLetsNothingThrough) {
+TEST_F(Unattended, RejectsQuestionsAndCatchesAllErrors) {
     bool isCalled = false;
     PostCall(&Main, [&] { isCalled = true; });
     EXPECT_FALSE(RunUnattended(5ms, [&] {
@@ -79,7 +79,7 @@ TEST_F(Unattended, AgreesToNothingAndLetsNothingThrough) {
     Settle();
 }
 
-TEST_F(Unattended, HeldTablesComeBackWhenTheConflictIsOver) {
+TEST_F(Unattended, LockedTablesAreReopenedAfterTheConflict) {
     Open<THoldingForm>();
     auto& form = static_cast<THoldingForm&>(*window);
     {

@@ -1,4 +1,4 @@
-// The downloads from their dialogs to the tables.
+// Tests downloads from their dialogs to the tables.
 #include "entries/import/QVRptMldImport.h"
 #include "framework/formats/RptFontStyle.h"
 #include "services/eventor/EMWKDaten.h"
@@ -47,7 +47,7 @@ protected:
 
 } // namespace
 
-TEST_F(EventorDownload, ClassesKeepWhatTheServiceDoesNotKnow) {
+TEST_F(EventorDownload, ClassesKeepDataUnknownToTheService) {
     const int alt = WK.Add("Kat", {{"KatKurz", "Alt"}, {"AnzL", 2}});
     WK.Add("Teiln", {{"KatNr", alt}, {"StartNr", 1}});
     for (const int katNr : {1, alt}) {
@@ -63,7 +63,7 @@ TEST_F(EventorDownload, ClassesKeepWhatTheServiceDoesNotKnow) {
     EXPECT_EQ(Records("Kat"), after);
 }
 
-TEST_F(EventorDownload, ClassesAreToldWithTheirEvent) {
+TEST_F(EventorDownload, ClassesAreReportedWithTheirEvent) {
     Server.Answer(ClassesPath, ClassList({"H21", "D21"}));
     ASSERT_TRUE(Classes([](TZNForm* form) { EXPECT_EQ(TextOf(form, "fld_EvWKBez"), "Pokal"); }));
     EXPECT_THAT(Records("Kat", {"KatNr", "KatKurz"}), ElementsAre("1|H21", "2|D21"));
@@ -72,7 +72,7 @@ TEST_F(EventorDownload, ClassesAreToldWithTheirEvent) {
     EXPECT_EQ(TextOf(window, "fld_EvIdNr"), "7");
 }
 
-TEST_F(EventorDownload, AFailureIsOneMessageAndChangesNoTable) {
+TEST_F(EventorDownload, AFailureShowsOneMessageAndChangesNoTable) {
     const QString none = "Es sind keine Kategorien auf Eventor definiert fuer diesen Wettkampf.";
     const QString refused = "HTTP Abfrage konnte nicht ausgefuehrt werden\n";
     const struct {
@@ -94,14 +94,14 @@ TEST_F(EventorDownload, AFailureIsOneMessageAndChangesNoTable) {
         }));
         EXPECT_THAT(ShownBoxes(), ElementsAre(row.Message));
     }
-    // Only the run finds out that this one breaks off.
+    // This file is incomplete, which only the import notices.
     Server.Answer(ClassesPath, ClassList({"H21", "D21"}).chopped(20));
     EXPECT_TRUE(Classes());
     EXPECT_THAT(Protokoll(), Contains("*** Fehlerhafte oder falsche XML-Datei"));
     EXPECT_THAT(Records("Kat", {"KatKurz"}), ElementsAre("H21"));
 }
 
-TEST_F(EventorDownload, EntriesOfChosenDays) {
+TEST_F(EventorDownload, DownloadsEntriesOfSelectedDays) {
     QString entries = TeamEntry(99);
     for (int day = 2; day <= 6; ++day) {
         entries += TeamEntry(day, QString("2024-03-0%1T23:59:00").arg(day));
@@ -130,7 +130,7 @@ TEST_F(EventorDownload, EntriesOfChosenDays) {
     }
 }
 
-TEST_F(EventorDownload, NothingIsDeletedForDaysWithoutEntries) {
+TEST_F(EventorDownload, DaysWithoutEntriesDeleteNothing) {
     Server.Answer(EntriesPath, IOFList("EntryList", TeamEntry(1, "2024-03-01T10:00:00")));
     ASSERT_TRUE(Entries());
     ASSERT_TRUE(Entries([](TZNForm* form) {
@@ -140,8 +140,8 @@ TEST_F(EventorDownload, NothingIsDeletedForDaysWithoutEntries) {
     EXPECT_EQ(EntryIds(), "1");
 }
 
-// Whether the list is downloaded or read from a file.
-TEST_F(EventorDownload, WhatTheDeskHasChangedStays) {
+// The list may be downloaded or read from a file.
+TEST_F(EventorDownload, ChangesMadeAtTheDeskAreKept) {
     const QByteArray list = IOFList("EntryList", TeamEntry(1, {}, "Moser"));
     Server.Answer(EntriesPath, list);
     ASSERT_TRUE(Entries());
@@ -156,7 +156,7 @@ TEST_F(EventorDownload, WhatTheDeskHasChangedStays) {
     EXPECT_EQ(Records("TeilnSt"), before);
 }
 
-TEST_F(EventorDownload, NamesGoIntoTheTeamsThatThereAre) {
+TEST_F(EventorDownload, NamesAreStoredInExistingTeams) {
     Server.Answer(EntriesPath, IOFList("EntryList", TeamEntry(1)));
     ASSERT_TRUE(Entries());
     Server.Answer(EntriesPath, IOFList("EntryList", TeamEntry(1, {}, "Moser") + TeamEntry(2)));
@@ -164,7 +164,7 @@ TEST_F(EventorDownload, NamesGoIntoTheTeamsThatThereAre) {
     EXPECT_EQ(EntryIds(), "1");
     EXPECT_EQ(Records("TeilnSt", {"Name"}).at(0), "Moser");
 
-    // Only this dialog remembers how teams were identified.
+    // Only this dialog remembers how teams are identified.
     const auto byStartNr = [](TZNForm* form) { Click(FindPart(form, "rb_IdentStartNr")); };
     Names(byStartNr);
     Names([](TZNForm* form) { EXPECT_TRUE(IsChecked(form, "rb_IdentStartNr")); });
@@ -172,8 +172,8 @@ TEST_F(EventorDownload, NamesGoIntoTheTeamsThatThereAre) {
     Entries([](TZNForm* form) { EXPECT_TRUE(IsChecked(form, "rb_IdentEntryIdNr")); });
 }
 
-// The service knows nothing of rented cards, payments and fees.
-TEST_F(EventorDownload, TheNextEntriesLeaveAloneWhatTheDeskHasDone) {
+// The service doesn't know rented cards, payments and fees.
+TEST_F(EventorDownload, TheNextEntriesKeepRentedCardsPaymentsAndFees) {
     const QString entry =
         TeamEntry(1).replace("<Leg>1</Leg>", "<Leg>1</Leg><ControlCard>5</ControlCard>");
     Server.Answer(EntriesPath, IOFList("EntryList", entry));
@@ -191,7 +191,7 @@ TEST_F(EventorDownload, TheNextEntriesLeaveAloneWhatTheDeskHasDone) {
     EXPECT_EQ(stored(), before);
 }
 
-TEST_F(EventorDownload, ClubsAndRunnersComeIntoTheArchiveOrReplaceIt) {
+TEST_F(EventorDownload, ClubsAndRunnersAreAddedToTheArchiveOrReplaceIt) {
     const Archive archiv(WK);
     archiv.AddRunner("Alt", {},
                      {{"ClubNr", archiv.AddClub("Alt")}, {"KatNr", archiv.AddKat("H21")}});

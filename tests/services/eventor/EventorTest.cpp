@@ -1,4 +1,4 @@
-// Eventor's readers, the way to a linked event, and what the link does for uploads.
+// Eventor's readers, linking an event, and the link's data in uploads.
 #include "base/Abort.h"
 #include "services/eventor/EMXMLAuth.h"
 #include "services/eventor/EMXMLEventlist.h"
@@ -104,7 +104,7 @@ TEST_F(EventorReaders, Roles) {
     }
 }
 
-TEST_F(EventorCfg, FromTheLoginToTheLinkedEvent) {
+TEST_F(EventorCfg, LinksAnEventAfterTheLogin) {
     EXPECT_EQ(mrOk, InDialog<TCfg>([](TCfg* form) {
                   LogIn(form);
                   FindClub(form);
@@ -125,7 +125,7 @@ TEST_F(EventorCfg, FromTheLoginToTheLinkedEvent) {
     const QString stored = "2|Natt; Dag|90000|45|Orion|21|22|-1";
     EXPECT_THAT(Stored(), ElementsAre(stored));
 
-    // OK without a search keeps the races, and takes a new password.
+    // OK without a search keeps the races, and stores a new password.
     InDialog<TCfg>([](TCfg* form) {
         EXPECT_EQ(TextOf(form, "fld_AnfDatum"), "01.03.2024");
         EXPECT_EQ(TextOf(form, "fld_EndeDatum"), "");
@@ -170,11 +170,11 @@ TEST_F(EventorCfg, ZeroTimesAreShifted) {
         });
         EXPECT_EQ(TextOf(form, "fld_EvIdNr"), "2");
     });
-    // Cancelled: the club stays, the event doesn't.
+    // Cancel keeps the new club, but not the event.
     EXPECT_THAT(Stored(), ElementsAre("||360000001|45|Orion|-1|-1|-1"));
 }
 
-TEST_F(EventorCfg, WhatIsMissingOrWrong) {
+TEST_F(EventorCfg, RejectsMissingAndInvalidInput) {
     InDialog<TCfg>([this](TCfg* form) {
         Click(FindPart(form, "btn_EvClub"));
         EXPECT_EQ(Marked(form), "Eingabe fehlt");
@@ -211,7 +211,7 @@ TEST_F(EventorCfg, ANewLinkStartsWithTheLastClubAndEachInstallationHasItsLogin) 
     });
 }
 
-TEST_F(EventorCfg, TheEventsIdGoesIntoTheList) {
+TEST_F(EventorCfg, TheEventsIdIsUploadedWithTheList) {
     const QByteArray v3 = "<L>\r\n <Event>\r\n%<Name>Z\xFCrich</Name>\r\n<Event>\r\n";
     const QByteArray v2 = "<L>\r\n<IOFVersion version=\"2.0.3\" />\r\n%<Event>\r\n";
     const struct {
@@ -234,7 +234,7 @@ TEST_F(EventorCfg, TheEventsIdGoesIntoTheList) {
     }
 }
 
-TEST_F(EventorCfg, UploadsTellTheirOutcome) {
+TEST_F(EventorCfg, UploadsReportTheirResult) {
     Link.EvIdNr = 7;
     Server.Answer("/api/import/startlist", "ok");
     AnswerNextBox("OK");

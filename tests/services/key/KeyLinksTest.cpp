@@ -1,4 +1,4 @@
-// Finding and linking an event by its token or key, and what is downloaded with the token.
+// Finding and linking an event by its token or key, and downloads with the token.
 #include "platform/files/IniFile.h"
 #include "services/olevents/OLolEventsCfg.h"
 #include "services/olevents/olEventsWindows.h"
@@ -21,7 +21,7 @@ constexpr auto OtherEvent = R"({"id":12,"name":"Cup; \"Finale\"","organizer":"OL
 
 class KeyLinks : public UploadTest {
 protected:
-    // Returns the boxes that come up.
+    // Searches for the key and returns the messages.
     static QString Search(QWidget* form, const QString& key, bool isRefused = false) {
         const bool isToken = FindPart(form, "fld_olEvWKToken");
         TypeInto(form, isToken ? "fld_olEvWKToken" : "fld_OResWKApiKey", key);
@@ -75,7 +75,7 @@ TEST_F(KeyLinks, TheTokenFindsItsFirstEvent) {
     EXPECT_EQ(again.Event.NullZeit, 630 * Zeit::Minute);
 }
 
-TEST_F(KeyLinks, ASearchThatFailsLeavesTheEvent) {
+TEST_F(KeyLinks, AFailedSearchKeepsTheLinkedEvent) {
     const auto check = [&](QWidget* form, const QByteArray& path, int status,
                            const QByteArray& reply, const char* box) {
         Server.Answer(path, reply, status);
@@ -95,7 +95,7 @@ TEST_F(KeyLinks, ASearchThatFailsLeavesTheEvent) {
     });
 }
 
-TEST_F(KeyLinks, OnlyOKMakesAKeyTheLinks) {
+TEST_F(KeyLinks, AKeyIsLinkedOnlyWithOK) {
     Server.Answer("/events/key-12", OtherEvent);
     Server.Answer("/start-lists", "");
     for (const bool isOK : {false, true}) {
@@ -113,7 +113,7 @@ TEST_F(KeyLinks, OnlyOKMakesAKeyTheLinks) {
     EXPECT_THAT(FilesWith("key-"), IsEmpty());
 }
 
-TEST_F(KeyLinks, OKNeedsTheEventOfTheKeyWithItsDate) {
+TEST_F(KeyLinks, OKRequiresTheKeysEventWithItsDate) {
     Server.Answer("/events/key-13", R"({"id":13,"date":"soon"})");
     for (const bool isSearched : {false, true}) {
         EXPECT_NE(InDialog<TOLOresultsCfgForm>([&](auto* form) {
@@ -128,7 +128,7 @@ TEST_F(KeyLinks, OKNeedsTheEventOfTheKeyWithItsDate) {
     EXPECT_EQ(OResults.OResWKApiKey, "key-7");
 }
 
-TEST_F(KeyLinks, APlainTableIsReadAndEncryptedWithTheNextOK) {
+TEST_F(KeyLinks, AnUnencryptedTableIsReadAndEncryptedByTheNextOK) {
     CreateLayoutTable(WK.Verz(), "OResultsCfg",
                       {{{"WKIdNr", ftInteger},
                         {"WKDBVersion", ftString, 10},
@@ -145,7 +145,7 @@ TEST_F(KeyLinks, APlainTableIsReadAndEncryptedWithTheNextOK) {
     EXPECT_EQ(TOResWKDaten(WK.Verz()).OResWKApiKey, "old-key");
 }
 
-TEST_F(KeyLinks, StagingHasItsOwnHostAndIsShown) {
+TEST_F(KeyLinks, StagingHasItsOwnHostAndIsDisplayed) {
     IniFile ini(AppCfg().GetIniDateiName());
     ini.WriteBool("Brandelis", "Staging", true);
     ini.Save();

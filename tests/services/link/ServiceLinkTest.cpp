@@ -1,4 +1,4 @@
-// What all links share, with those of Eventor and ORIS as examples.
+// The common part of all links, tested with Eventor and ORIS.
 #include "base/Abort.h"
 #include "data/backup/BackupFile.h"
 #include "data/backup/OLWKSichern.h"
@@ -17,7 +17,7 @@ namespace {
 
 class Link : public ServiceTest {
 protected:
-    // As an earlier program has left it, with few fields.
+    // Creates a table of an earlier version, which had fewer fields.
     void MakeOldTable(const QString& name, const QString& version) {
         CreateLayoutTable(WK.Verz(), name,
                           {{{"IdNr", ftInteger},
@@ -39,7 +39,7 @@ protected:
 
 } // namespace
 
-TEST_F(Link, WithoutATableItHasItsDefaultsAndWritesNothing) {
+TEST_F(Link, WithoutATableItHasDefaultsAndWritesNothing) {
     TEMWKDaten link(WK.Verz());
     EXPECT_FALSE(link.IsLinked());
     EXPECT_EQ(link.EvInstallId, eviSWE);
@@ -50,7 +50,7 @@ TEST_F(Link, WithoutATableItHasItsDefaultsAndWritesNothing) {
     EXPECT_EQ(link.EvIdNr, -1);
 }
 
-TEST_F(Link, NewTablesAndWhatComesBackFromThem) {
+TEST_F(Link, NewTablesAreReadAsTheyWereWritten) {
     TOMWKDaten(WK.Verz()).CreateCfgDB();
     EXPECT_THAT(Records("OrisCfg"), ElementsAre("|V120AA||||||360000001|3|||||||||"));
     TEMWKDaten link(WK.Verz());
@@ -74,10 +74,10 @@ TEST_F(Link, NewTablesAndWhatComesBackFromThem) {
     EXPECT_EQ(TEMWKDaten(WK.Verz()).EvInstallId, eviSWE);
 }
 
-TEST_F(Link, BackupsKnowWhetherTheyTakeAKeyAlong) {
+TEST_F(Link, BackupsDetectWhetherTheyContainAKey) {
     TOResWKDaten results(WK.Verz());
     EXPECT_FALSE(HasServiceKey(WK.Verz()));
-    results.CreateCfgDB(); // as looking at the settings does
+    results.CreateCfgDB(); // as opening the settings does
     EXPECT_FALSE(HasServiceKey(WK.Verz()));
     results.OResWKApiKey = "key";
     results.WriteCfg();
@@ -96,7 +96,7 @@ TEST_F(Link, BackupsKnowWhetherTheyTakeAKeyAlong) {
     EXPECT_TRUE(dialog->lbl_Schluessel->isVisible());
 }
 
-TEST_F(Link, TheEventSurvivesAChangeOfVersion) {
+TEST_F(Link, TheEventIsKeptWhenTheVersionChanges) {
     const struct {
         const char* Table;
         const char* Version;
@@ -123,7 +123,7 @@ TEST_F(Link, TheEventSurvivesAChangeOfVersion) {
     }
 }
 
-TEST_F(Link, AConversionThatFailsWritesNothing) {
+TEST_F(Link, AFailedConversionWritesNothing) {
     MakeOldTable("EventorCfg", "V110AA");
     TKarteiTable other = WK.Table("EventorCfg");
     other.Open();
@@ -134,7 +134,7 @@ TEST_F(Link, AConversionThatFailsWritesNothing) {
     EXPECT_THROW(EMWKDaten(), EAbort);
 }
 
-TEST_F(Link, WhatAnotherPCHasStoredIsNotUndone) {
+TEST_F(Link, ChangesOfAnotherPCAreKept) {
     TOMWKDaten(WK.Verz()).CreateCfgDB();
     TOMWKDaten here(WK.Verz()), there(WK.Verz());
     there.OrisIdNr = 9;
@@ -143,7 +143,7 @@ TEST_F(Link, WhatAnotherPCHasStoredIsNotUndone) {
     EXPECT_THAT(Records("OrisCfg", {"IdNr"}), ElementsAre("9"));
 }
 
-TEST_F(Link, PathsAndLoginsOfAllRequests) {
+TEST_F(Link, AllRequestsHaveTheRightPathsAndLogins) {
     AppCfg().EvUsername[eviSWE] = "kim";
     AppCfg().EvPassword[eviSWE] = "geheim";
     TEMWKDaten ev(WK.Verz());
@@ -212,7 +212,7 @@ TEST_F(Link, TheShippedHosts) {
     EXPECT_EQ(GetServiceHost("TestEventor_IOF"), "");
 }
 
-TEST_F(Link, EachFailureIsOneMessageAndLeavesNoReply) {
+TEST_F(Link, EachFailureShowsOneMessageAndLeavesNoReply) {
     const TEMWKDaten link(WK.Verz());
     const auto message = [&] {
         AnswerNextBox("OK");
@@ -232,13 +232,13 @@ TEST_F(Link, EachFailureIsOneMessageAndLeavesNoReply) {
     EXPECT_THAT(LogFiles().filter("_Down.xml"), IsEmpty());
 }
 
-TEST_F(Link, LogFilesOfOneMomentDiffer) {
+TEST_F(Link, LogFilesOfTheSameMomentHaveDifferentNames) {
     const TEMWKDaten link(WK.Verz());
     for (int i = 0; i < 20; ++i) link.CreateLogFile("_Up.xml");
     EXPECT_EQ(LogFiles().size(), 20);
 }
 
-TEST_F(Link, AnOwnerThatHasClosedGivesWayToTheMainWindow) {
+TEST_F(Link, AClosedOwnerIsReplacedByTheMainWindow) {
     TEMWKDaten link(WK.Verz());
     auto owner = std::make_unique<QWidget>();
     owner->show();

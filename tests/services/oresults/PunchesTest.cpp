@@ -34,7 +34,7 @@ TEST(PunchJson, TimeAndType) {
         {255, FivePastTen, {10, 5}, R"(06-01T10:05:00.000","punch_type":9)"},
         {0, Zeit::Keine, {23, 0}, "06-01T00:00:00.000"},
         {0, Zeit::Tag - Zeit::Sekunde, {0, 0, 1}, "05-31T23:59:59.000"},
-        {0, FivePastTen, {9, 0}, "06-01T10:05:00.000"},  // the station's clock is ahead
+        {0, FivePastTen, {9, 0}, "06-01T10:05:00.000"},  // the station's clock is fast
         {0, FivePastTen, {23, 0}, "06-01T10:05:00.000"}, // sent again in the evening
     };
     for (const auto& c : cases) {
@@ -58,7 +58,7 @@ protected:
     static QByteArray Record(int chipNr) {
         return TOnlineStempelRecExt{"PC", 0, 31, chipNr, 2, 2, FivePastTen}.ToBytes();
     }
-    // These columns of all lines, when there are so many.
+    // Waits for `count` lines and returns these columns of all lines.
     QStringList Lines(int count, const QList<int>& felder) const {
         const TZNReportWriter& report = form->ReportWriter;
         const auto isPunch = [](const TReportZeile& zeile) { return zeile.zTyp == ztListe + 1; };
@@ -103,7 +103,7 @@ TEST_F(Punches, EachRecordIsSentAndLogged) {
     EXPECT_THAT(LogFiles("*"), ElementsAre(LogVerzWKsFile));
 }
 
-TEST_F(Punches, HalfARecordEndsOnlyItsConnection) {
+TEST_F(Punches, AnIncompleteRecordClosesOnlyItsConnection) {
     TTestPeer broken(Port), sound(Port);
     broken.Write(Record(21).left(18));
     EXPECT_TRUE(Eventually([&] { return !broken.IsConnected(); }));
@@ -111,7 +111,7 @@ TEST_F(Punches, HalfARecordEndsOnlyItsConnection) {
     EXPECT_THAT(Lines(1, {Feld::ChipNr}), ElementsAre("22"));
 }
 
-TEST_F(Punches, AFailureIsInItsLineAndTheNextOneIsSent) {
+TEST_F(Punches, AFailureIsLoggedAndTheNextPunchIsSent) {
     TTestPeer peer(Port);
     int count = 0;
     const auto next = [&] {
@@ -134,7 +134,7 @@ TEST_F(Punches, AFailureIsInItsLineAndTheNextOneIsSent) {
     EXPECT_EQ(Lines(3, {Feld::Name}).last(), "Bern2");
 }
 
-TEST_F(Punches, WaitInTheirOrderWhileTheServiceIsAway) {
+TEST_F(Punches, WaitInOrderWhileTheServiceIsUnavailable) {
     form->Sender.RetryInterval = std::chrono::milliseconds(200);
     Server.Answer(Path, "", 500);
     TTestPeer peer(Port);
@@ -148,8 +148,9 @@ TEST_F(Punches, WaitInTheirOrderWhileTheServiceIsAway) {
     EXPECT_EQ(form->stf_Hint->Caption(), "");
 }
 
-// The service takes only the first ones and then goes away: 500 TLS connections take minutes here.
-TEST_F(Punches, FiveHundredAtOnceWaitTheirTurn) {
+// The service accepts the first punches and then fails, since 500 TLS connections would take
+// minutes.
+TEST_F(Punches, FiveHundredPunchesWaitTheirTurn) {
     constexpr int Count = 500, AtOnce = TPunchSender::MaxAtOnce, Taken = 4 * AtOnce;
     Server.HoldsReplies = true;
     QByteArray records;
@@ -159,7 +160,7 @@ TEST_F(Punches, FiveHundredAtOnceWaitTheirTurn) {
     for (int sent = AtOnce; sent <= Taken; sent += AtOnce) {
         ASSERT_TRUE(Eventually([&] { return std::ssize(Server.Requests) >= sent; }));
         ASSERT_EQ(std::ranges::max(SentCards()), 1000 + sent - 1);
-        if (sent == AtOnce) { // the window answers meanwhile
+        if (sent == AtOnce) { // the window stays responsive
             ASSERT_TRUE(Eventually([&] { return form->stf_Hint->Caption().endsWith("500"); }));
             AnswerNextBox("Nein");
             Click(form->btn_CloseForm);
@@ -176,14 +177,14 @@ TEST_F(Punches, FiveHundredAtOnceWaitTheirTurn) {
     EXPECT_TRUE(form->stf_Hint->Caption().endsWith(QString::number(Count - Taken)));
 }
 
-TEST_F(Punches, ACrashCostsNoPort) {
+TEST_F(Punches, ThePortIsAvailableAfterACrash) {
     const int port = FreePort();
     TypeInto(form, "fld_Port", QString::number(port));
     Click(form->gb_Listener->btn_Connect);
     EXPECT_EQ(IniFile(IniName(83560001)).ReadInteger("Receiver", "Port", 0), port);
 }
 
-TEST_F(Punches, ClosingGivesUpWhatWaitsAndFreesThePort) {
+TEST_F(Punches, ClosingDiscardsWaitingPunchesAndReleasesThePort) {
     Server.HoldsReplies = true;
     TTestPeer peer(Port);
     peer.Write(Record(22).repeated(20));

@@ -1,4 +1,4 @@
-// What is special to ORIS: its texts, its list of events, the way to a link, and foreigners.
+// ORIS: texts, list of events, linking, and foreign runners.
 #include "services/oris/OLOrisCfg.h"
 #include "services/oris/OLOrisClubAssign.h"
 #include "services/oris/OLOrisWKAssign.h"
@@ -86,7 +86,7 @@ TEST_F(OrisReader, Events) {
     }
 }
 
-TEST_F(Oris, FromTheClubToTheLinkedEvent) {
+TEST_F(Oris, LinksAnEventAfterSelectingTheClub) {
     Server.Answer(AllEventsPath + QByteArray("&club=205"),
                   EventList(Event("2", "B", "2024-05-02") + Event("3", "C; D", "2024-05-03", "x") +
                             Event("1", "A", "2024-05-01")));
@@ -105,9 +105,9 @@ TEST_F(Oris, FromTheClubToTheLinkedEvent) {
         });
         Click(FindPart(form, "btn_OrisClub"));
     });
-    EXPECT_THAT(Stored(), ElementsAre("||0|205|ABM")); // although it was cancelled
+    EXPECT_THAT(Stored(), ElementsAre("||0|205|ABM")); // even after Cancel
 
-    Link.CreateCfgDB(); // as in the next competition
+    Link.CreateCfgDB(); // as in a new competition
     InDialog<TCfg>([](TCfg* form) {
         EXPECT_EQ(form->fld_OrisClub->text(), "Brno");
         AnyDay(form);
@@ -122,7 +122,7 @@ TEST_F(Oris, FromTheClubToTheLinkedEvent) {
     EXPECT_THAT(Stored(), ElementsAre("3|C; D|1|205|ABM"));
 }
 
-TEST_F(Oris, AllClubsAnEventWithoutDateAndAReplyThatSaysNo) {
+TEST_F(Oris, AllClubsAnEventWithoutADateAndARejection) {
     Server.Answer(AllEventsPath, EventList(Event("1", "A", "soon")));
     InDialog<TCfg>([this](TCfg* form) {
         AnyDay(form);
@@ -142,7 +142,7 @@ TEST_F(Oris, AllClubsAnEventWithoutDateAndAReplyThatSaysNo) {
     EXPECT_FALSE(Link.IsLinked());
 }
 
-TEST_F(Oris, ForeignersAreCountedAndLeftOut) {
+TEST_F(Oris, ForeignersAreCountedAndSkipped) {
     const Archive archiv(WK);
     ASSERT_TRUE(
         (Download<TOLOrisDownloadArchivClubsForm, TOLRptOrisDownloadArchivClubsForm>(83240001)));
@@ -158,7 +158,7 @@ TEST_F(Oris, ForeignersAreCountedAndLeftOut) {
     EXPECT_THAT(Protokoll(), Contains("Auslaendische Vereine (nicht importiert)|1||"));
     EXPECT_THAT(Reasons(), ElementsAre("Club-Nr. geaendert"));
 
-    // Lists of foreigners only must not empty the archive.
+    // A list with foreigners only must not empty the archive.
     Server.Answer("/ExportIOF30?agenda=clubs&officialonly=false",
                   IOFList("OrganisationList", Organisation(9, "Linz", "0001"), "ORIS"));
     Server.Answer("/ExportIOF30?agenda=registration&sport=-1",

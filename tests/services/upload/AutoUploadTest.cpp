@@ -1,4 +1,4 @@
-// Uploads at an interval, and what both ways tell of the service's reply.
+// Automatic uploads, and how the service's replies are shown.
 #include "engine/session/LockManager.h"
 #include "platform/system/System.h"
 #include "services/olevents/olEventsWindows.h"
@@ -36,7 +36,7 @@ protected:
     }
     std::string Status() const { return window->stf_Hint->Caption().toStdString(); }
 
-    // Numbered from 100.
+    // Creates log files numbered from 100.
     void MakeLogFiles(int count, const QString& extension) const {
         QDir().mkpath(GetLogVerzName(WK.Verz()));
         for (int i = 0; i < count; ++i) {
@@ -45,7 +45,7 @@ protected:
     }
 };
 
-TEST_F(AutoUpload, RepliesAreToldInABoxOrOnTheBar) {
+TEST_F(AutoUpload, RepliesAreShownInAMessageBoxOrInTheStatusLine) {
     const char* const olEvErrors = "{\"error\":\"No class\"}\nother\n{\"error\":\"No bib\"}";
     constexpr int NoHost = 0;
     const struct {
@@ -90,18 +90,18 @@ TEST_F(AutoUpload, RepliesAreToldInABoxOrOnTheBar) {
     }
 }
 
-TEST_F(AutoUpload, GoesOnByItselfWithWhatIsNew) {
+TEST_F(AutoUpload, NewDataAreUploadedAutomatically) {
     Show<TQVRptOResultsUploadErgForm>();
     Server.OnRequest = [this] { WK.Set("TeilnSt", 1, {{"Name", "Ersatz"}}); };
-    AnswerNextBox("Enter"); // so short?
+    AnswerNextBox("Enter"); // confirms the short interval
     Start("0:00:01");
     ASSERT_TRUE(Eventually([&] { return Server.Requests.size() >= 2; }));
     EXPECT_FALSE(Server.Requests[0].Body.contains("Ersatz"));
     EXPECT_TRUE(Server.Requests[1].Body.contains("Ersatz"));
 }
 
-// The readout marks him so, and his time is typed a little later.
-TEST_F(AutoUpload, WhoOnlyLacksAFinishTimeIsDisqualifiedByNobody) {
+// The readout sets "Disqu" if the finish is missing, until the time is typed.
+TEST_F(AutoUpload, AMissingFinishIsNotUploadedAsADisqualification) {
     WK.Set("Teiln", RaceTeam(WK, "Bern"), {{"NCKen2", Wertung::Disqu}});
     AddCard(WK, "Bern2");
     Show<TQVRptOResultsUploadErgForm>();
@@ -112,7 +112,7 @@ TEST_F(AutoUpload, WhoOnlyLacksAFinishTimeIsDisqualifiedByNobody) {
     EXPECT_THAT(Body(), AllOf(HasSubstr("Bern2"), Not(HasSubstr("Disqualified"))));
 }
 
-TEST_F(AutoUpload, AStepThatFailsUploadsNothingAndTheNextOneComes) {
+TEST_F(AutoUpload, AFailedStepUploadsNothingAndTheNextOneContinues) {
     Show<TQVRptOResultsUploadErgForm>();
     Start();
     AwaitStepEnd();
@@ -144,7 +144,7 @@ TEST_F(AutoUpload, AStepThatFailsUploadsNothingAndTheNextOneComes) {
     EXPECT_THAT(ShownBoxes(), IsEmpty());
 }
 
-TEST_F(AutoUpload, WithoutASelectedClassNothingGoesOut) {
+TEST_F(AutoUpload, WithoutASelectedClassNothingIsUploaded) {
     Show<TQVRptOResultsUploadErgForm>();
     Click(window->btn_Alles);
     Click(window->miRefresh);
@@ -156,7 +156,7 @@ TEST_F(AutoUpload, WithoutASelectedClassNothingGoesOut) {
     EXPECT_TRUE(Server.Requests.empty());
 }
 
-TEST_F(AutoUpload, ClosingBetweenStepsAsks) {
+TEST_F(AutoUpload, ClosingBetweenStepsNeedsAnAnswer) {
     Show<TQVRptOResultsUploadErgForm>();
     Start();
     AwaitStepEnd();
@@ -170,7 +170,7 @@ TEST_F(AutoUpload, ClosingBetweenStepsAsks) {
     EXPECT_TRUE(window->Close());
 }
 
-TEST_F(AutoUpload, ClosingAsksAtOnceWhileTheServiceIsSilent) {
+TEST_F(AutoUpload, ClosingWhileTheServiceIsSilentNeedsAnAnswerImmediately) {
     Show<TQVRptOResultsUploadSpErgForm>();
     Server.HoldsReplies = true;
     Start();
@@ -190,7 +190,7 @@ TEST_F(AutoUpload, ClosingAsksAtOnceWhileTheServiceIsSilent) {
               QStringList(2, "Wollen Sie wirklich die automatischen Uploads beenden?"));
 }
 
-TEST_F(AutoUpload, AfterAStopTheLastUploadArrives) {
+TEST_F(AutoUpload, TheLastUploadCompletesAfterStopping) {
     Show<TQVRptOResultsUploadErgForm>();
     Server.HoldsReplies = true;
     Start();
@@ -203,7 +203,7 @@ TEST_F(AutoUpload, AfterAStopTheLastUploadArrives) {
     EXPECT_THAT(Bar(), EndsWith(" Quendoria OK"));
     EXPECT_TRUE(List().btn_AutoStart->isEnabled() && !List().btn_AutoStop->isEnabled());
 
-    // Who starts again means the list that he sees now.
+    // A restart uses the list that is displayed now.
     for (const std::size_t sent : {2, 3}) {
         Start();
         ASSERT_TRUE(Eventually([&] { return Server.Requests.size() == sent; }));
@@ -211,7 +211,7 @@ TEST_F(AutoUpload, AfterAStopTheLastUploadArrives) {
     }
 }
 
-TEST_F(AutoUpload, WhoUploadsTheOfficialResultsIsToldThatLiveOnesWillReplaceThem) {
+TEST_F(AutoUpload, WarnsIfLiveResultsWillReplaceTheOfficialOnes) {
     auto* const live = Show<TQVRptOResultsUploadSpErgForm>();
     Start("0:00:30");
     AwaitStepEnd();
@@ -226,7 +226,7 @@ TEST_F(AutoUpload, WhoUploadsTheOfficialResultsIsToldThatLiveOnesWillReplaceThem
     FreeForm(liveWindow);
 }
 
-TEST_F(AutoUpload, PruningLeavesTheLastByName) {
+TEST_F(AutoUpload, DeletingOldLogFilesKeepsTheLastOnesByName) {
     const struct {
         bool IsStart;
         int Max, Files, Left;
@@ -241,7 +241,7 @@ TEST_F(AutoUpload, PruningLeavesTheLastByName) {
     }
 }
 
-TEST_F(AutoUpload, TheRunPrunesAtItsStartAndBetweenSteps) {
+TEST_F(AutoUpload, OldLogFilesAreDeletedAtTheStartAndBetweenSteps) {
     MakeLogFiles(3, "xml");
     Show<TQVRptOResultsUploadErgForm>();
     TypeInto(window, "fld_MaxLogDateien", "2");

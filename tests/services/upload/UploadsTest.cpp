@@ -1,4 +1,4 @@
-// Uploads by hand.
+// Manual uploads.
 #include "data/competition/LogVerzWKs.h"
 #include "platform/files/IniFile.h"
 #include "services/eventor/EMWKDaten.h"
@@ -21,7 +21,7 @@ class Uploads : public UploadTest {
 protected:
     Uploads() { Eventor.EvIdNr = 4711; }
 
-    // What the elements of that name hold, in the file that was uploaded last.
+    // Returns the texts of these elements in the last uploaded file.
     QStringList Elements(const QString& name) const {
         const QByteArray body = Server.Requests.back().Body;
         const QByteArray file = body.mid(body.indexOf("<?xml"));
@@ -39,7 +39,7 @@ protected:
     TEMWKDaten Eventor{WK.Verz()};
 };
 
-TEST_F(Uploads, EachWindowPostsItsListToItsEvent) {
+TEST_F(Uploads, EachWindowUploadsItsListToItsEvent) {
     AddPunch(WK, "Bern", 1, 31, "12");
     const auto check = [&](TBaseReportForm*, const QByteArray& path, const char* root,
                            const char* element, const char* text) {
@@ -76,14 +76,14 @@ TEST_F(Uploads, EachWindowPostsItsListToItsEvent) {
     EXPECT_EQ(LogFiles("olEv_*_Down.html").size(), 4);
 }
 
-// While leg 2 is under way: whoever waits for his start could read his fork in the web.
-TEST_F(Uploads, ForksAreToldOnceTheyAreRun) {
+// While leg 2 is running, waiting runners could read their forks on the web.
+TEST_F(Uploads, ForksAreUploadedOnlyAfterTheirRuns) {
     for (const char* fork : {"A", "B"}) {
         WK.Add("BahnTeil", {{"BahnNr", 1}, {"TbNr", 1}, {"Var", fork}, {"CodeNr1", 31}});
     }
     WK.Set("Kat", 1, {{"BahnNr1", 1}, {"BahnNr2", 1}});
     for (int idNr = 1; idNr <= WK.Count("TeilnSt"); idNr++) WK.Set("TeilnSt", idNr, {{"Var", "A"}});
-    AddCard(WK, "Bern2"); // he has tried it
+    AddCard(WK, "Bern2"); // only a test
     Server.Answer("/start-lists", "");
     Server.Answer("/results", "");
     Show<TQVRptOResultsUploadStlForm>();
@@ -95,7 +95,7 @@ TEST_F(Uploads, ForksAreToldOnceTheyAreRun) {
     EXPECT_THAT(Elements("SplitTime"), IsEmpty());
 }
 
-TEST_F(Uploads, TheSettingsOfThePrintedListAreNeitherUsedNorChanged) {
+TEST_F(Uploads, SettingsOfThePrintedListAreNeitherUsedNorChanged) {
     IniFile ini(IniName(ErgCode::Kat));
     for (const char* key : {"ShowLegs", "Extended"}) ini.WriteBool("Settings", key, false);
     ini.Save();
@@ -114,7 +114,7 @@ TEST_F(Uploads, TheSettingsOfThePrintedListAreNeitherUsedNorChanged) {
     EXPECT_FALSE(IniFile(IniName(ErgCode::Kat)).ReadBool("Settings", "ShowLegs", true));
 }
 
-TEST_F(Uploads, WhatIsNotCompleteGoesNowhere) {
+TEST_F(Uploads, IncompleteListsAreNotUploaded) {
     Server.Answer("/start-lists", "");
     Show<TQVRptOResultsUploadStlForm>();
     {
@@ -128,20 +128,20 @@ TEST_F(Uploads, WhatIsNotCompleteGoesNowhere) {
     AnswerNextBox("Enter");
     Click(window->miRefresh);
     (void)ShownBoxes();
-    EXPECT_THAT(Upload(), HasSubstr("TeilnSt")); // builds the list once more, and fails again
+    EXPECT_THAT(Upload(), HasSubstr("TeilnSt")); // creates the list again, which fails
     EXPECT_THAT(Server.Requests, IsEmpty());
 
     ASSERT_TRUE(QFile::rename(table + ".away", table));
     EXPECT_EQ(Upload(), Done);
 }
 
-TEST_F(Uploads, EventorGetsAllStartsShifted) {
+TEST_F(Uploads, EventorGetsShiftedStartTimes) {
     Server.Answer("/api/import/startlist", "");
     auto* const form = Show<TQVRptEventorUploadStlForm>();
     const auto starts = [&](const char* shift) {
         TypeInto(form, "fld_TimeShift", shift);
         EXPECT_EQ(Upload(), Done);
-        QStringList times = Elements("StartTime").mid(1); // without that of the event
+        QStringList times = Elements("StartTime").mid(1); // without the event's start time
         times.removeDuplicates();
         return times.replaceInStrings(QRegularExpression(R"(^2024-05-|:00(\.000)?$)"), "");
     };
@@ -158,7 +158,7 @@ TEST_F(Uploads, EventorGetsAllStartsShifted) {
     EXPECT_EQ(AppCfg().TimeShiftIso8601Hour, -12);
 }
 
-TEST_F(Uploads, RadioControlsAreAsStored) {
+TEST_F(Uploads, RadioControlsAreUploadedAsStored) {
     WK.Set("Kat", 1, {{"KatKurz", "H&&<21"}});
     const auto add = [&](int katNr, int lNr, int pNr, int codeNr, const QString& text) {
         WK.Add("SpKat",
