@@ -40,10 +40,10 @@ TEST_F(DisplayStandings, AtTheFinish) {
             Radio  31 62 -
             Slow   33 - -
     )");
-    // Of the finish station, whose code is its own.
+    // The finish station has its own code.
     wk.Set("SpPunch", AddPunch(wk, "Radio", 3, 999, "95"), {{"CodeNr", 21}});
     TDisplayStandings standings = At(FinishPoint, 3);
-    // The mass start of an earlier leg counts too.
+    // A mass restart on an earlier leg counts, too.
     EXPECT_THAT(Ranked(standings),
                 ElementsAre("A3 1. 90 +0", "B3 1. 90 +0", "Radio3 3. 95 +5", "Late3 4. 72 +-",
                             "Slow3 0. - +-", "Broke3 0. - +-"));
@@ -59,7 +59,7 @@ TEST_F(DisplayStandings, AtTheFinish) {
     EXPECT_TRUE(standings.Update(tables.Read({})));
 }
 
-TEST_F(DisplayStandings, ALegBeginsWithTheFirstHandoverThatIsPunched) {
+TEST_F(DisplayStandings, ALegStartsWithTheFirstPunchedHandover) {
     AddRace(wk, "H21 AnzL=2 NotStartZ12=50\nA - -\nB 31 -");
     AddPunch(wk, "A", 1, 999, "30");
     EXPECT_EQ(At(FinishPoint).KatLegStartZ, RaceTime("30"));
@@ -75,7 +75,7 @@ TEST_F(DisplayStandings, TheLastTeamAtTheRestartLeads) {
     EXPECT_THAT(Ranked(At(FirstControlPoint)), ElementsAre("A2 1. 39 +0", "B2 0. - +-"));
 }
 
-TEST_F(DisplayStandings, ARestartThatIsCalculatedLaterCounts) {
+TEST_F(DisplayStandings, ARestartCalculatedLaterCounts) {
     AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 -");
     AddRadioControls(wk, "H21", 2, {31});
     TDisplayStandings standings = At(FirstControlPoint);
@@ -85,7 +85,7 @@ TEST_F(DisplayStandings, ARestartThatIsCalculatedLaterCounts) {
     EXPECT_THAT(Ranked(standings), ElementsAre("A2 1. 35 +0"));
 }
 
-TEST_F(DisplayStandings, TeamsThatComeAndGo) {
+TEST_F(DisplayStandings, TeamsCanBeAddedAndDeleted) {
     AddRace(wk, "H21 AnzL=1\nA 30\nB 31\nD21 AnzL=1\nLate 32");
     TDisplayStandings standings = At(FinishPoint, 1);
     SetRaceTeam(wk, "Late", "KatNr=1");

@@ -15,7 +15,7 @@ protected:
         Setting(ini, DisplayDriverSection, DisplayDLLKey, board.FileName);
         Setting(AppCfg().GetIniDateiName(), DisplayDriverSection, DisplayDLLKey, "");
     }
-    // The calls up to and with the next tick.
+    // Returns the calls up to and including the next tick.
     QStringList NextTick() {
         QStringList calls;
         EXPECT_TRUE(Eventually([&] {
@@ -33,7 +33,7 @@ protected:
     static QString OnBoard(const char* field) {
         return ShippedBoard()->findChild<QLineEdit*>(field)->text();
     }
-    // As its chooser does.
+    // Selects a library as its chooser does.
     static void ChooseLibrary(TQVSpDisplayForm* window, const QString& fileName) {
         window->fld_DisplayDLLFilename->SetDateiname(fileName);
         window->fld_DisplayDLLFilename->OnSelect();
@@ -45,7 +45,7 @@ protected:
     TRecordingBoard board;
 };
 
-TEST_F(DisplayWindow, TheListIsWrittenOnlyWhenSomethingChanged) {
+TEST_F(DisplayWindow, TheListIsWrittenOnlyIfSomethingHasChanged) {
     auto* const window = Open<TQVSpDisplayForm>();
     EXPECT_THAT(board.Calls(), ElementsAre("InitDevice", "ShowFinishedNumber|H21|1|2"));
     EXPECT_FALSE(QFile::exists(listFile));
@@ -62,7 +62,7 @@ TEST_F(DisplayWindow, TheListIsWrittenOnlyWhenSomethingChanged) {
     EXPECT_EQ(NextTick().filter("List").size(), 1);
     EXPECT_EQ(ReadWholeFile(listFile).count('\n'), 4);
 
-    Press(window, "F7"); // there is no radio control
+    Press(window, "F7"); // without a radio control
     EXPECT_EQ(window->fld_AuswPosten->currentIndex(), FinishPoint);
     Press(window, "F6");
     EXPECT_TRUE(Eventually([&] { return QFile::exists(out.filePath("H21_1_Start")); }));
@@ -72,7 +72,7 @@ TEST_F(DisplayWindow, TheListIsWrittenOnlyWhenSomethingChanged) {
     EXPECT_EQ(Open<TQVSpDisplayForm>()->fld_AuswPosten->currentIndex(), StartPoint);
 }
 
-TEST_F(DisplayWindow, ALostFolderOrLibraryStopsNothing) {
+TEST_F(DisplayWindow, AMissingFolderOrLibraryStopsNothing) {
     Setting(ini, DisplayDriverSection, DisplayDLLKey, "/no/such/library");
     Setting(ini, DisplayDriverSection, "OutputFolder", out.filePath("gone"));
     AnswerNextBox("OK");
@@ -90,7 +90,7 @@ TEST_F(DisplayWindow, ALostFolderOrLibraryStopsNothing) {
     EXPECT_TRUE(Eventually([&] { return QFile::exists(listFile); }));
 }
 
-TEST_F(DisplayWindow, AnotherLibraryTakesOverFromAllWindows) {
+TEST_F(DisplayWindow, SelectingAnotherLibraryReplacesItInAllWindows) {
     auto* const first = Open<TQVSpDisplayForm>();
     auto* const second = Open<TQVSpDisplayForm>();
     EXPECT_FALSE(second->fld_DisplayDLLFilename->isEnabled());
@@ -114,7 +114,7 @@ TEST_F(DisplayWindow, AnotherLibraryTakesOverFromAllWindows) {
     EXPECT_EQ(ShippedBoard(), nullptr);
 }
 
-TEST_F(DisplayWindow, ABoardWithItsOwnClockIsStartedAgainAfterItWasCleared) {
+TEST_F(DisplayWindow, ABoardWithItsOwnClockIsRestartedAfterClearing) {
     auto* const window = Open<TQVSpDisplayForm>();
     Click(window->fld_ClockExtern);
     for (QWidget* button : {window->btn_TVActivate, window->miRefresh}) {
@@ -126,7 +126,7 @@ TEST_F(DisplayWindow, ABoardWithItsOwnClockIsStartedAgainAfterItWasCleared) {
     EXPECT_TRUE(Eventually([&] { return board.Calls().contains("StartRunnerTime|1"); }));
 }
 
-TEST_F(DisplayWindow, NoClockStandsStillOnTheBoard) {
+TEST_F(DisplayWindow, NoStoppedClockIsShownOnTheBoard) {
     auto* const window = Open<TQVSpDisplayForm>();
     Click(window->btn_TVActivate);
     Click(window->findChild<QWidget*>("btn_ShowClockTime"));

@@ -18,7 +18,7 @@ protected:
     TRace Read() { return tables.Read(AllWithCards); }
     void Load(int codeNr, const QString& now) { list = {Read(), codeNr, At(now)}; }
     bool Tick(const TPrewarnRules& rules) { return list.Update(Read(), rules).has_value(); }
-    // "A1 1. +0"; "?" is not official, "!" is marked.
+    // Returns the rows: "A1 1. +0". "?" isn't official, "!" is marked.
     QStringList Rows() {
         QList<TPrewarnRow> rows = list.Rows;
         std::ranges::stable_sort(rows, {}, &TPrewarnRow::Ziel);
@@ -40,7 +40,7 @@ TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -\nC -\nD -\nStranger -\nD21 AnzL=1\nUnchosen -");
     AddPunch(wk, "A", 1, 31, "10");
     AddPunch(wk, "B", 1, 31, "10");
-    AddPunch(wk, "Stranger", 1, 31, "11", 4711); // no row, but it counts
+    AddPunch(wk, "Stranger", 1, 31, "11", 4711); // not listed, but counts
     AddPunch(wk, "Unchosen", 1, 31, "11");
     AddPunch(wk, "C", 1, 32, "11");
     Load(31, "25");
@@ -64,7 +64,7 @@ TEST_F(PrewarnList, WatchTimeTiesAndATeamTwice) {
     EXPECT_THAT(Rows(), ElementsAre("C1 4. +14", "C1 4. +15", "D1 5. +20!"));
 }
 
-TEST_F(PrewarnList, APunchThatComesLateMovesTheOthersBack) {
+TEST_F(PrewarnList, ALatePunchChangesThePlacesOfOthers) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -\nC -");
     AddPunch(wk, "A", 1, 31, "20");
     AddPunch(wk, "B", 1, 31, "21");
@@ -74,7 +74,7 @@ TEST_F(PrewarnList, APunchThatComesLateMovesTheOthersBack) {
     EXPECT_THAT(Rows(), ElementsAre("C1 1. +0!", "A1 2. +1", "B1 3. +2"));
 }
 
-TEST_F(PrewarnList, WhoTriedHisCardBeforeHisRunTakesNoPlace) {
+TEST_F(PrewarnList, ATestPunchBeforeTheRunGetsNoPlace) {
     AddRace(wk, "H21 AnzL=2\nA 30 -\nB 28 -");
     AddPunch(wk, "A", 2, 31, "26");
     AddPunch(wk, "B", 2, 31, "36");
@@ -82,8 +82,8 @@ TEST_F(PrewarnList, WhoTriedHisCardBeforeHisRunTakesNoPlace) {
     EXPECT_THAT(Rows(), ElementsAre("B2 1. +0"));
 }
 
-// He may as well be under way, where nobody has told his mate's finish yet.
-TEST_F(PrewarnList, WhoMayStillWaitTakesNoPlace) {
+// If the handover isn't known yet, he may be running.
+TEST_F(PrewarnList, ARunnerWhoMayStillWaitGetsNoPlace) {
     AddRace(wk, "H21 AnzL=2\nA - -\nB 28 -");
     AddPunch(wk, "A", 2, 31, "26");
     Load(31, "36");
@@ -93,7 +93,7 @@ TEST_F(PrewarnList, WhoMayStillWaitTakesNoPlace) {
     EXPECT_THAT(Rows(), ElementsAre("A2 -1. +-10", "B2 1. +0"));
 }
 
-TEST_F(PrewarnList, WhoHasHandedOverIsntAnnounced) {
+TEST_F(PrewarnList, ARunnerWhoHasHandedOverIsNotAnnounced) {
     AddRace(wk, "H21 AnzL=1\nA 35\nB -");
     Load(31, "35");
     AddPunch(wk, "A", 1, 31, "33");
@@ -106,7 +106,7 @@ TEST_F(PrewarnList, WhoHasHandedOverIsntAnnounced) {
 TEST_F(PrewarnList, AFinishBecomesOfficial) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -");
     Load(ZielCodeNr, "29");
-    SetRaceTeam(wk, "B", "Ziel1=29"); // while there is no punch at all
+    SetRaceTeam(wk, "B", "Ziel1=29"); // without a punch
     EXPECT_TRUE(Tick(At("29")));
     AddPunch(wk, "A", 1, 999, "30");
     EXPECT_TRUE(Tick(At("30")));
@@ -120,12 +120,12 @@ TEST_F(PrewarnList, AFinishBecomesOfficial) {
     Tick(At("36"));
     EXPECT_THAT(Rows(), ElementsAre("A1 1. +0", "B1 2. +0:30?"));
 
-    // The finish is too old by now, though its punch isn't.
+    // The finish is too old to be shown, although its punch isn't.
     for (int tick = 0; tick < 2; ++tick) EXPECT_FALSE(Tick(At("44")));
     EXPECT_THAT(Rows(), ElementsAre("B1 2. +0:30?"));
 }
 
-TEST_F(PrewarnList, AFinishThatComesByTwoWaysTakesOnePlace) {
+TEST_F(PrewarnList, AFinishReportedTwiceTakesOnePlace) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -");
     AddPunch(wk, "A", 1, 999, "30");
     AddPunch(wk, "A", 1, 999, "30:02");
@@ -134,21 +134,21 @@ TEST_F(PrewarnList, AFinishThatComesByTwoWaysTakesOnePlace) {
     EXPECT_THAT(Rows(), ElementsAre("A1 1. +0?", "A1 1. +0:02?", "B1 2. +1?"));
 }
 
-TEST_F(PrewarnList, WhoFinishedBeforeAnybodyWatchedKeepsHisPlace) {
+TEST_F(PrewarnList, FinishesBeforeTheWindowOpenedKeepTheirPlaces) {
     AddRace(wk, "H21 AnzL=1\nA 30\nB 31\nC 60");
     Load(ZielCodeNr, "61");
     EXPECT_THAT(Rows(), ElementsAre("C1 3. +30?"));
     EXPECT_EQ(list.BuildQuickResult(Read(), list.Rows.at(0), 10).size(), 3u);
 }
 
-TEST_F(PrewarnList, WhoRunsOutOfCompetitionTakesNoPlace) {
+TEST_F(PrewarnList, TeamsOutOfCompetitionTakeNoPlace) {
     AddRace(wk, "H21 AnzL=1\nOut 29 AKKen=True\nA 30");
     Load(ZielCodeNr, "30");
     EXPECT_THAT(Rows(), ElementsAre("Out1 0. +-", "A1 1. +0?"));
 }
 
-TEST_F(PrewarnList, MassStartsComeLastWhenTheCompetitionSaysSo) {
-    // The first runner of Away is still in the forest.
+TEST_F(PrewarnList, MassStartsComeLastIfTheCompetitionSaysSo) {
+    // The first runner of Away hasn't finished.
     AddRace(wk, "H21 AnzL=2 NotStartZ12=40\nA 30 -\nLate 50 -\nAway - -");
     AddPunch(wk, "A", 2, 31, "55");
     AddPunch(wk, "Late", 2, 31, "52");
@@ -161,7 +161,7 @@ TEST_F(PrewarnList, MassStartsComeLastWhenTheCompetitionSaysSo) {
     EXPECT_THAT(Rows(), ElementsAre("Away2 2. +-4", "Late2 3. +-3", "A2 1. +0"));
 }
 
-TEST_F(PrewarnList, AFinishRecordedAfterItsPunchWasTakenBack) {
+TEST_F(PrewarnList, AStoredFinishIsShownAfterItsPunchWasDeleted) {
     AddRace(wk, "H21 AnzL=1\nA -");
     const int punch = AddPunch(wk, "A", 1, 999, "20");
     Load(ZielCodeNr, "21");
@@ -174,7 +174,7 @@ TEST_F(PrewarnList, AFinishRecordedAfterItsPunchWasTakenBack) {
     EXPECT_THAT(Rows(), ElementsAre("A1 1. +0?!"));
 }
 
-TEST_F(PrewarnList, ARecordedFinishStaysAsLongAsItIsRecorded) {
+TEST_F(PrewarnList, AStoredFinishIsShownUntilItIsDeleted) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -");
     Load(ZielCodeNr, "29");
     SetRaceTeam(wk, "A", "Ziel1=30");
@@ -187,13 +187,13 @@ TEST_F(PrewarnList, ARecordedFinishStaysAsLongAsItIsRecorded) {
 
     SetRaceTeam(wk, "B", "Ziel1=31");
     EXPECT_TRUE(Tick(At("32")));
-    SetRaceTeam(wk, "B", "Ziel1=-"); // it was a wrong number
+    SetRaceTeam(wk, "B", "Ziel1=-"); // a wrong number
     EXPECT_FALSE(Tick(At("32")));
     EXPECT_THAT(Rows(), ElementsAre("A1 1. +0?!"));
     EXPECT_EQ(wk.Count("SpPunch"), 1);
 }
 
-TEST_F(PrewarnList, OfSeveralNewPunchesTheLatestIsNamed) {
+TEST_F(PrewarnList, OfSeveralNewPunchesTheLatestIsReturned) {
     AddRace(wk, "H21 AnzL=1\nA -\nB -");
     Load(31, "20");
     const int latest = AddPunch(wk, "A", 1, 31, "20:04");
@@ -223,7 +223,7 @@ TEST_F(PrewarnList, ExtraRunners) {
     EXPECT_THAT(Rows(), ElementsAre("A2 1. +0?", "B2 2. +1?", "Extra -1. +3?"));
 }
 
-TEST_F(PrewarnList, AnExtraRunnerWhoTakesOverIsNews) {
+TEST_F(PrewarnList, AnExtraRunnerWhoCountsIsShownAsNew) {
     AddRace(wk, "H21 AnzL=1 Xtra1=True\nA 31");
     const int own = RaceRunner(wk, "A1");
     wk.Set("TeilnSt", own, {{"ChipNr", 7}});
@@ -235,7 +235,7 @@ TEST_F(PrewarnList, AnExtraRunnerWhoTakesOverIsNews) {
     EXPECT_THAT(Rows(), ElementsAre("Extra 1. +0?", "A1 -1. +1"));
     for (TPrewarnRow& row : list.Rows) row.Sent = true;
 
-    // When his card is read, the two exchange their records.
+    // When his card is read, the two runners swap their records.
     wk.Set("TeilnSt", own, {{"Name", "Extra"}, {"ChipNr", 8}});
     wk.Set("TeilnSt", extra, {{"Name", "A1"}, {"ChipNr", 7}, {"Ziel", RaceTime("31")}});
     SetRaceTeam(wk, "A", "Ziel1=30");
@@ -244,7 +244,7 @@ TEST_F(PrewarnList, AnExtraRunnerWhoTakesOverIsNews) {
     for (const TPrewarnRow& row : list.Rows) EXPECT_TRUE(row.Sent); // the board has both
 }
 
-TEST_F(PrewarnList, AnExtraRunnerWhoIsOutBringsNoPlace) {
+TEST_F(PrewarnList, AnExtraRunnerWhoIsOutTakesNoPlace) {
     AddRace(wk, "H21 AnzL=1 Xtra1=True\nA -\nB -");
     wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"ChipNr", 7}});
     const int extra = AddXtraRunner(wk, "A", 101, "Extra", 8);
@@ -269,7 +269,7 @@ TEST_F(PrewarnList, TheFirstTeamAtTheRestartLeads) {
     EXPECT_EQ(RaceText(list.Rows.at(0).Zeit.Wert), "35");
 }
 
-TEST_F(PrewarnList, ARestartThatIsCalculatedLaterCounts) {
+TEST_F(PrewarnList, ARestartCalculatedLaterCounts) {
     AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 -");
     Load(31, "60");
     SetRaceTeam(wk, "A", "Start2=120");

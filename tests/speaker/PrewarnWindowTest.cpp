@@ -33,11 +33,11 @@ protected:
     TRecordingBoard board;
 };
 
-TEST_F(PrewarnWindow, ListsPunchesWithTheirRankingAndKeepsItsChoices) {
+TEST_F(PrewarnWindow, ListsPunchesWithTheirPlacesAndRemembersItsSettings) {
     auto* window = Open<TQVSpPrewarnForm>();
     Click(window->fld_ShowQuickResult);
     Click(window->fld_AutoQuickResult);
-    ClickAt(window->tvAuswKat, Cell(window->tvAuswKat, 0, "KatKurz").center()); // not D21
+    ClickAt(window->tvAuswKat, Cell(window->tvAuswKat, 0, "KatKurz").center()); // deselects D21
     AddPunch(wk, "D", 1, 31, "56");
     AddPunch(wk, "A", 1, 31, "57");
     ASSERT_TRUE(Eventually([&] { return window->tvPrewarn->RowCount() > 1; }));
@@ -56,7 +56,7 @@ TEST_F(PrewarnWindow, ListsPunchesWithTheirRankingAndKeepsItsChoices) {
     }
     Press(window, "Esc");
 
-    wk.Set("SpPunch", 1, {{"WKZeit", RaceTime("58")}}); // Zürich's is corrected
+    wk.Set("SpPunch", 1, {{"WKZeit", RaceTime("58")}}); // corrects the punch of Zürich
     EXPECT_TRUE(Eventually([&] {
         return Rows(window->tvQR, "ZwPl StartNr") == QStringList{"1|1", "2|2"};
     }));
@@ -71,7 +71,7 @@ TEST_F(PrewarnWindow, ListsPunchesWithTheirRankingAndKeepsItsChoices) {
     EXPECT_TRUE(window->tvQR->isVisible());
 }
 
-TEST_F(PrewarnWindow, TheNewestStayInSightWhenTheMarkedOneGrowsOld) {
+TEST_F(PrewarnWindow, TheNewestRowsStayVisibleWhenTheMarkedOneGetsOld) {
     AddPunch(wk, "A", 1, 31, "56");
     AddPunch(wk, "D", 1, 31, "57");
     auto* const window = Open<TQVSpPrewarnForm>();
@@ -81,7 +81,7 @@ TEST_F(PrewarnWindow, TheNewestStayInSightWhenTheMarkedOneGrowsOld) {
     EXPECT_EQ(window->tvPrewarn->FocusedRow(), 1);
 }
 
-TEST_F(PrewarnWindow, ARecordedFinishShowsAndNothingIsWrittenForIt) {
+TEST_F(PrewarnWindow, AStoredFinishIsShownWithoutWritingAnything) {
     Setting(ini, "QVSpPrewarnForm", "PrewarnControl", ZielCodeNr);
     auto* const window = Open<TQVSpPrewarnForm>();
     AddPunch(wk, "D", 1, ZielCodeNr, "58");
@@ -92,7 +92,7 @@ TEST_F(PrewarnWindow, ARecordedFinishShowsAndNothingIsWrittenForIt) {
     EXPECT_EQ(window->stf_Hint->Caption(), "");
 }
 
-TEST_F(PrewarnWindow, OnlyTheWindowThatHoldsTheBoardTouchesIt) {
+TEST_F(PrewarnWindow, OnlyTheWindowThatUsesTheBoardWritesToIt) {
     auto* const active = Open<TQVSpPrewarnForm>();
     const QString row = "ShowRunnerPrewarning|2|1|55:00|Zürich1|Zürich";
     Click(active->btn_TVActivate);
@@ -113,7 +113,7 @@ TEST_F(PrewarnWindow, OnlyTheWindowThatHoldsTheBoardTouchesIt) {
     EXPECT_THAT(board.Calls(), ElementsAre("ClearDisplay|99", "CloseDevice"));
 }
 
-TEST_F(PrewarnWindow, APointChosenAndTheWindowClosedDuringATick) {
+TEST_F(PrewarnWindow, APointCanBeSelectedAndTheWindowClosedDuringATick) {
     const QPointer<TQVSpPrewarnForm> window = Open<TQVSpPrewarnForm>();
     Click(window->btn_TVActivate);
     board.DuringNextCall([&] {
@@ -130,11 +130,11 @@ TEST_F(PrewarnWindow, APointChosenAndTheWindowClosedDuringATick) {
     EXPECT_EQ(board.Calls().last(), "CloseDevice");
 }
 
-TEST_F(PrewarnWindow, ALibraryThatIsMissingOrBrokenCostsOneMessage) {
+TEST_F(PrewarnWindow, AMissingOrDamagedLibraryShowsOneMessage) {
     auto* const window = Open<TQVSpPrewarnForm>();
     Click(window->btn_TVActivate);
     DisplayListPgUp();          // throws
-    DisplayShowList("list", 0); // isn't there
+    DisplayShowList("list", 0); // is missing
     for (const auto& [file, text] : {std::pair{board.FileName + "x", "Datei nicht gefunden"},
                                      std::pair{ini, "Treiber fuer das Anzeigegeraet"}}) {
         UseLibrary(file);

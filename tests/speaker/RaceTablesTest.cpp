@@ -21,7 +21,7 @@ class RaceTables : public testing::Test {
 protected:
     RaceTables() { AddRace(wk, "H21 AnzL=1\nA 30"); }
 
-    // An update that reads nothing leaves the race as empty as it is.
+    // Returns whether an update reads the tables again. Otherwise the race stays empty.
     bool ReadsAgain(const TRaceScope& scope = {.WithCards = true}) {
         TRace race;
         tables.Update(race, scope);
@@ -77,30 +77,30 @@ TEST_F(RaceTables, AnUpdateReadsOnlyAfterAChange) {
     EXPECT_TRUE(ReadsAgain({.KatNr = 1}));
 }
 
-TEST_F(RaceTables, ACardThatWasOnlyTriedIsNotRead) {
+TEST_F(RaceTables, ATestedCardIsNotRead) {
     AddCard(wk, "A1");
     const auto isRead = [&](QTime read) {
         wk.Set("Chip", RaceRunner(wk, "A1"),
                {{"ChipLesezeit", QDateTime(wk.Daten().NzDatum.date(), read)}});
         return tables.Read({.WithCards = true}).Teams.begin()->second.Runner(1)->IsChipRead;
     };
-    EXPECT_FALSE(isRead(QTime(9, 40))); // he starts at 10:00 and is back at 10:30
+    EXPECT_FALSE(isRead(QTime(9, 40))); // he starts at 10:00 and finishes at 10:30
     EXPECT_TRUE(isRead(QTime(10, 32)));
 }
 
-TEST_F(RaceTables, WhoOnlyLacksAFinishIsDisqualifiedByNobody) {
+TEST_F(RaceTables, AMissingFinishDisqualifiesNobody) {
     SetRaceTeam(wk, "A", "Ziel1=-");
     wk.Set("Teiln", RaceTeam(wk, "A"), {{"NCKen1", Wertung::Disqu}});
     const auto code = [&] {
         tables.Update(race, {.IsProvisional = true});
         return race.Teams.at(RaceTeam(wk, "A")).Leg(1).Gesamt.NCKen;
     };
-    EXPECT_EQ(code(), Wertung::OK); // it is from his card
+    EXPECT_EQ(code(), Wertung::OK); // the finish is from his card
     wk.Set("TeilnSt", wk.Find("TeilnSt", "Name", "A1"), {{"Gesagt", "4"}});
     EXPECT_EQ(code(), Wertung::Disqu);
 }
 
-TEST_F(RaceTables, APunchIsThatOfWhoeverHasTheCardNow) {
+TEST_F(RaceTables, APunchBelongsToTheCardsCurrentRunner) {
     AddRace(wk, "H35 AnzL=2\nB 30 - Start2=30");
     const auto punches = [&](const char* team) {
         QStringList texts;
@@ -118,13 +118,13 @@ TEST_F(RaceTables, APunchIsThatOfWhoeverHasTheCardNow) {
         wk.Set("SpPunch", AddPunch(wk, "A", 0, 31, time, 7), {{"StIdNr", 0}});
     }
     AddPunch(wk, "A", 1, 32, "40", 8);
-    enter("B1", 8); // he was back by then
+    enter("B1", 8); // he had already finished
     EXPECT_EQ(punches("A") + ", " + punches("B"), "1:32@40, ");
     enter("A1", 7);
     enter("B2", 8);
     EXPECT_EQ(punches("A") + ", " + punches("B"), "1:31@20, 2:32@40");
     enter("A1", 8);
-    enter("B2", 7); // he hadn't started by then
+    enter("B2", 7); // he hadn't started yet
     EXPECT_EQ(punches("A") + ", " + punches("B"), "1:32@40, ");
     enter("B1", 7);
     punches("B");
@@ -133,8 +133,8 @@ TEST_F(RaceTables, APunchIsThatOfWhoeverHasTheCardNow) {
     EXPECT_EQ(punches("B"), "1:31@20");
 }
 
-// Both tables were changed as often, and so have the same mark.
-TEST_F(RaceTables, APunchCountsAtTheControlThatItsOwnReplaces) {
+// Both tables have changed equally often, and therefore have the same mark.
+TEST_F(RaceTables, APunchCountsForTheControlThatItReplaces) {
     AddPunch(wk, "A", 1, 51, "20");
     const auto punch = [&] {
         tables.Update(race, {});

@@ -1,4 +1,4 @@
-// A race that began an hour ago, the windows that follow it, and a board that notes its calls.
+// A race that began an hour ago, its windows, and a board that records its calls.
 #pragma once
 
 #include "framework/config/QVAppCfg.h"
@@ -14,14 +14,14 @@
 
 using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
-// A copy of the recording library, and so one that has never been loaded.
+// A new copy of the recording library, which hasn't been loaded before.
 class TRecordingBoard {
 public:
     TRecordingBoard() {
         QFile::copy(QCoreApplication::applicationDirPath() + "/BoardRecorder" + LibraryExtension(),
                     FileName);
     }
-    // Since it was last asked; only those whose name matches.
+    // Returns the calls since the last Calls() whose names match.
     QStringList Calls(const QString& names = {}) const {
         const auto take =
             reinterpret_cast<const char* (*)()>(QLibrary::resolve(FileName, "TakeCalls"));

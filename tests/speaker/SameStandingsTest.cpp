@@ -1,7 +1,6 @@
-// A random race is played forward, and after each minute all that shows a team at the finish of a
-// leg must tell the same of it: the results, the intermediate results, the speaker, the board and
-// the prewarning. The race itself knows who ran how long. QV_RACES asks for so many of them, and
-// QV_RACE_SEED for another first one.
+// Simulates random races. After each minute, all windows must show the same standings at the finish
+// of a leg: results, intermediate results, speaker, board and prewarning. QV_RACES sets the number
+// of races, QV_RACE_SEED the random seed.
 #include "results/rules/Ergebnisse.h"
 #include "speaker/display/DisplayStandings.h"
 #include "speaker/intermediate/IntermediateResult.h"
@@ -18,34 +17,34 @@ namespace {
 
 constexpr int Never = Zeit::Keine;
 
-// Times in minutes, so that many are equal.
+// Times are in minutes, so that many are equal.
 struct TLaeufer {
     int ChipNr = 0;
     int Ziel = Never;
-    int Read = Never; // when his finish is recorded
+    int Read = Never; // when his finish is stored
     bool HasRadio = false;
-    bool IsFehlst = false; // only of several; his card tells it
+    bool IsFehlst = false; // only with extra runners; shown by his card
 };
 
 struct TStrecke {
     int Start = Never;
-    int StoredStart = Never; // what the calculation of a restart gives
+    int StoredStart = Never; // calculated by the restart
     bool WaitedForStart = false;
     bool ImNotstart = false;
     int Code = 0, CodeRead = Never;
     std::vector<TLaeufer> Laeufer; // the second one is an extra runner
-    int Control = Never;           // punched where nobody saw the runner before
+    int Control = Never;           // only if the previous runner wasn't seen
 
     bool IsUnseen() const { return Code == 0 && Laeufer[0].Read >= Never; }
-    // By the one who counts in the end.
+    // Returns the finish of the runner who finally counts.
     int Handover() const {
         return First([](const TLaeufer& each) { return !each.IsFehlst; });
     }
     int Recorded(int now) const {
         return First([=](const TLaeufer& each) { return each.Read <= now && !each.IsFehlst; });
     }
-    // Of all who are known to be back: who has only punched the finish may be before those whose
-    // cards are read.
+    // Returns the first known finish. A runner who has only punched may be ahead of those whose
+    // cards were read.
     int Known(int now) const {
         return First([=](const TLaeufer& each) {
             return each.Read <= now ? !each.IsFehlst : each.HasRadio && each.Ziel <= now;
@@ -84,7 +83,7 @@ struct TKlasse {
     std::vector<TStaffel> Staffeln;
 };
 
-// A team after a leg.
+// The real standing of a team after a leg.
 struct TWahrheit {
     int Zeit = Never;
     int Code = 0;
@@ -100,7 +99,7 @@ TWahrheit After(const TStaffel& staffel, int lNr, int now, bool isOfficial) {
     bool imNotstart = false, isLost = false;
     for (int leg = 1; leg <= lNr; ++leg) {
         const TStrecke& strecke = staffel.Strecken[leg - 1];
-        if (isLost && strecke.WaitedForStart) return {}; // nobody can add that up
+        if (isLost && strecke.WaitedForStart) return {}; // can't be added up
         imNotstart |= strecke.ImNotstart;
         int ziel = isOfficial ? strecke.Recorded(now) : strecke.Known(now);
         if (ziel >= Never && !isOfficial && leg < lNr) {
@@ -125,7 +124,7 @@ protected:
         TKlasse klasse{.AnzL = Number(2, 4)};
         klasse.Massenstart.assign(klasse.AnzL + 1, Never);
         Competition::TValues kat{{"KatKurz", name}, {"AnzL", klasse.AnzL}, {"StartZ1", 0}};
-        int time = 0; // when most are back
+        int time = 0; // when most have finished
         for (int leg = 2; leg <= klasse.AnzL; ++leg) {
             time += 30;
             if (!klasse.RestartLeg && Chance(25)) {
@@ -175,7 +174,7 @@ protected:
         klasse.Staffeln.push_back(std::move(staffel));
     }
 
-    // Of those whom the calculation of a restart knows.
+    // Returns the leader's total as known when the restart is calculated.
     static int TotalOfLeader(const TKlasse& klasse, int lNr) {
         int first = Never;
         for (const TStaffel& staffel : klasse.Staffeln) {
@@ -205,7 +204,7 @@ protected:
             if (strecke.Start >= Never) return;
         }
         if (lNr > 1 && staffel.Strecken[lNr - 2].IsUnseen()) strecke.Control = strecke.Start + 10;
-        if (Chance(5)) { // didn't start, or gave up
+        if (Chance(5)) { // didn't start or gave up
             strecke.Code = Number(1, 2);
             strecke.CodeRead = strecke.Start + 15;
             return;
@@ -224,7 +223,7 @@ protected:
         if (Chance(5)) {
             strecke.Code = 3;
             strecke.CodeRead = laeufer.Read;
-        } else if (isNextAlone && staffel.Strafe == 0 && Chance(10)) { // nobody saw him
+        } else if (isNextAlone && staffel.Strafe == 0 && Chance(10)) { // finished unnoticed
             laeufer.Read = Never;
             laeufer.HasRadio = false;
         }
@@ -232,7 +231,7 @@ protected:
 
     // --- What the tables get of it ---
 
-    // Returns whether there was anything.
+    // Returns whether there was new data.
     bool Store(int now) {
         const int punches = wk.Count("SpPunch");
         bool hasNews = false;
@@ -275,7 +274,7 @@ protected:
         if (strecke.Laeufer.size() > 1) StoreXtra(staffel, lNr, now);
     }
 
-    // The best one who was read is the leg's runner.
+    // The best runner whose card was read becomes the leg's own runner.
     void StoreXtra(const TStaffel& staffel, int lNr, int now) {
         std::vector<TLaeufer> laeufer = staffel.Strecken[lNr - 1].Laeufer;
         std::ranges::stable_sort(laeufer, {}, [now](const TLaeufer& each) {
@@ -293,7 +292,7 @@ protected:
 
     // --- What is shown ---
 
-    // "Hb 3. 61", "Hb nc2"; nothing for who is under way.
+    // Appends "Hb 3. 61" or "Hb nc2", or nothing if the runner is still out.
     static void Write(QStringList& lines, const QString& team, const TErgWert& zeit) {
         if (zeit.NCKen != 0) {
             lines += team + " nc" + QString::number(zeit.NCKen);
@@ -379,7 +378,7 @@ protected:
         EXPECT_LT(list.AnzInKat, std::ssize(klasse.Staffeln)); // one place is vacant
     }
 
-    // A team that hasn't started has no row, unless it became known while the window was open.
+    // Teams that haven't started have no row, unless they were known while the window was open.
     void CompareSpeaker(const TRace& race, const TKlasse& klasse, int lNr,
                         const TMarkerRules& markers, const QStringList& known) {
         TSpeakerStandings& speaker = speakers_[{klasse.KatNr, lNr}];
@@ -393,7 +392,7 @@ protected:
         EXPECT_EQ(Sorted(lines), Without(known, QRegularExpression(" nc1$"))) << "speaker";
     }
 
-    // The window of a leg shows the standings of the one before as that one's own window does.
+    // The window of a leg shows the previous leg's standings as that leg's own window does.
     void CompareChangeover(const TRace& race, const TKlasse& klasse, int lNr,
                            const QStringList& known) {
         QStringList lines;
@@ -421,7 +420,7 @@ protected:
         EXPECT_EQ(Sorted(lines), Without(known, notShown)) << "board";
     }
 
-    // Who has a result code and no finish has no row.
+    // Runners with a result code and no finish have no row.
     void ComparePrewarning(const TRace& race, const TPrewarnList& opened, const TKlasse& klasse,
                            int lNr, const QStringList& known) const {
         const QRegularExpression code(" nc");
@@ -432,7 +431,7 @@ protected:
                 if (row.Zeit.Pl != PlacedByOther)
                     Write(lines, race.Team(row.Team.IdNr)->StBez, row.Zeit);
             }
-            if (lNr == klasse.XtraLeg) { // where a runner can be out, and not his team
+            if (lNr == klasse.XtraLeg) { // a runner can be out, but not his team
                 erase_if(lines, [&](const QString& line) {
                     return line.contains(code) && !known.contains(line);
                 });
@@ -440,7 +439,7 @@ protected:
             for (const QString& line : known.filter(code)) {
                 if (!lines.contains(line)) lines += line;
             }
-            lines.removeDuplicates(); // a leg's runners who are out of competition
+            lines.removeDuplicates(); // runners of a leg who are out of competition
             return Sorted(lines);
         };
         EXPECT_EQ(linesOf(opened), known) << "prewarning";
@@ -488,7 +487,7 @@ private:
     int chips_ = 500000;
     std::vector<TKlasse> klassen_;
 
-    // Windows that are open all the time, by class and leg.
+    // Windows that stay open, by class and leg.
     std::map<std::pair<int, int>, TSpeakerStandings> speakers_;
     std::map<std::pair<int, int>, TDisplayStandings> boards_;
     TPrewarnList prewarning_;

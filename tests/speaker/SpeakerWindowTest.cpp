@@ -26,13 +26,13 @@ protected:
     const QString ini = GetFormIniDateiName(6010);
 };
 
-TEST_F(SpeakerWindow, NewTimesAppearInColour) {
+TEST_F(SpeakerWindow, NewTimesAreHighlighted) {
     auto* const window = Open<TQVSpSpeakerForm>();
     TZNGridView* const view = window->tvKat;
     EXPECT_THAT(Rows(view, "Staffel Pl PlDiff Zeit VorZeit StrZeit Name2"),
                 ElementsAre("B|1|+1|44:00|+1:00 (2)|23:00 (1)|---",
                             "A|2|-1|+1:00|20:00 (1)|25:00 (2)|---", "C||||+2:00 (3)||---"));
-    EXPECT_EQ(Ground(view, 0, "Zeit"), "#ff8000"); // no card yet
+    EXPECT_EQ(Ground(view, 0, "Zeit"), "#ff8000"); // without a read card
     EXPECT_EQ(window->fld_AnzFertig->text(), "2");
 
     Step(window->fld_SuchStartNr, "1");
@@ -49,8 +49,8 @@ TEST_F(SpeakerWindow, NewTimesAppearInColour) {
     EXPECT_THAT(Rows(view, "Staffel"), ElementsAre("B"));
 }
 
-// Also on other PCs, and in the result lists.
-TEST_F(SpeakerWindow, MassStartsAreRankedAlikeInAllWindows) {
+// This includes other PCs and the result lists.
+TEST_F(SpeakerWindow, MassStartsAreRankedTheSameInAllWindows) {
     wk.Set("Kat", wk.Find("Kat", "KatKurz", "H21"), {{Kat::NotStartZ1(2), 30 * Zeit::Minute}});
     wk.Set("Teiln", RaceTeam(wk, "B"), {{Teiln::Start(2), Zeit::Notstart}});
     auto* const window = Open<TQVSpSpeakerForm>();
@@ -63,7 +63,7 @@ TEST_F(SpeakerWindow, MassStartsAreRankedAlikeInAllWindows) {
 
 TEST_F(SpeakerWindow, TheClickedPunchIsDeleted) {
     wk.Set("TeilnSt", RaceRunner(wk, "B2"), {{"ChipNr", 7}});
-    AddPunch(wk, "B", 2, 31, "30", 8); // shown, though it isn't his chip
+    AddPunch(wk, "B", 2, 31, "30", 8); // shown, although he has another card
     const int own = AddPunch(wk, "B", 2, 31, "33", 7);
     auto* const window = Open<TQVSpSpeakerForm>();
     const auto tryToDelete = [&](const QString& column) {
@@ -87,7 +87,7 @@ TEST_F(SpeakerWindow, TheClickedPunchIsDeleted) {
     EXPECT_EQ(Rows(window->tvKat, "ZwZeit1")[0], "33:00 (1)");
 }
 
-// What it would hit is the whole competition's.
+// The field below the button applies to the whole competition.
 TEST_F(SpeakerWindow, ASecondClickOnCancelDoesNothing) {
     auto* const window = Open<TQVSpSpeakerForm>();
     Click(window->miDeletePunch);
@@ -120,11 +120,11 @@ TEST_F(SpeakerWindow, SideBySideAndBackAfterReopening) {
     EXPECT_EQ(window->fld_ZwiIntervall->Wert(), 1500);
 }
 
-TEST_F(SpeakerWindow, FollowsAClassWithAnotherName) {
+TEST_F(SpeakerWindow, KeepsAClassThatIsRenamed) {
     auto* const window = Open<TQVSpSpeakerForm>();
     const auto shown = [&] { return window->fld_AuswKat->currentText(); };
     ASSERT_EQ(shown(), "H21");
-    wk.Set("Kat", wk.Find("Kat", "KatKurz", "H21"), {{"KatKurz", "Cup"}}); // the first one now
+    wk.Set("Kat", wk.Find("Kat", "KatKurz", "H21"), {{"KatKurz", "Cup"}}); // now the first class
     EXPECT_TRUE(Eventually([&] { return shown() == "Cup"; }));
     EXPECT_THAT(window->windowTitle().toStdString(), HasSubstr("Cup"));
     window->miRefreshClick();
@@ -147,7 +147,7 @@ TEST_F(SpeakerWindow, FiveControlsAtMostAndTheTeamPanel) {
     EXPECT_EQ(window->tvTeam->FocusedRow(), 1);
 }
 
-TEST_F(SpeakerWindow, OutlastsAFolderThatIsAway) {
+TEST_F(SpeakerWindow, ContinuesAfterAMissingFolder) {
     auto* const window = Open<TQVSpSpeakerForm>();
     const QStringList before = Rows(window->tvKat, "Staffel Zeit");
     {

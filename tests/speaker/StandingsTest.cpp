@@ -19,7 +19,7 @@ protected:
     TRace Read() { return tables.Read({.KatNr = 1, .WithCards = true}); }
     const TSpeakerRow& Row(const QString& team) { return *standings.FindRow(RaceTeam(wk, team)); }
 
-    // "Altdorf 1. 60 +0", in the order of the sort values.
+    // Returns the rows in the order of the sort values: "Altdorf 1. 60 +0".
     template <class Field>
     QStringList Ranked(Field field) {
         std::vector<TSpeakerRow> rows = standings.Rows;
@@ -50,14 +50,14 @@ protected:
     TSpeakerStandings standings;
 };
 
-// A trains at the control while he waits, and runs past it once more on his way back.
-TEST_F(SpeakerStandings, OfSeveralPunchesTheFirstOfTheRunCounts) {
+// A trains at the control while waiting, and passes it again on his way back.
+TEST_F(SpeakerStandings, TheFirstPunchOfTheRunCounts) {
     AddRace(wk, "H21 AnzL=2\nA - -");
     AddRadioControls(wk, "H21", 1, {45});
     AddRadioControls(wk, "H21", 2, {31});
     for (const char* time : {"-8", "5", "40", "50"}) AddPunch(wk, "A", 2, 31, time);
     Build(2);
-    EXPECT_THAT(AtControl(), ElementsAre("A 1. 5 +0")); // who knows
+    EXPECT_THAT(AtControl(), ElementsAre("A 1. 5 +0")); // the run may have begun
     AddPunch(wk, "A", 1, 45, "20");
     Tick(60);
     EXPECT_THAT(AtControl(), ElementsAre("A 1. 40 +0"));
@@ -88,7 +88,7 @@ TEST_F(SpeakerStandings, TiesCodesAndMassStarts) {
                                       "Slow 0. - +-", "Broke 0. nc3 +-", "Out 0. nc10 +-"));
     EXPECT_EQ(Row("Broke").Zeit.SortWert(), 360000004);
     EXPECT_EQ(Row("C").Vor.Pl, 3);
-    EXPECT_EQ(Row("B").Str.Pl, 2); // behind Late, and not Out
+    EXPECT_EQ(Row("B").Str.Pl, 2); // behind Late, without Out
     EXPECT_EQ(Row("A").Name2, "A3");
     EXPECT_EQ(standings.KatVorLeader, RaceTime("30"));
     EXPECT_EQ(standings.KataktLeader, RaceTime("60"));
@@ -99,7 +99,7 @@ TEST_F(SpeakerStandings, TiesCodesAndMassStarts) {
     EXPECT_EQ(Row("Late").Zeit.Pl, 3);
     EXPECT_EQ(Row("C").Zeit.Pl, 4);
 
-    // The leg after a mass start: as in the results, Late stays behind.
+    // On the leg after a mass restart, Late stays behind, as in the results.
     SetRaceTeam(wk, "Late", "Start3=59 Ziel3=80");
     SetRaceTeam(wk, "C", "Start3=65 Ziel3=90");
     Build(3);
@@ -123,7 +123,7 @@ TEST_F(SpeakerStandings, AfterARestartControlsCountFromItsLeader) {
     EXPECT_THAT(AtControl(), ElementsAre("B 1. 41 +0", "A 2. 42 +1", "C 0. 45 +4"));
 }
 
-TEST_F(SpeakerStandings, ARestartThatIsCalculatedLaterCounts) {
+TEST_F(SpeakerStandings, ARestartCalculatedLaterCounts) {
     AddRace(wk, "H21 AnzL=2 RestartZ2=120\nA 30 -");
     AddRadioControls(wk, "H21", 2, {31});
     Build(2);
@@ -133,13 +133,13 @@ TEST_F(SpeakerStandings, ARestartThatIsCalculatedLaterCounts) {
     EXPECT_THAT(AtControl(), ElementsAre("A 1. 35 +0"));
 }
 
-TEST_F(SpeakerStandings, TeamsThatComeGoAndChangeTheirRunners) {
+TEST_F(SpeakerStandings, TeamsCanBeAddedDeletedAndSwapRunners) {
     AddRace(wk, "H21 AnzL=2\nA 30 60\nB 31 62\nC 32 63\nD21 AnzL=2");
     Build(2);
     AddRace(wk, "H35 AnzL=2\nLate 30 61");
     SetRaceTeam(wk, "Late", "KatNr=1");
     SetRaceTeam(wk, "C", "KatNr=2");
-    // B's runners change legs.
+    // The runners of B swap legs.
     const int first = RaceRunner(wk, "B1"), second = RaceRunner(wk, "B2");
     wk.Set("TeilnSt", first, {{"LNr", 3}});
     wk.Set("TeilnSt", second, {{"LNr", 1}});
@@ -163,7 +163,7 @@ TEST_F(SpeakerStandings, RadioFinishThenCardThenExpiry) {
     EXPECT_FALSE(Row("A").ZeitOffz);
     EXPECT_FALSE(Row("A").Marker);
 
-    wk.Set("SpPunch", wrong, {{"WKZeit", Zeit::Keine}}); // time taking has taken it back
+    wk.Set("SpPunch", wrong, {{"WKZeit", Zeit::Keine}}); // deleted by the timing
     SetRaceTeam(wk, "A", "Ziel1=29:58");
     AddCard(wk, "A1");
     Tick(31);
@@ -177,8 +177,8 @@ TEST_F(SpeakerStandings, RadioFinishThenCardThenExpiry) {
     EXPECT_FALSE(Row("A").Marker);
 }
 
-// The card is read some minutes later, and is no news then. Its finish has no fractions.
-TEST_F(SpeakerStandings, AHandoverIsKnownByItsPunch) {
+// The card is read some minutes later and brings no news. Its finish has no fractions.
+TEST_F(SpeakerStandings, AHandoverIsKnownFromItsPunch) {
     AddRace(wk, "H21 AnzL=2\nA - -\nB 31 -");
     AddRadioControls(wk, "H21", 2, {31});
     Build(2);
@@ -197,13 +197,13 @@ TEST_F(SpeakerStandings, AHandoverIsKnownByItsPunch) {
     EXPECT_FALSE(Row("A").Marker);
 }
 
-TEST_F(SpeakerStandings, OfSeveralRunnersTheFirstCountsBeforeHisCardIsRead) {
+TEST_F(SpeakerStandings, OfExtraRunnersTheFirstCountsUntilHisCardIsRead) {
     AddRace(wk, "H21 AnzL=2 Xtra1=True\nA 33 -\nB 31 -");
     wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"ChipNr", 7}});
     const int first = AddXtraRunner(wk, "A", 101, "First", 8);
     AddPunch(wk, "A", 1, 999, "30", 8);
     AddPunch(wk, "A", 1, 999, "33", 7);
-    for (const char* slower : {"NCKen1=0", "NCKen1=3"}) { // what his card says of him
+    for (const char* slower : {"NCKen1=0", "NCKen1=3"}) { // result code from his card
         SetRaceTeam(wk, "A", slower);
         Build(1);
         EXPECT_THAT(Totals(), ElementsAre("A 1. 30 +0", "B 2. 31 +1")) << slower;
@@ -220,22 +220,22 @@ TEST_F(SpeakerStandings, OfSeveralRunnersTheFirstCountsBeforeHisCardIsRead) {
     EXPECT_EQ(Row("A").Name, "A1");
 }
 
-TEST_F(SpeakerStandings, WhoWaitsForHisHandoverDoesntLead) {
+TEST_F(SpeakerStandings, ARunnerWaitingForHisHandoverDoesNotLead) {
     AddRace(wk, "H21 AnzL=2\nA - -\nB 30 -\nC 31 -\nD - -");
     AddRadioControls(wk, "H21", 2, {31});
     AddPunch(wk, "A", 2, 999, "20");
     AddPunch(wk, "B", 2, 999, "25");
     AddPunch(wk, "C", 2, 999, "62");
-    AddPunch(wk, "D", 2, 31, "40"); // only his handover is missing
+    AddPunch(wk, "D", 2, 31, "40"); // only the handover is missing
     AddPunch(wk, "D", 2, 999, "64");
     Build(2);
     EXPECT_THAT(Totals(), ElementsAre("C 1. 62 +0", "D 2. 64 +2", "A 0. - +-", "B 0. - +-"));
 }
 
-TEST_F(SpeakerStandings, BeforeTheFinishWhoIsAheadStandsFirst) {
+TEST_F(SpeakerStandings, RunnersFurtherAheadAreListedFirst) {
     AddRace(wk, "H21 AnzL=2\nA 30 -\nB 31 -\nC 32 -\nD 33 -\nE 34 -\nF - -\nG 35 -");
     AddRadioControls(wk, "H21", 2, {31, 32, 41});
-    wk.Set("SpKat", wk.Find("SpKat", "CodeNr", 32), {{"PNr", 1}}); // a fork of the first
+    wk.Set("SpKat", wk.Find("SpKat", "CodeNr", 32), {{"PNr", 1}}); // a fork of the first control
     AddPunch(wk, "G", 2, 31, "45");
     AddPunch(wk, "E", 2, 32, "44");
     AddPunch(wk, "E", 2, 41, "51");
@@ -256,7 +256,7 @@ TEST_F(SpeakerStandings, BeforeTheFinishWhoIsAheadStandsFirst) {
     EXPECT_EQ(order(), "BCEDGAF");
 }
 
-TEST_F(SpeakerStandings, OfExtraRunnersTheFirstFinishStays) {
+TEST_F(SpeakerStandings, OfExtraRunnersTheFirstFinishIsShown) {
     AddRace(wk, "H21 AnzL=1 Xtra1=True\nA -");
     wk.Set("TeilnSt", RaceRunner(wk, "A1"), {{"ChipNr", 7}});
     AddPunch(wk, "A", 1, 999, "30", 8);
@@ -301,8 +301,8 @@ TEST_F(SpeakerStandings, NewsUpToThePlaceLimitAndWhenControlsAreDue) {
     EXPECT_FALSE(Row("A").VorFehler);
 }
 
-// The class starts its waiting runners at 50.
-TEST_F(SpeakerStandings, OnlyWhoWentBeforeTheMassStartLacksAHandover) {
+// At 50, runners who still wait start in the mass restart.
+TEST_F(SpeakerStandings, OnlyRunnersWhoStartedBeforeTheMassRestartLackAHandover) {
     AddRace(wk, "H21 AnzL=3 NotStartZ12=50\nWaited - - -\nBack - 90 -\nForgot - - -\nThird - - -");
     AddRadioControls(wk, "H21", 2, {31});
     AddPunch(wk, "Waited", 2, 31, "60");
@@ -317,7 +317,7 @@ TEST_F(SpeakerStandings, OnlyWhoWentBeforeTheMassStartLacksAHandover) {
     EXPECT_TRUE(Row("Third").VorFehler);
 }
 
-TEST_F(SpeakerStandings, WithExtraRunnersTheChipChoosesThePunch) {
+TEST_F(SpeakerStandings, WithExtraRunnersTheCardSelectsThePunch) {
     AddRace(wk, "H21 AnzL=2 Xtra2=True\nA 30 -");
     AddRadioControls(wk, "H21", 2, {31});
     const int runner = RaceRunner(wk, "A2");

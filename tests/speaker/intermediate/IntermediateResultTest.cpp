@@ -55,7 +55,8 @@ protected:
         ini.WriteString("Radio", key, text);
         ini.Save();
     }
-    // "1|A2|60:00|42:00|2": place, runner, total, and time and place of each column. "" is a gap.
+    // Returns place, runner, total, and time and place of each column: "1|A2|60:00|42:00|2". "" is
+    // a gap.
     QStringList Rows(int groupId, int columns) const {
         const TZNReportWriter& report = list->ReportWriter;
         QStringList rows;
@@ -88,7 +89,7 @@ protected:
         ClickAt(view, view->CellRect(view->RecordAt(row), view->Column(column)).center());
     }
 
-    int Leg2 = 0; // the group of H21's second leg
+    int Leg2 = 0; // group of H21's second leg
     QString Leg2Key;
     TQVRptErgSpKategorienForm* list = nullptr;
 };
@@ -126,7 +127,7 @@ TEST_F(IntermediateList, AFinishPunchShowsTheTeamsTotal) {
                 ElementsAre("|J2||66:00|1", "|K2||70:00|2"));
 }
 
-TEST_F(IntermediateList, OnlyClassifiedOrOnlyTheFirst) {
+TEST_F(IntermediateList, ShowsOnlyClassifiedRunnersOrOnlyTheFirst) {
     OpenList();
     Click(list->rb_Gewertete);
     Refresh();
@@ -140,7 +141,7 @@ TEST_F(IntermediateList, OnlyClassifiedOrOnlyTheFirst) {
     EXPECT_THAT(Runners(Leg2), ElementsAre("A2", "B2", "H2"));
 }
 
-TEST_F(IntermediateList, BeforeTheFinishWhoIsAheadStandsFirst) {
+TEST_F(IntermediateList, RunnersFurtherAheadAreListedFirst) {
     AddRace(WK, "D21 AnzL=1\nJ -\nK -\nL -\nM -");
     AddRadioControls(WK, "D21", 1, {31, 32});
     const int katNr = WK.Find("Kat", "KatKurz", "D21");
@@ -153,7 +154,7 @@ TEST_F(IntermediateList, BeforeTheFinishWhoIsAheadStandsFirst) {
     EXPECT_THAT(Runners(katNr * 100 + 1), ElementsAre("L1", "K1", "M1", "J1"));
 }
 
-TEST_F(IntermediateList, PunchOfTheLegsOwnRunnerGoesBeforeAnExtraRunners) {
+TEST_F(IntermediateList, PunchOfTheLegsOwnRunnerCountsBeforeAnExtraRunners) {
     WK.Set("TeilnSt", Runner("A2"), {{"ChipNr", 8}});
     AddPunch(WK, "A", 2, 33, "43", 8);
     Choose(Leg2Key, "1;0;3 (33);");
@@ -161,7 +162,7 @@ TEST_F(IntermediateList, PunchOfTheLegsOwnRunnerGoesBeforeAnExtraRunners) {
     EXPECT_EQ(Rows(Leg2, 1).value(0), "1|A2|60:00|43:00|2");
 }
 
-TEST_F(IntermediateList, AfterARestartTheClockIsTheLeadersButSplitsAreTheRunners) {
+TEST_F(IntermediateList, AfterARestartTimesCountFromTheLeaderAndSplitsFromTheRunner) {
     AddRace(WK, "D21 AnzL=2 RestartZ2=100\nJ 35 - Start2=100\nK 37 - Start2=102");
     AddRadioControls(WK, "D21", 2, {31});
     AddPunch(WK, "K", 2, 31, "110");
@@ -171,7 +172,7 @@ TEST_F(IntermediateList, AfterARestartTheClockIsTheLeadersButSplitsAreTheRunners
     EXPECT_TRUE(xml.contains("<ControlCode>31</ControlCode><Time>480</Time>"));
 }
 
-TEST_F(IntermediateList, ChoiceComesBackAsItWasMade) {
+TEST_F(IntermediateList, SelectedColumnsAreRestored) {
     OpenList();
     ClickCell(1, "Funkposten");
     ASSERT_TRUE(list->ControlsPanel->isVisible());
@@ -201,7 +202,7 @@ TEST_F(IntermediateList, ChoiceComesBackAsItWasMade) {
     EXPECT_EQ(IniFile(IniName()).ReadString("Radio", Leg2Key), "1;0;2 (32);");
 }
 
-TEST_F(IntermediateList, ChangingOneLegKeepsWhatAnotherPCChoseForAnother) {
+TEST_F(IntermediateList, ChangingALegKeepsAnotherPCsChangesOfOthers) {
     AddRadioControls(WK, "H21", 1, {41});
     OpenList();
     Choose(Leg2Key, "1;1;2 (32);"); // on the other PC
@@ -212,7 +213,7 @@ TEST_F(IntermediateList, ChangingOneLegKeepsWhatAnotherPCChoseForAnother) {
     EXPECT_EQ(IniFile(IniName()).ReadString("Radio", Leg2Key), "1;1;2 (32);");
 }
 
-TEST_F(IntermediateList, ChoiceOfRowsWithoutColumnsComesBack) {
+TEST_F(IntermediateList, SelectedRowsWithoutColumnsAreRestored) {
     OpenList();
     ClickCell(0, "KatKurz");
     ClickCell(1, "Funkposten");
@@ -232,7 +233,7 @@ TEST_F(IntermediateList, ChoiceOfRowsWithoutColumnsComesBack) {
     EXPECT_THAT(Runners(Leg2 - 1), Contains("A1"));
 }
 
-TEST_F(IntermediateList, AutomaticRoundShowsNewPunches) {
+TEST_F(IntermediateList, AutomaticRefreshShowsNewPunches) {
     Choose(Leg2Key, "1;1;3 (33);");
     OpenList();
     AddPunch(WK, "C", 2, 33, "40");
@@ -242,14 +243,14 @@ TEST_F(IntermediateList, AutomaticRoundShowsNewPunches) {
     EXPECT_EQ(Runners(Leg2).value(0), "C2");
 }
 
-TEST_F(IntermediateList, AClassThatComesLaterIsIn) {
+TEST_F(IntermediateList, ANewClassIsIncluded) {
     OpenList();
     AddRace(WK, "D21 AnzL=1\n    Z  30");
     Refresh();
     EXPECT_THAT(Runners(WK.Find("Kat", "KatKurz", "D21") * 100 + 1), ElementsAre("Z1"));
 }
 
-TEST_F(IntermediateList, UnreadableTableIsToldAndTheNextBuildIsWhole) {
+TEST_F(IntermediateList, AnUnreadableTableIsReportedAndTheNextReportIsComplete) {
     OpenList();
     const QStringList before = Rows(Leg2, 3);
     const QDir folder(WK.Verz());
@@ -269,7 +270,7 @@ TEST_F(IntermediateList, UnreadableTableIsToldAndTheNextBuildIsWhole) {
 TEST_F(IntermediateList, XMLNamesTheControlsInTheirLeg) {
     Choose(Leg2Key, "1;0;1 (31);3 (33);");
     WK.Set("Teiln", Team("G"), {{"NCKen2", Wertung::Disqu}});
-    AddCard("G2", "33=44"); // as the readout marks who lacks his finish
+    AddCard("G2", "33=44"); // the finish is missing
     OpenList();
     const QString xml = Export(TExportTyp::XML3).remove("\r\n");
     EXPECT_FALSE(xml.contains("$$$") || xml.contains("%%%"));

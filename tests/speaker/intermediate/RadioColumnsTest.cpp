@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(RadioColumns, SavedChoiceMeetsThePresentControls) {
+TEST(RadioColumns, SavedColumnsAreMatchedToTheCurrentControls) {
     const QString ziel = GetZielstempelText(0, 999);
     const struct {
         QString Controls, Saved, Expected;
