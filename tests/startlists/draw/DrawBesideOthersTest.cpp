@@ -8,7 +8,7 @@ namespace {
 std::unique_ptr<TKarteiEngine> peerEngine;
 std::unique_ptr<TKarteiTable> peerTeams;
 
-// Somebody has begun to type in the record of that team.
+// Another PC edits this team's record.
 const TPeerAction editAction("edit", [](const TPeerArguments& a) {
     QCoreApplication::setApplicationName("QV12");
     peerEngine = std::make_unique<TKarteiEngine>();
@@ -26,7 +26,7 @@ const TPeerAction leaveAction("leave", [](const TPeerArguments&) {
 
 class DrawBesideOthers : public StartTest {};
 
-TEST_F(DrawBesideOthers, EditedTeamKeepsAllClassesAsTheyAre) {
+TEST_F(DrawBesideOthers, ALockedTeamKeepsAllClassesUnchanged) {
     const int h = AddKat("H", {{Kat::StartNr1, 1}}), d = AddKat("D", {{Kat::StartNr1, 3}});
     AddTeams(h, "1 2");
     const std::vector<int> last = AddTeams(d, "3 4");

@@ -61,9 +61,9 @@ TEST_F(DrawWindow, DrawsAllClassesThenOneAndShiftsIt) {
     EXPECT_EQ(SortedNumbers(D21), "104 105 106v");
     EXPECT_EQ(Stored().StlStartNr1, 101);
 
-    // The class of the focused cell is meant, also for the list.
+    // Commands apply to the class of the focused cell, and so does the list.
     ClickCell(window->tvOrg, 1);
-    EXPECT_EQ(window->fld_StartNrL->text(), "103"); // nobody has planned vacant places there
+    EXPECT_EQ(window->fld_StartNrL->text(), "103"); // no vacant places are planned
     AnswerNumber("104");
     Run(window->miStlVerschiebenKat);
     EXPECT_EQ(SortedNumbers(H21), "104 105 106");
@@ -80,7 +80,7 @@ TEST_F(DrawWindow, DrawsAllClassesThenOneAndShiftsIt) {
     wk.Set(Kat::Table, D21, {{Kat::Vakant, 0}});
     ClickCell(window->tvAuswKat, 0);
     AnswerNumber("201");
-    AnswerNextBox("Enter"); // its teams have numbers
+    AnswerNextBox("Enter"); // the teams have numbers
     Run(window->miStlStartNrKat);
     EXPECT_TRUE(ShownBoxes().last().endsWith("3 Startnummern"));
     EXPECT_EQ(SortedNumbers(D21), "107 108 109v");
@@ -93,7 +93,7 @@ TEST_F(DrawWindow, DrawsAllClassesThenOneAndShiftsIt) {
     EXPECT_EQ(Stored().StlStartNr1, 101);
 }
 
-TEST_F(DrawWindow, AClassWithoutNumbersGetsThoseBehindTheOthers) {
+TEST_F(DrawWindow, AClassWithoutNumbersGetsThoseAfterTheOthers) {
     AddTeams(H21, "3 4");
     AddTeams(D21, "- -");
     Open();
@@ -122,7 +122,7 @@ TEST_F(DrawWindow, CancelAndNoChangeNothing) {
     EXPECT_TRUE(Stored().StlStartNrKat);
 }
 
-TEST_F(DrawWindow, ByClubLeavesOnlyTheWholeField) {
+TEST_F(DrawWindow, DrawingByClubAllowsOnlyAllClassesTogether) {
     AddTeams(D21, "- -");
     AddTeams(H21, "-");
     Open();
@@ -136,7 +136,7 @@ TEST_F(DrawWindow, ByClubLeavesOnlyTheWholeField) {
     EXPECT_FALSE(Stored().StlStartNrKat);
 }
 
-TEST_F(DrawWindow, DoubleNumberMarksTheVeryClasses) {
+TEST_F(DrawWindow, DuplicateNumbersMarkTheirClasses) {
     AddTeams(H, "1 2");
     AddTeams(H21, "11 12");
     AddTeams(D21, "2 3v");
@@ -152,7 +152,7 @@ TEST_F(DrawWindow, DoubleNumberMarksTheVeryClasses) {
     EXPECT_EQ(Enabled(), "Alle Vereine Konflikte");
 }
 
-TEST_F(DrawWindow, FinishTimesForbidANewDraw) {
+TEST_F(DrawWindow, FinishTimesPreventANewDraw) {
     AddTeams(D21, "1z 2 3v");
     AddTeams(H21, "11");
     wk.Set(Kat::Table, H, {{Kat::StartZ1, Zeit::Keine}});
@@ -171,7 +171,7 @@ TEST_F(DrawWindow, FinishTimesForbidANewDraw) {
     EXPECT_EQ(Enabled(), "Nur Kategorie");
 }
 
-TEST_F(DrawWindow, FinishThatComesWhileTheNumberIsAskedStopsTheDraw) {
+TEST_F(DrawWindow, AFinishStoredDuringTheQuestionPreventsTheDraw) {
     const int team = AddTeams(D21, "1 2").front();
     Open();
     InNextDialog([&](TZNForm* dialog) {
@@ -184,7 +184,7 @@ TEST_F(DrawWindow, FinishThatComesWhileTheNumberIsAskedStopsTheDraw) {
     EXPECT_EQ(Enabled(), "");
 }
 
-TEST_F(DrawWindow, TeamsAreDraggedToOtherNumbers) {
+TEST_F(DrawWindow, TeamsCanBeDraggedToOtherNumbers) {
     const std::vector<int> teams = AddTeams(D21, "1 2 3 9");
     wk.Set(Teiln::Table, teams[1], {{Teiln::AKKen, true}});
     wk.Set(Kat::Table, D21, {{Kat::Vakant, 0}});
@@ -197,8 +197,8 @@ TEST_F(DrawWindow, TeamsAreDraggedToOtherNumbers) {
                 ElementsAre("Altdorf a", "AK_notclass Altdorf b", "Altdorf c", "", "Altdorf d"));
     EXPECT_TRUE(Status().contains("auf ihre Nummer"));
 
-    DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 4)); // outside of the range
-    DragAndDrop(*window, CellPlace(view, 3), CellPlace(view, 0)); // nobody
+    DragAndDrop(*window, CellPlace(view, 0), CellPlace(view, 4)); // outside the range
+    DragAndDrop(*window, CellPlace(view, 3), CellPlace(view, 0)); // no team
     EXPECT_EQ(Numbers(D21), "1 2 3 9");
     const auto ground = [this] {
         return window->fld_StartNrL->grab().toImage().pixelColor(50, 10);
@@ -212,7 +212,7 @@ TEST_F(DrawWindow, TeamsAreDraggedToOtherNumbers) {
     EXPECT_EQ(view.FocusedRow(), 2);
 }
 
-TEST_F(DrawWindow, OnTheDayWhoeverLosesHisNumberByADragIsNamed) {
+TEST_F(DrawWindow, OnRaceDayTeamsThatLoseTheirNumberAreNamed) {
     AddTeams(D21, "1 2 3v 4");
     Stored().NzDatum = QDate::currentDate().startOfDay();
     wk.Daten().NullZeit = 0;
@@ -230,7 +230,7 @@ TEST_F(DrawWindow, OnTheDayWhoeverLosesHisNumberByADragIsNamed) {
     EXPECT_EQ(Numbers(D21), "1 3 2v 4");
 }
 
-TEST_F(DrawWindow, ClosingKeepsTheModeThatAnotherUserChose) {
+TEST_F(DrawWindow, ClosingKeepsAnotherUsersMode) {
     Open();
     window->fld_StlVakant->setFocus();
     Press(window, "Up");

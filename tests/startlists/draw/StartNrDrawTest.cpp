@@ -4,7 +4,7 @@
 
 namespace {
 
-// Each number is lower than the one before: within a block the teams start in reverse.
+// Each random number is lower than the last, so teams in a block start in reverse order.
 TRandomSource Falling() {
     return [next = 1.0]() mutable { return next -= 0.001; };
 }
@@ -14,7 +14,7 @@ protected:
     TStartNrDraw Make(TVakantPosition platz = vpBack) { return {wk.Daten(), platz, Falling()}; }
 };
 
-TEST_F(Draw, BlocksInOrderAndVacantPlacesWhereTheyAreWanted) {
+TEST_F(Draw, DrawsBlocksInOrderWithVacantPlacesAtTheRightPositions) {
     const struct {
         TVakantPosition Platz;
         const char *Teams, *Expected;
@@ -22,7 +22,7 @@ TEST_F(Draw, BlocksInOrderAndVacantPlacesWhereTheyAreWanted) {
         {vpFront, "-/2 -/1 - -/1 -/0 -v/2", "16 15 12 14 13 11v"},
         {vpBack, "-v/1 -/2 -/1 - -", "15v 14 13 12 11"},
         {vpByLot, "- -v -", "13 12v 11"},
-        {vpByLot, "-/3 -/2 -v -/1 -v/1 -/3", "16 14 13v 12 11v 15"}, // never the last block
+        {vpByLot, "-/3 -/2 -v -/1 -v/1 -/3", "16 14 13v 12 11v 15"}, // never in the last block
     };
     for (int i = 0; const auto& [platz, teams, expected] : cases) {
         const int kat = AddKat("K" + QString::number(++i));
@@ -35,7 +35,7 @@ TEST_F(Draw, BlocksInOrderAndVacantPlacesWhereTheyAreWanted) {
     }
 }
 
-TEST_F(Draw, AllClassesShareOneRunningNumber) {
+TEST_F(Draw, AllClassesAreNumberedConsecutively) {
     const int reserve = AddKat("Reserve", {{Kat::KatNr, ReserveKatNr}, {Kat::Vakant, 3}});
     const int h = AddKat("H", {{Kat::KatNr, 1}, {Kat::Vakant, 1}});
     const int empty = AddKat("E", {{Kat::KatNr, 2}});
@@ -48,7 +48,7 @@ TEST_F(Draw, AllClassesShareOneRunningNumber) {
     EXPECT_EQ(Numbers(reserve), "107 106");
 }
 
-// Two equal orders of 15 teams come once in 10^12 runs.
+// The chance of two equal orders of 15 teams is 1 in 10^12.
 TEST_F(Draw, NoOrderIsRepeated) {
     const int h = AddKat("H"), d = AddKat("D");
     for (const int kat : {h, d}) AddTeams(kat, QString("- ").repeated(15));
@@ -87,7 +87,7 @@ TEST_F(Draw, VacantPlacesFollowThePlan) {
     EXPECT_EQ(wk.Count(TeilnSt::Table), 3 * 2); // of the new places
 }
 
-TEST_F(Draw, PlaceWithRunnersGoesLast) {
+TEST_F(Draw, VacantPlacesWithRunnersAreDeletedLast) {
     const int kat = AddKat("H", {{Kat::Vakant, 1}});
     const std::vector<int> places = AddTeams(kat, "1v 2v 3v");
     for (const int place : places) wk.Add(TeilnSt::Table, {{"StIdNr", place}, {"LNr", 1}});
@@ -97,8 +97,8 @@ TEST_F(Draw, PlaceWithRunnersGoesLast) {
     EXPECT_EQ(wk.Count(TeilnSt::Table), 2);
 }
 
-// The last class fails, as if somebody edited one of its teams.
-TEST_F(Draw, FailureLeavesAllClassesAsTheyWere) {
+// The last class fails, as if another PC edited one of its teams.
+TEST_F(Draw, AFailureKeepsAllClassesUnchanged) {
     const int h = AddKat("H", {{Kat::Vakant, 0}, {Kat::StartNr1, 1}});
     const int d = AddKat("D", {{Kat::Vakant, 2}, {Kat::StartNr1, 1}});
     AddTeams(h, "1 2 3v");
@@ -139,20 +139,20 @@ TEST_F(Draw, ByClubVacantPlacesComeLast) {
     EXPECT_EQ(Numbers(d), "2");
 }
 
-// An imported list may have teams without a club.
-TEST_F(Draw, ByClubTeamsWithoutOneGetANumberToo) {
+// Imported lists may contain teams without a club.
+TEST_F(Draw, ByClubTeamsWithoutAClubGetANumber) {
     const int h = AddKat("H"), reserve = AddKat("R", {{Kat::KatNr, ReserveKatNr}});
     const std::vector<int> teams = AddTeams(h, "2 - - -v");
     const int stray = AddTeams(reserve, "-")[0];
     wk.Add(Club::Table, {{Club::ClubNr, VakantClubNr}});
     for (const int team : {teams[0], stray}) wk.Set(Teiln::Table, team, {{Teiln::ClubNr, {}}});
-    wk.Set(Teiln::Table, teams[1], {{Teiln::ClubNr, 77}}); // deleted
+    wk.Set(Teiln::Table, teams[1], {{Teiln::ClubNr, 77}}); // a deleted club
     Make().NumberByClub(1, false);
     EXPECT_EQ(Numbers(h), "2 3 1 4v");
     EXPECT_EQ(Numbers(reserve), "-");
 }
 
-TEST_F(Draw, ShiftBelowOneTakesTheNumberAway) {
+TEST_F(Draw, ShiftingBelowOneDeletesTheNumber) {
     const int kat = AddKat("H", {{Kat::StartNr1, 10}});
     AddTeams(kat, "8 9 10 - 11");
     EXPECT_EQ(Make().CountShiftVerluste(kat, 2)[TVerluste::StartNrs], 1);
@@ -161,11 +161,11 @@ TEST_F(Draw, ShiftBelowOneTakesTheNumberAway) {
     EXPECT_EQ(KatValue(kat, Kat::StartNr1), 2);
 }
 
-TEST_F(Draw, ConflictsAreResolvedAndGapsStay) {
+TEST_F(Draw, ConflictsAreResolvedAndGapsKept) {
     const int e = AddKat("E");
     AddTeams(e, "- - - -");
     Make().ResolveConflicts();
-    EXPECT_EQ(Numbers(e), "- - - -"); // nobody has a range
+    EXPECT_EQ(Numbers(e), "- - - -"); // no range is planned
 
     const int d = AddKat("D", {{Kat::StartNr1, 30}});
     const int b = AddKat("B", {{Kat::StartNr1, 5}});
@@ -183,11 +183,11 @@ TEST_F(Draw, ConflictsAreResolvedAndGapsStay) {
     EXPECT_EQ(Numbers(reserve), "2");
 }
 
-// A class may have more teams than numbers: late entries without one take nobody's.
-TEST_F(Draw, OnlyNumbersThatTeamsHoldAreConflicts) {
+// A class may have more teams than numbers, as late entries may have none.
+TEST_F(Draw, OnlyNumbersInUseAreConflicts) {
     const int a = AddKat("A", {{Kat::StartNr1, 1}});
     const int b = AddKat("B", {{Kat::StartNr1, 4}});
-    const int c = AddKat("C"); // typed in, without a first number
+    const int c = AddKat("C"); // entered by hand, without a first number
     AddTeams(a, "1 2 3 - - 900");
     AddTeams(b, "4 5 6");
     AddTeams(c, "7 8");
@@ -197,12 +197,12 @@ TEST_F(Draw, OnlyNumbersThatTeamsHoldAreConflicts) {
     EXPECT_EQ(Numbers(c), "7 8");
 }
 
-// Late entries typed in by hand. Only the second team with a number gets another one.
-TEST_F(Draw, DoubleNumbersWithinAClassAreConflictsToo) {
+// Late entries typed by hand. Only the second team with a number gets another one.
+TEST_F(Draw, DuplicateNumbersWithinAClassAreConflicts) {
     const int a = AddKat("A", {{Kat::StartNr1, 1}});
     const int b = AddKat("B", {{Kat::StartNr1, 6}});
     const int c = AddKat("C", {{Kat::StartNr1, 8}});
-    const int d = AddKat("D"); // is still to be drawn
+    const int d = AddKat("D"); // not drawn yet
     AddTeams(a, "1 2 2 4 4 4");
     AddTeams(b, "6 7");
     AddTeams(c, "7 7");
@@ -216,8 +216,8 @@ TEST_F(Draw, DoubleNumbersWithinAClassAreConflictsToo) {
     EXPECT_TRUE(Make().CountConflictVerluste().IsEmpty());
 }
 
-// A team from another class has brought its number along.
-TEST_F(Draw, FirstNumberStaysAsLongAsATeamHasIt) {
+// A team from another class has kept its number.
+TEST_F(Draw, TheFirstNumberIsKeptWhileATeamHasIt) {
     const int kat = AddKat("D", {{Kat::StartNr1, 201}});
     const std::vector<int> teams = AddTeams(kat, "109 201 202");
     const auto first = [&] {
@@ -232,7 +232,7 @@ TEST_F(Draw, FirstNumberStaysAsLongAsATeamHasIt) {
     EXPECT_EQ(first(), 109);
 }
 
-TEST_F(Draw, TellsWhatItWouldCost) {
+TEST_F(Draw, ReportsWhatWouldBeLost) {
     const int a = AddKat("A", {{Kat::Vakant, 0}});
     const std::vector<int> teams = AddTeams(a, "1 2 3v");
     wk.Add(TeilnSt::Table,
@@ -244,7 +244,7 @@ TEST_F(Draw, TellsWhatItWouldCost) {
 
 // --- Maps ---
 
-// A word for each team: its start number, and the combination of its runner.
+// Each word is a team with its start number and the fork of its runner.
 class Karten : public Draw {
 protected:
     int AddForked(const QString& kurz, const QString& teams, int startNr1) {
@@ -257,7 +257,7 @@ protected:
         }
         return kat;
     }
-    // In the order of the numbers.
+    // Returns the forks by start number.
     QString KartenOf(int katNr) const {
         std::map<int, QString> maps;
         TKarteiTable teams = wk.Table(Teiln::Table), runners = wk.Table(TeilnSt::Table);
@@ -281,7 +281,7 @@ TEST_F(Karten, BelongToTheNumbersOfTheirClass) {
         const char* Expected;
         int Neue;
     } cases[] = {
-        {"11=A 12=B 13=C", // drawn anew
+        {"11=A 12=B 13=C", // drawn again
          [](auto& draw, int kat) {
              int next = 11;
              draw.LosKategorie(kat, next);
@@ -297,13 +297,13 @@ TEST_F(Karten, BelongToTheNumbersOfTheirClass) {
          "12=B 13=C 14=A", 1},
         {"11=A 12=B 13=C", [](auto& draw, int kat) { draw.VerschiebenKategorie(kat, 21); },
          "21=A 22=B 23=C", 3},
-        {"-=A -=B", // distributed before the first draw: there are no maps yet
+        {"-=A -=B", // distributed before the first draw, so not printed yet
          [](auto& draw, int kat) {
              int next = 11;
              draw.LosKategorie(kat, next);
          },
          "11=B 12=A", 0},
-        {"11=A 12=B", // typed twice, in the end
+        {"11=A 12=B", // the same number typed twice
          [](auto& draw, int) { draw.ResolveConflicts(); }, "11=A 12=B", 0},
     };
     for (int i = 0; const auto& [teams, command, expected, neue] : cases) {
@@ -322,7 +322,7 @@ TEST_F(Karten, BelongToTheNumbersOfTheirClass) {
     }
 }
 
-// One late team in the first class moves all others by one: few maps change.
+// A late team in the first class moves all others by one number.
 TEST_F(Karten, FewChangeAfterALateEntry) {
     const int h = AddForked("H", "101=A 102=B -=", 101), d = AddForked("D", "103=A 104=B", 103),
               e = AddForked("E", "105=A 106=B", 105);
@@ -334,7 +334,7 @@ TEST_F(Karten, FewChangeAfterALateEntry) {
     EXPECT_EQ(KartenOf(e), "106=B 107=A");
 }
 
-// Also those of several runners of one leg.
+// This includes the maps of extra runners.
 TEST_F(Karten, OfExtraRunnersBelongToTheirPlaces) {
     const int h = AddForked("H", "11=A 12=B", 11), d = AddForked("D", "21=A 22=B", 21);
     for (int team = 1; team <= 4; ++team) {
@@ -358,10 +358,11 @@ TEST_F(Karten, OfExtraRunnersBelongToTheirPlaces) {
     EXPECT_EQ(extras(), "RQST");
 }
 
-// Several run it, and IOF XML enters them behind the leg's own place, which has no map then.
+// Several runners run the leg. IOF XML enters them behind the leg's own place, which then has no
+// map.
 class KartenEinerStrecke : public Karten {
 protected:
-    // "-XY" and "CAB" are two runners behind a free place, and the forks of all three.
+    // "-XY" and "CAB" are a vacant place with two runners behind it, and the forks of all three.
     void AddPlaces(int team, const QString& names, const QString& forks) {
         for (int i = 0; i < names.size(); ++i) {
             wk.Add(TeilnSt::Table, {{TeilnSt::StIdNr, team},
@@ -382,7 +383,7 @@ protected:
     }
 };
 
-TEST_F(KartenEinerStrecke, GoToItsRunnersInTheirOrder) {
+TEST_F(KartenEinerStrecke, AreAssignedToTheLegsRunnersInOrder) {
     const int kat = AddKat("H", {{Kat::AnzL, 1}, {Kat::StartNr1, 11}, {Kat::Vakant, 1}});
     const std::vector<int> teams = AddTeams(kat, "11v 12 -");
     AddPlaces(teams[0], "---", "CAB");
@@ -400,15 +401,15 @@ TEST_F(KartenEinerStrecke, GoToItsRunnersInTheirOrder) {
     }
 }
 
-TEST_F(KartenEinerStrecke, StayInOrderWhoeverIsMissing) {
+TEST_F(KartenEinerStrecke, KeepTheirOrderIfRunnersAreMissing) {
     const struct {
         const char *Names, *Forks, *Exchanged, *Back;
     } cases[]{
         {"-XYZ", " ABA", "XD YE Z PA QB",
-         "XA YB ZA PD QE"},                               // the third map is one more of the first
-        {"-XY-", " ABC", "XD YE PA QB", "XA YB PD QE"},   // a spare one
-        {"-XY", "ABC", "XD YE PB QC", "XB YC PD QE"},     // the first runner is gone
-        {"ZXY", " AB", "ZD XE Y PA QB", "ZA XB Y PD QE"}, // somebody came in the last minute
+         "XA YB ZA PD QE"}, // the third runner gets another copy of the first map
+        {"-XY-", " ABC", "XD YE PA QB", "XA YB PD QE"},   // a spare map
+        {"-XY", "ABC", "XD YE PB QC", "XB YC PD QE"},     // the first runner has left
+        {"ZXY", " AB", "ZD XE Y PA QB", "ZA XB Y PD QE"}, // a late entry
         {"-XY", "AAA", "XD YE PA QA", "XA YA PD QE"},
     };
     for (int startNr = 11; const auto& c : cases) {
@@ -464,7 +465,7 @@ TEST_F(Status, OfAClass) {
         {"11 12 -", {}, stFaulty, stOK, true}, // a late entry
         {"11 12", {{Kat::Vakant, 1}}, stVakant, stOK, false},
         {"11 12 13v", {{Kat::Vakant, 0}}, stVakant, stOK, false},
-        {"11 12 13v", {}, stOK, stOK, false}, // nobody has planned any
+        {"11 12 13v", {}, stOK, stOK, false}, // no vacant places are planned
         {"11 13", {{Kat::Vakant, 1}}, stFaulty, stOK, true},
         {"11 11 13", {}, stDouble, stDouble, true},
         {"- -", {}, stNotDrawn, stNotDrawn, true},
@@ -484,7 +485,7 @@ TEST_F(Status, OfAClass) {
     }
 }
 
-TEST_F(Status, RowsShowFreeAndOutlyingNumbers) {
+TEST_F(Status, RowsShowUnusedNumbersAndThoseOutsideTheRange) {
     const int kat = Add("13 40 - 11 11 5");
     const auto rows = [&](bool byClass) {
         QStringList words;
@@ -497,15 +498,15 @@ TEST_F(Status, RowsShowFreeAndOutlyingNumbers) {
     EXPECT_EQ(rows(false), " 5 11 11 13 40");
 }
 
-TEST_F(Status, MovedTeamTakesTheNumberAndTheOthersCloseUp) {
+TEST_F(Status, AMovedTeamGetsTheNumberAndOthersMoveUp) {
     const struct {
         const char* Teams;
         int From, To;
         const char* Expected;
     } cases[] = {
         {"11 12 13 14", 3, 1, "11 13 14 12"}, {"11 12 13 14", 0, 2, "13 11 12 14"},
-        {"11 12 -", 0, 3, "11 12 13"},       // to a free number
-        {"11 12 13 -", 0, 2, "11 13 14 12"}, // a late entry pushes nobody out of the range
+        {"11 12 -", 0, 3, "11 12 13"},       // to an unused number
+        {"11 12 13 -", 0, 2, "11 13 14 12"}, // a late entry moves no team out of the range
         {"11 13 14 -", 0, 3, "11 12 14 13"},  {"11 13 40", 3, 0, "12 14 11"},
     };
     for (const auto& [teams, from, to, expected] : cases) {
@@ -516,8 +517,8 @@ TEST_F(Status, MovedTeamTakesTheNumberAndTheOthersCloseUp) {
     }
 }
 
-// Behind it comes the first number of the next class.
-TEST_F(Status, ALateTeamTakesTheVacantPlaceItself) {
+// The next number belongs to the next class.
+TEST_F(Status, ALateTeamTakesAVacantPlace) {
     for (const char* late : {"-", "99", "14"}) {
         const int kat = AddKat(late, {{Kat::Vakant, 2}, {Kat::StartNr1, 11}});
         const std::vector<int> teams = AddTeams(kat, QString("11 12v 13v ") + late);
@@ -539,8 +540,8 @@ TEST_F(Status, ALateTeamTakesTheVacantPlaceItself) {
     }
 }
 
-// The class that follows has 12, and its own places have come with another one.
-TEST_F(Status, ALateTeamOfMergedClassesTakesTheirPlacesAlone) {
+// The next class has number 12. The vacant places came from another class.
+TEST_F(Status, ALateTeamOfMergedClassesTakesOnlyTheirOwnPlaces) {
     const int kat = Add("11 - 40v");
     const std::vector<TStartRow> rows = StartRowsOf(*Read().Find(kat), true, {12});
     for (const int to : {1, 2}) EXPECT_THAT(ComputeStartRowMove(rows, 0, to), testing::IsEmpty());
@@ -548,7 +549,7 @@ TEST_F(Status, ALateTeamOfMergedClassesTakesTheirPlacesAlone) {
     EXPECT_EQ(Numbers(kat), "11 40");
 }
 
-TEST_F(Status, MoveIsRefusedWhenAnotherUserHasChangedANumber) {
+TEST_F(Status, AMoveIsRejectedIfAnotherUserHasChangedANumber) {
     const int kat = Add("11 12 13");
     const auto changes = ComputeStartRowMove(StartRowsOf(*Read().Find(kat), true), 0, 2);
     wk.Set(Teiln::Table, 2, {{Teiln::StartNr, 50}});

@@ -11,7 +11,7 @@ namespace {
 
 class Notstart : public BoardTest<TQVStlNotstartForm, 4160> {
 protected:
-    // Of the legs from 2 on, in minutes: "30 30 45".
+    // Returns the mass restarts of the legs from 2 on, in minutes: "30 30 45".
     QString Times(const QString& katKurz) const {
         const int katNr = wk.Find(Kat::Table, Kat::KatKurz, katKurz);
         QStringList texts;
@@ -29,7 +29,8 @@ protected:
         ASSERT_TRUE(window->WorkTabs->isTabVisible(tab));
         ClickAt(window->WorkTabs, window->WorkTabs->tabRect(tab).center());
     }
-    // "Altdorf2|10:12:00|10:12:00": the finish before and the start; "|fest" behind a fixed one.
+    // Returns runners with the previous finish and the start: "Altdorf2|10:12:00|10:12:00". "|fest"
+    // marks fixed ones.
     QStringList Runners() const {
         const TZNGridView& view = *window->tvTeiln;
         QStringList rows;
@@ -54,7 +55,7 @@ protected:
     }
 };
 
-TEST_F(Notstart, LegsWithOneTimeShareACell) {
+TEST_F(Notstart, LegsWithTheSameTimeShareACell) {
     AddRace(wk, R"(H21 AnzL=4 NotStartZ12=30 NotStartZ13=30 NotStartZ14=45
                    D21 AnzL=4 NotStartZ12=30 NotStartZ13=45 NotStartZ14=30
                    H14 AnzL=3 NotStartZ12=45 StartZ1=-
@@ -70,7 +71,7 @@ TEST_F(Notstart, LegsWithOneTimeShareACell) {
     EXPECT_FALSE(window->fld_NotstartZ1[5]->isVisible());
 }
 
-TEST_F(Notstart, ImpossibleTimesAreRefusedAtTheirLeg) {
+TEST_F(Notstart, InvalidTimesAreRejectedAtTheirLeg) {
     AddRace(wk, "H21 AnzL=3 NotStartZ11=5 StartZ1=10");
     Open();
     ClickCell(window->tvKat, 0);
@@ -97,14 +98,14 @@ TEST_F(Notstart, ImpossibleTimesAreRefusedAtTheirLeg) {
 }
 
 struct TMove {
-    int Row; // of the class that is shown
+    int Row; // row of the displayed class
     const char* To;
-    const char* Others; // that change with it
+    const char* Others; // classes that change with it
     QStringList Expected;
 };
 class NotstartMove : public Notstart, public testing::WithParamInterface<TMove> {};
 
-TEST_P(NotstartMove, EveryClassStaysInOrder) {
+TEST_P(NotstartMove, AllClassesKeepTheirOrder) {
     AddRace(wk, R"(A AnzL=3 NotStartZ12=30 NotStartZ13=45
                    B AnzL=4 NotStartZ12=30 NotStartZ13=30 NotStartZ14=70
                    C AnzL=3 NotStartZ12=20 NotStartZ13=30
@@ -134,16 +135,16 @@ TEST_F(Notstart, TypedTimesStayOnTheSecondDay) {
     AddRace(wk, R"(H21 AnzL=3 NotStartZ12=60 NotStartZ13=1470
                    D21 AnzL=3 RestartZ3=1440)");
     Open();
-    Move(0, 1, "10:45:00"); // of Sunday
+    Move(0, 1, "10:45:00"); // on Sunday
     EXPECT_EQ(Times("H21"), "60 1485");
     Type(window->fld_NotstartZ1[3], "11:00:00", "Enter");
     EXPECT_EQ(Times("H21"), "60 1500");
     ClickCell(window->tvKat, 0);
     Type(window->fld_NotstartZ1[2], "11:00:00", "Tab", "Ctrl+A", "11:00:00", "Enter");
-    EXPECT_EQ(Times("D21"), "60 1500"); // that leg has its restart on Sunday
+    EXPECT_EQ(Times("D21"), "60 1500"); // this leg has its restart on Sunday
 }
 
-TEST_F(Notstart, MoveThatOneClassRefusesChangesNone) {
+TEST_F(Notstart, AMoveRejectedByOneClassChangesNone) {
     AddRace(wk, "H21 AnzL=2 NotStartZ12=30 \n D21 AnzL=2 NotStartZ12=30 StartZ1=20");
     Open();
     Move(0, 0, "10:10:00");
@@ -153,7 +154,7 @@ TEST_F(Notstart, MoveThatOneClassRefusesChangesNone) {
     EXPECT_EQ(Times("H21") + ' ' + Times("D21"), "20 20");
 }
 
-TEST_F(Notstart, LastLegAloneMayHaveOne) {
+TEST_F(Notstart, TheLastLegMayBeTheOnlyOneWithATime) {
     AddRunners(R"(H21 AnzL=3 NotStartZ12=20 NotStartZ13=30
                       Fixed 12 M- - StartNr=1 ClubNr=1)");
     Open();
@@ -176,7 +177,7 @@ TEST_F(Notstart, DraggingFillsEmptyLegsAndKeepsTheOrder) {
     EXPECT_THAT(Marks(), testing::Contains("Notstartzeit frueher als Startzeit"));
 
     const QPoint from = CellPlace(*window->tvOrg, 0, 2), to = CellPlace(*window->tvOrg, 0, 0);
-    AnswerNextBox("Nein"); // leg 3 would go along
+    AnswerNextBox("Nein"); // leg 3 would move, too
     DragAndDrop(*window, from, to);
     EXPECT_EQ(Times("H21"), "30 40 50");
     AnswerNextBox("Ja");
@@ -207,7 +208,7 @@ TEST_F(Notstart, RunnersAreListedWithTheirStart) {
     EXPECT_EQ(Runners(), all.mid(1));
     ClickTab(2);
     EXPECT_EQ(Runners(), all.mid(1) << "Fixed3|10:20:00|10:30:00|fest");
-    DoubleClickRunner(0); // nobody is fixed here
+    DoubleClickRunner(0); // no runner is fixed
     EXPECT_EQ(Runners()[0], all[1]);
 
     ClickTab(0);
@@ -215,8 +216,8 @@ TEST_F(Notstart, RunnersAreListedWithTheirStart) {
     EXPECT_EQ(Times("H21"), "35");
 }
 
-// Where the first one didn't come the second one starts in the mass start, and so may the third.
-TEST_F(Notstart, TeamThatBeginsWithItsSecondLegIsListedForTheThird) {
+// If the first runner didn't start, the second starts in the mass restart, and so may the third.
+TEST_F(Notstart, ATeamStartingWithLeg2IsListedForLeg3) {
     AddRunners(R"(H21 AnzL=3 NotStartZ12=20 NotStartZ13=30
                       Late -/1 -   - StartNr=1 ClubNr=1
                       None -/1 -/1 - StartNr=2 ClubNr=1)");
@@ -226,7 +227,7 @@ TEST_F(Notstart, TeamThatBeginsWithItsSecondLegIsListedForTheThird) {
     EXPECT_THAT(Runners(), ElementsAre("Late3|N Ang|Wartet", "None3|N Ang|10:30:00"));
 }
 
-TEST_F(Notstart, RunnersAreFixedAndReleased) {
+TEST_F(Notstart, RunnersCanBeFixedAndReleased) {
     AddRunners(R"(H21 AnzL=2 NotStartZ12=30
                       Early 12 - StartNr=1 ClubNr=1
                       Out   -  - StartNr=2 ClubNr=1)");
@@ -236,22 +237,22 @@ TEST_F(Notstart, RunnersAreFixedAndReleased) {
     AnswerNextBox("Ja");
     Click(window->btn_SetNotStart);
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:30:00|fest", "Out2||10:30:00|fest"));
-    Click(window->btn_resetNotstart); // only the focused one is still selected
+    Click(window->btn_resetNotstart); // only the focused runner is still selected
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:30:00|fest", "Out2||Wartet"));
     AnswerNextBox("Ja");
     DoubleClickRunner(0);
     EXPECT_THAT(Runners(), ElementsAre("Early2|10:12:00|10:12:00", "Out2||Wartet"));
 }
 
-// A double click on a list is mostly made without a thought.
-TEST_F(Notstart, AnotherStartInATeamWithFinishTimesIsAskedFor) {
+// A double click is often accidental.
+TEST_F(Notstart, ChangingAStartInATeamWithFinishTimesNeedsAnAnswer) {
     AddRunners(R"(H21 AnzL=2 NotStartZ12=30
                       Early 12 50 StartNr=1 ClubNr=1
                       Late  40 60 StartNr=2 ClubNr=1
                       Out   -  -  StartNr=3 ClubNr=1)");
     Open();
     ClickTab(1);
-    for (const char* answer : {"Enter", "Ja"}) { // Enter is No
+    for (const char* answer : {"Enter", "Ja"}) { // Enter means No
         AnswerNextBox(answer);
         DoubleClickRunner(0);
         EXPECT_TRUE(ShownBoxes().value(0).contains("\n1 Staffel"));
@@ -261,13 +262,13 @@ TEST_F(Notstart, AnotherStartInATeamWithFinishTimesIsAskedFor) {
     DoubleClickRunner(0); // he would start at his handover again
     EXPECT_EQ(StartOf(1), Zeit::Notstart);
 
-    DoubleClickRunner(1); // has started in it
+    DoubleClickRunner(1); // has started in the mass restart
     DoubleClickRunner(2);
     EXPECT_EQ(StartOf(2), Zeit::Notstart);
     EXPECT_EQ(StartOf(3), Zeit::Notstart);
 }
 
-TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
+TEST_F(Notstart, AFixedRunnersCardIsCheckedWithHisNewStart) {
     std::set<int> checked;
     const QScopedValueRollback recheck(OnRecheckCards);
     OnRecheckCards = [&](const std::set<int>& teams) {
@@ -281,11 +282,11 @@ TEST_F(Notstart, CardOfAFixedRunnerIsCheckedWithHisNewStart) {
     Press(window, "Shift+Down");
     AnswerNextBox("Ja");
     Click(window->btn_SetNotStart);
-    // Also of whoever is still out: he may have tried his card before.
+    // Cards of runners who are still out are checked, too, as they may be tests.
     EXPECT_THAT(checked, ElementsAre(1, 2));
 }
 
-TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
+TEST_F(Notstart, ChangingATimeAsksAboutTheLegsResults) {
     AddRunners(R"(H21 AnzL=3 NotStartZ12=30 NotStartZ13=60
                       Finished 40 90 99 StartNr=1 ClubNr=1
                       Out      40 -  -  StartNr=2 ClubNr=1
@@ -301,7 +302,7 @@ TEST_F(Notstart, AnotherTimeOfAnyLegAsksForItsResults) {
     }
 }
 
-TEST_F(Notstart, DraggingAsksForTheLegsThatItMoves) {
+TEST_F(Notstart, DraggingAsksAboutTheMovedLegs) {
     AddRunners(R"(H21 AnzL=3 NotStartZ12=30 NotStartZ13=60
                       A 25 50 - StartNr=1 ClubNr=1
                   D21 AnzL=3 NotStartZ12=20
@@ -309,7 +310,7 @@ TEST_F(Notstart, DraggingAsksForTheLegsThatItMoves) {
                       B 20 - StartNr=2 ClubNr=1)");
     Open();
     DragAndDrop(*window, CellPlace(*window->tvKat, 0), CellPlace(*window->tvOrg, 0, 1));
-    EXPECT_EQ(Times("H14"), "30"); // nobody has run its second leg
+    EXPECT_EQ(Times("H14"), "30"); // nobody has run leg 2
     AnswerNextBox("Nein");
     DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
     EXPECT_EQ(ShownBoxes().size(), 1);
@@ -324,7 +325,7 @@ TEST_F(Notstart, RemovingTheTimesReleasesFixedRunners) {
     AnswerNextBox("Nein");
     Click(window->btn_ResetKat);
     EXPECT_EQ(Times("H21"), "30");
-    EXPECT_TRUE(ShownBoxes().value(0).contains("fixiert")); // the one question tells all
+    EXPECT_TRUE(ShownBoxes().value(0).contains("fixiert")); // one question names everything
     AnswerNextBox("Ja");
     Click(window->btn_ResetKat);
     EXPECT_EQ(Times("H21"), "-");
@@ -332,7 +333,7 @@ TEST_F(Notstart, RemovingTheTimesReleasesFixedRunners) {
     EXPECT_EQ(wk.Value(Teiln::Table, 2, Teiln::Start(2)), Zeit::Keine);
 }
 
-TEST_F(Notstart, EnteredAgainItHasWhomTheRestartHasSentIntoIt) {
+TEST_F(Notstart, ReenteringATimeRestoresTheRunnersPutThereByTheRestart) {
     AddRunners(R"(H21 AnzL=2 NotStartZ12=90 RestartZ2=60
                       Leader 30 - StartNr=1 ClubNr=1
                       Far    50 M- StartNr=2 ClubNr=1)");
@@ -343,7 +344,7 @@ TEST_F(Notstart, EnteredAgainItHasWhomTheRestartHasSentIntoIt) {
     EXPECT_EQ(wk.Value(Teiln::Table, 2, Teiln::Start(2)), Zeit::Notstart);
 }
 
-TEST_F(Notstart, ReleasedRunnerOfARestartStartsWithHisGap) {
+TEST_F(Notstart, AReleasedRunnerStartsInTheRestartWithHisGap) {
     AddRunners(R"(H21 AnzL=2 NotStartZ12=90 RestartZ2=60
                       Second 33 M- StartNr=1 ClubNr=1
                       Leader 30 M- StartNr=2 ClubNr=1)");
@@ -354,7 +355,7 @@ TEST_F(Notstart, ReleasedRunnerOfARestartStartsWithHisGap) {
     EXPECT_EQ(Runners()[0], "Second2|10:33:00|11:03:00");
 }
 
-TEST_F(Notstart, FailureTellsTheTeamAtWhichFixingStopped) {
+TEST_F(Notstart, AFailureNamesTheTeamWhereFixingStopped) {
     AddRunners(R"(H21 AnzL=2 NotStartZ12=30
                       A 12 - StartNr=1 ClubNr=1
                       B 13 - StartNr=2 ClubNr=1

@@ -21,7 +21,7 @@ void LetRaceBeTomorrow() {
     AktWK()->WriteWKCfg(0);
 }
 
-// Of the leg, in minutes; M is the mass start.
+// Returns the starts of the leg in minutes; M means mass restart.
 QString StartsOf(const Competition& wk, int lNr) {
     QStringList texts;
     for (int idNr = 1; idNr <= wk.Count(Teiln::Table); ++idNr) {
@@ -38,7 +38,7 @@ protected:
     QStringList Others() const { return Cells(*window->tvKat, window->tvKat->Columns(0)); }
 };
 
-TEST_F(Restart, TimesAreTypedDraggedMovedAndRemoved) {
+TEST_F(Restart, TimesCanBeTypedDraggedMovedAndRemoved) {
     AddRace(wk, "H21 AnzL=3 NotStartZ13=150 \n D21 AnzL=2 NotStartZ12=140 \n Solo AnzL=1");
     Open();
     EXPECT_THAT(Others(), ElementsAre("D21/2", "H21/2", "H21/3"));
@@ -61,7 +61,7 @@ TEST_F(Restart, TimesAreTypedDraggedMovedAndRemoved) {
     EXPECT_THAT(Main.Reports, ElementsAre(4210002));
 }
 
-TEST_F(Restart, EnteredTimeIsCheckedAndCorrectsAWrongOne) {
+TEST_F(Restart, ATypedTimeIsCheckedAndCanCorrectAWrongOne) {
     AddRace(wk, "H21 AnzL=3 StartZ1=30 RestartZ2=20 RestartL2=6000 RestartZ3=90");
     Open();
     Type(window->fld_RestartZ, "10:30:00", "Enter");
@@ -74,11 +74,11 @@ TEST_F(Restart, EnteredTimeIsCheckedAndCorrectsAWrongOne) {
     EXPECT_THAT(Columns(), ElementsAre("11:00:00: H21/2 1:00/---", "11:30:00: H21/3 ---/---"));
 
     AnswerNextBox("Enter");
-    Type(window->fld_RestartL, "0:10", "Enter"); // beside times of day it looks like ten minutes
+    Type(window->fld_RestartL, "0:10", "Enter"); // could be read as ten minutes
     EXPECT_EQ(ShownBoxes().filter("unter einer Minute").size(), 1);
 }
 
-TEST_F(Restart, OrderBrokenByDraggingIsShownRed) {
+TEST_F(Restart, AWrongOrderAfterDraggingIsShownInRed) {
     AddRace(wk, "H21 AnzL=3 RestartZ2=60 RestartZ3=90 \n D21 AnzL=2 RestartZ2=120");
     Open();
     AnswerNextBox("Enter");
@@ -94,7 +94,7 @@ TEST_F(Restart, OrderBrokenByDraggingIsShownRed) {
     EXPECT_THAT(Marks(), IsEmpty());
 }
 
-TEST_F(Restart, CalculatedStartsMoveWithIt) {
+TEST_F(Restart, CalculatedStartsMoveWithTheRestart) {
     AddRace(wk, R"(H21 AnzL=2 NotStartZ12=150 RestartZ2=120
                        A 30 160 Start2=120 ClubNr=1
                        B 33 -   Start2=123 ClubNr=1
@@ -116,7 +116,7 @@ TEST_F(Restart, CalculatedStartsMoveWithIt) {
     EXPECT_EQ(StartsOf(wk, 2), "120 123 M M 120");
 }
 
-TEST_F(Restart, MassStartsMoveAlongWhenPeopleWantIt) {
+TEST_F(Restart, MassRestartsMoveWithTheRestartIfConfirmed) {
     AddRace(wk, R"(H21 AnzL=4 NotStartZ12=135 NotStartZ13=135 NotStartZ14=140 RestartZ3=120
                    D21 AnzL=2 NotStartZ12=150 RestartZ2=120
                    D14 AnzL=2 RestartZ2=110)");
@@ -138,15 +138,15 @@ TEST_F(Restart, MassStartsMoveAlongWhenPeopleWantIt) {
     };
     type("Esc", "12:10:00");
     EXPECT_EQ(times(), "120 120 135 135 140 150");
-    // It would overtake that of the last leg, and the one before has nothing to do with it.
+    // The time would be after the last leg's mass restart. The previous leg isn't affected.
     EXPECT_THAT(ShownBoxes().last().toStdString(),
                 testing::HasSubstr(": H21/3 (12:15:00), H21/4 (12:20:00)"));
     Press(window, "Esc");
     type("Ja", "12:10:00");
     EXPECT_EQ(times(), "130 120 135 145 145 150");
-    EXPECT_THAT(ShownBoxes(), testing::SizeIs(1)); // and no hint about the former mass start
+    EXPECT_THAT(ShownBoxes(), testing::SizeIs(1)); // no hint about the former mass restart
 
-    // With the whole column, and by dragging.
+    // Repeats this for the whole column and by dragging.
     ClickCell(window->tvOrg, 0, 1);
     Click(window->miMoveStartZ1);
     AnswerNextBox("Ja");
@@ -180,7 +180,7 @@ TEST_F(Restart, TypedTimesStayOnTheSecondDay) {
     EXPECT_EQ(restart(), "1445");
 }
 
-TEST_F(Restart, DecidedDuringTheRaceItClearsTheHandovers) {
+TEST_F(Restart, SettingARestartDuringTheRaceDeletesHandovers) {
     AddRace(wk, R"(H21 AnzL=2 NotStartZ12=150
                        A 30 100 ClubNr=1
                        B 33 -   ClubNr=1
@@ -189,15 +189,15 @@ TEST_F(Restart, DecidedDuringTheRaceItClearsTheHandovers) {
     ClickCell(window->tvKat, 0);
     AnswerNextBox("Ja");
     Type(window->fld_RestartZ, "12:00:00", "Enter");
-    EXPECT_EQ(StartsOf(wk, 2), "30 - M"); // A was back before
+    EXPECT_EQ(StartsOf(wk, 2), "30 - M"); // A had finished before
     AnswerNextBox("Ja");
     Click(window->btn_ResetKat);
     EXPECT_EQ(StartsOf(wk, 2), "30 33 M");
 }
 
-TEST_F(Restart, RemovingItMakesTeamsStartAtTheHandover) {
+TEST_F(Restart, RemovingTheRestartRestoresHandovers) {
     AddRace(wk, "H21 AnzL=2 RestartZ2=60 NotStartZ12=70 \n A 30 - \n B 31 - \n C 32 M- \n D - -");
-    wk.Set(Teiln::Table, 1, {{Teiln::Start(2), Zeit::Keine}}); // came in after the restart was set
+    wk.Set(Teiln::Table, 1, {{Teiln::Start(2), Zeit::Keine}}); // finished after the restart was set
     wk.Set(Teiln::Table, 2, {{Teiln::Start(2), 61 * Zeit::Minute}});
     Open();
     AnswerNextBox("Ja");
@@ -205,10 +205,10 @@ TEST_F(Restart, RemovingItMakesTeamsStartAtTheHandover) {
     EXPECT_EQ(StartsOf(wk, 2), "30 31 32 -");
     ClickCell(window->tvKat, 0);
     Type(window->fld_RestartZ, "11:00:00", "Enter");
-    EXPECT_EQ(StartsOf(wk, 2), "- - - -"); // until it is calculated
+    EXPECT_EQ(StartsOf(wk, 2), "- - - -"); // until the restart is calculated
 }
 
-TEST_F(Restart, ListShowsTheChosenLegs) {
+TEST_F(Restart, ListShowsTheSelectedLegs) {
     AddRace(wk, "H21 AnzL=3 \n D21 AnzL=4");
     Open();
     const auto toggleLeg3 = [&] {
@@ -229,7 +229,7 @@ protected:
     QStringList Log() const { return Lines({Feld::KatLang, Feld::Text}); }
 };
 
-TEST_F(RestartReports, OverviewWarnsOfWhatIsWrong) {
+TEST_F(RestartReports, OverviewWarnsAboutFaults) {
     AddRace(wk, R"(H21 AnzL=3 RestartZ2=60 RestartL2=90000 NotStartZ12=80
                    D21 AnzL=3 RestartZ2=90 RestartZ3=60 StartZ1=-
                    H14 AnzL=2 RestartZ2=95 NotStartZ12=80)");
@@ -246,7 +246,7 @@ TEST_F(RestartReports, OverviewWarnsOfWhatIsWrong) {
 
 struct TCase {
     const char* Name;
-    const char* Teams; // their finishes; the restart is at 120, the largest gap 15
+    const char* Teams; // finish times; the restart is at 120, the largest gap 15
     const char* Answer;
     const char* Starts;
     const char* Log;
@@ -271,7 +271,7 @@ const TCase Cases[] = {
 };
 class RestartRun : public RestartReports, public testing::WithParamInterface<TCase> {};
 
-TEST_P(RestartRun, StoresTheStartsAndGivesTheSameAgain) {
+TEST_P(RestartRun, StoresTheStartsAndRepeatingItChangesNothing) {
     const TCase& c = GetParam();
     const QString limit = QString(c.Name).startsWith("NoLimit") ? "" : " RestartL3=90000";
     AddRace(wk, "H21 AnzL=3 KatLang=Herren RestartZ3=120 NotStartZ13=180" + limit + "\nT " +
@@ -292,7 +292,7 @@ TEST_P(RestartRun, StoresTheStartsAndGivesTheSameAgain) {
 INSTANTIATE_TEST_SUITE_P(Races, RestartRun, testing::ValuesIn(Cases),
                          [](const auto& info) { return info.param.Name; });
 
-TEST_F(RestartReports, FinishThatComesInDuringTheQuestionCounts) {
+TEST_F(RestartReports, AFinishStoredDuringTheQuestionCounts) {
     AddRace(wk, "H21 AnzL=3 RestartZ3=120 \n A 30 60 \n B 30 - \n D21 AnzL=3 \n C 30 40");
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
     InNextDialog([&](TZNForm* box) {
@@ -303,7 +303,7 @@ TEST_F(RestartReports, FinishThatComesInDuringTheQuestionCounts) {
     EXPECT_EQ(Starts(), "120 130 40");
 }
 
-TEST_F(RestartReports, TeamsAreNamedWhoseMassStartHasNoTime) {
+TEST_F(RestartReports, TeamsWithoutATimeForTheirMassRestartAreNamed) {
     AddRace(wk, R"(H21 AnzL=3 RestartZ3=120 RestartL3=90000
                        A 30 60 - StartNr=1
                        B 30 80 - StartNr=2)");
@@ -316,7 +316,7 @@ TEST_F(RestartReports, TeamsAreNamedWhoseMassStartHasNoTime) {
                             "     2  B"));
 }
 
-TEST_F(RestartReports, TeamsAreNamedWhoWontComeInByTheirGaps) {
+TEST_F(RestartReports, TeamsStillOutAtTheirCalculatedStartAreNamed) {
     AddRace(wk, R"(H21 AnzL=3 RestartZ3=120
                        A 30 60 - StartNr=1
                        B 30 62 - StartNr=2
@@ -330,7 +330,7 @@ TEST_F(RestartReports, TeamsAreNamedWhoWontComeInByTheirGaps) {
                                               "     1  A", "     3  C"));
 }
 
-TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
+TEST_F(RestartReports, AFinishedRunnersCardIsCheckedWithTheCalculatedStart) {
     std::set<int> checked;
     const QScopedValueRollback recheck(OnRecheckCards);
     OnRecheckCards = [&](const std::set<int>& teams) { checked = teams; };
@@ -341,8 +341,8 @@ TEST_F(RestartReports, CardOfWhoIsBackIsCheckedWithTheCalculatedStart) {
     EXPECT_THAT(checked, ElementsAre(1));
 }
 
-// It has begun, since its time has passed: the race was long ago.
-TEST_F(RestartReports, WhoHasStartedHasStarted) {
+// The race was long ago, so the restart has taken place.
+TEST_F(RestartReports, StartsOfRunnersWhoHaveStartedAreKept) {
     AddRace(wk, R"(H21 AnzL=3 KatLang=Herren RestartZ3=120 NotStartZ13=180 RestartL3=90000
                        A 30 60 - StartNr=1
                        B 30 62 - StartNr=2
@@ -355,7 +355,7 @@ TEST_F(RestartReports, WhoHasStartedHasStarted) {
 
     wk.Set(Teiln::Table, 1, {{Teiln::NCKen(1), 4}});
     wk.Set(Teiln::Table, 5, {{Teiln::NCKen(2), 0}, {Teiln::Ziel(2), 66 * Zeit::Minute}});
-    wk.Set(Teiln::Table, 5, {{Teiln::Start(3), Zeit::Keine}}); // he had none on that list
+    wk.Set(Teiln::Table, 5, {{Teiln::Start(3), Zeit::Keine}}); // he had no start on that list
     Click(run->btn_Start);
     EXPECT_EQ(Starts(), "120 122 124 M 126");
     EXPECT_THAT(Remarks().join('\n').toStdString(),
@@ -363,7 +363,7 @@ TEST_F(RestartReports, WhoHasStartedHasStarted) {
                                    "13:00:00\n     2  B: 12:02:00 -> 12:00:00\n"));
 }
 
-TEST_F(RestartReports, WhoIsNoLongerInTheMassStartIsNamed) {
+TEST_F(RestartReports, RunnersNoLongerInTheMassRestartAreNamed) {
     AddRace(wk, R"(H21 AnzL=3 RestartZ3=120 NotStartZ13=180
                        A 30 60 - StartNr=1
                        B 30 -  - StartNr=2
@@ -383,7 +383,7 @@ TEST_F(RestartReports, WhoIsNoLongerInTheMassStartIsNamed) {
                                    "     2  B\n     3  C"));
 }
 
-TEST_F(RestartReports, ListsNameWhomItWouldGiveAnotherStart) {
+TEST_F(RestartReports, ListsNameRunnersWhoseStartWouldChange) {
     AddRace(wk, R"(H21 AnzL=3 RestartZ3=120 NotStartZ13=180
                        A 30 60 - StartNr=1 ClubNr=1
                        B 30 62 - StartNr=2 ClubNr=1)");
@@ -404,7 +404,7 @@ TEST_F(RestartReports, ListsNameWhomItWouldGiveAnotherStart) {
     EXPECT_THAT(Remarks(), named);
 }
 
-TEST_F(RestartReports, VacantPlaceIsNotOutOnTheCourse) {
+TEST_F(RestartReports, VacantPlacesAreNotOutOnTheCourse) {
     AddRace(wk, "H21 AnzL=3 RestartZ3=120 \n A 30 60 ClubNr=1 \n V - - ClubNr=0");
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
     Click(run->btn_Start);
@@ -412,7 +412,7 @@ TEST_F(RestartReports, VacantPlaceIsNotOutOnTheCourse) {
     EXPECT_THAT(ShownBoxes(), IsEmpty());
 }
 
-TEST_F(RestartReports, RestartThatWasRemovedMeanwhileKeepsTheHandovers) {
+TEST_F(RestartReports, ARestartRemovedMeanwhileKeepsTheHandovers) {
     AddRace(wk, "H21 AnzL=3 RestartZ3=120 \n A 30 60");
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
     wk.Set(Kat::Table, 1, {{Kat::RestartZ(3), Zeit::Keine}});

@@ -1,6 +1,5 @@
-// A class with a mass start and a restart in which everything happens in any order: both are
-// planned, moved, removed and calculated, and results are corrected. QV_RESTART_SEEDS=500 makes a
-// long run.
+// Sets, moves, removes and calculates a class's mass restart and chasing start in random order, and
+// corrects results. QV_RESTART_SEEDS=500 makes a long run.
 #include "data/race/RaceReader.h"
 #include "data/rules/names/StaffelTexte.h"
 #include "data/rules/times/LegResult.h"
@@ -14,7 +13,7 @@
 namespace {
 
 constexpr int Leg = 3, Teams = 6;
-constexpr int Seldom = 7; // hundredths: nobody comes in at the very start of his mate
+constexpr int Seldom = 7; // 1/100 s, so that no finish equals a teammate's start
 
 class RestartWalk : public StartTest {
 protected:
@@ -31,7 +30,7 @@ protected:
         AktWK()->NzDatum = QDate::currentDate().addDays(daysFromToday).startOfDay();
     }
 
-    // Nobody asks anything: who is still out goes in the mass start.
+    // Calculates without questions. Runners who are still out start in the mass restart.
     void Berechne() {
         const TNeustartResult result = BerechneNeustart(KatDB, 1, Leg, true);
         EXPECT_TRUE(result.Kind == TNeustartResult::Done ||
@@ -64,7 +63,7 @@ protected:
         }
         return starts;
     }
-    // As if the present state had been there from the beginning, and nobody had run the leg.
+    // Resets the leg, as if the current settings had applied from the beginning.
     void Forget() {
         for (int team = 1; team <= Teams; ++team) {
             wk.Set(Teiln::Table, team,
@@ -98,7 +97,7 @@ protected:
         Berechne();
     }
 
-    // Only moving the restart changes a start that somebody has.
+    // After the restart, only moving it may change existing starts.
     void WalkAfter() {
         SetDay(-1);
         std::vector<int> expected = Starts();
@@ -138,7 +137,7 @@ private:
     }
 };
 
-TEST_F(RestartWalk, OrderOfChangesDoesNotMatterBeforeItAndNothingButMovingAfterwards) {
+TEST_F(RestartWalk, TheOrderOfChangesDoesNotMatterAndLaterOnlyMovingChangesStarts) {
     const int seeds = std::max(5, qEnvironmentVariableIntValue("QV_RESTART_SEEDS"));
     for (int seed = 1; seed <= seeds && !HasFailure(); ++seed) {
         SCOPED_TRACE("seed " + std::to_string(seed));

@@ -34,8 +34,8 @@ public:
     void DeleteFields(int feldId) override { Labels.back().remove(feldId); }
 };
 
-// H21 restarts its second leg at 11:00. Team a has an extra runner there, b runs outside the
-// competition and goes into the mass start, v is a vacant place and r holds a second chip.
+// H21 restarts leg 2 at 11:00. Team a has an extra runner there, b is out of competition and starts
+// in the mass restart, v is a vacant team, and r holds an additional card.
 class StartLists : public StartReportTest {
 protected:
     StartLists() {
@@ -67,7 +67,7 @@ protected:
         wk.Set(TeilnSt::Table, 1, {{TeilnSt::ChipNr, 4711}, {TeilnSt::Jgg, 2005}});
     }
 
-    // Without their runners.
+    // Opens a list of teams without their runners.
     template <class Form>
     Form* OpenTeams() {
         Form* const form = Open<Form>();
@@ -103,7 +103,7 @@ protected:
         window->WriteExportFile();
         return QString::fromUtf8(ReadWholeFile(window->LastExportDateiName));
     }
-    // The first field, then the start number of each line.
+    // Returns the first field, then the start number of each line.
     QString CSVTeams() {
         const QStringList lines = Export(TExportTyp::CSV).split("\r\n", Qt::SkipEmptyParts);
         QStringList texts{ReadColumns(lines[0])[0]};
@@ -162,7 +162,7 @@ TEST_F(StartLists, ByClubTeamAndStartTime) {
                             "10:00:00|v", "# Startzeit: 10:10:00  (1)", "10:10:00|d"));
 }
 
-TEST_F(StartLists, ByCourseHasClassesThatRunItOnAllLegs) {
+TEST_F(StartLists, ByCourseListsClassesThatRunItOnAllLegs) {
     OpenTeams<TQVRptStlBahnenForm>();
     const std::vector<int> fields{Feld::BahnBez, Feld::StBez};
     const QStringList herren{"# Lang  (4)", "b", "c", "a", "v"};
@@ -176,10 +176,10 @@ TEST_F(StartLists, ByCourseHasClassesThatRunItOnAllLegs) {
     }
 }
 
-TEST_F(StartLists, LabelsAreThoseOfTheChosenLegs) {
+TEST_F(StartLists, LabelsAreForTheSelectedLegs) {
     auto* list = Open<TQVRptStlKategorienForm>();
     const auto names = [&] { return Labels({Feld::Nachname}).join(' '); };
-    // Whoever takes the vacant place may have an extra runner, and he needs a map.
+    // The team that takes the vacant place may have an extra runner, who needs a map.
     const QString all = "b1 b2 c1 c2 a1 a2 ax v1 v2 N.N. d1 d2 d3";
     EXPECT_EQ(names(), all);
     const QStringList labels =
@@ -195,7 +195,7 @@ TEST_F(StartLists, LabelsAreThoseOfTheChosenLegs) {
     EXPECT_EQ(names(), all);
 }
 
-TEST_F(StartLists, ClubFilesGoOnToTheMailWindow) {
+TEST_F(StartLists, ClubFilesArePassedToTheMailWindow) {
     struct : TBoardMainForm {
         void HandleMessage(TZNMessage& message) override {
             if (auto* mails = message.As<TSendMailsMsg>()) Reports.push_back(mails->Code);
@@ -211,8 +211,8 @@ TEST_F(StartLists, ClubFilesGoOnToTheMailWindow) {
     SetMainForm(&Main);
 }
 
-// They are published, and everybody could see the others.
-TEST_F(StartLists, XMLHasTheCoursesWithoutForks) {
+// The lists are published, and runners mustn't see others' forks.
+TEST_F(StartLists, XMLContainsCoursesWithoutForks) {
     Open<TQVRptStlKategorienForm>();
     wk.Set(TeilnSt::Table, 1, {{"Var", "A"}});
     for (const char* var : {"A", "B"}) {
@@ -240,7 +240,7 @@ TEST_F(StartLists, XMLIsValid) {
         SCOPED_TRACE(list->ReportWriter.ReportId);
         EXPECT_TRUE(Export(TExportTyp::XML3).contains("<TeamMemberStart>"));
         EXPECT_EQ(faults("--schema", "3.0/IOF.xsd"), "");
-        // The order of a leg's runners is our own addition to that standard.
+        // The order of runners on a leg isn't part of the standard.
         const QString xml = Export(TExportTyp::XML).remove(QRegularExpression("<TeamOrder>.*"));
         EXPECT_TRUE(xml.contains("<PersonStart>"));
         ReplaceFile(list->LastExportDateiName, xml.toUtf8());
@@ -272,7 +272,7 @@ TEST_F(StartLists, RestartByClassHasALineForEachRunner) {
     Press(window, "F5");
     EXPECT_THAT(Lines({Feld::Nachname}), ElementsAre("b2"));
     Click(list->rb_ZeitenNormal);
-    Choose(list->fld_RptSubIndex, "Down", "F5"); // by number, also without a start
+    Choose(list->fld_RptSubIndex, "Down", "F5"); // by number, including runners without a start
     EXPECT_THAT(Starts().mid(1),
                 ElementsAre("11:00:00|2|c2", "11:03:00|2|a2", "11:03:00|*2|ax", "2|v2"));
 }
@@ -318,9 +318,9 @@ TEST_F(StartLists, RestartByClubRunnerAndTime) {
     EXPECT_TRUE(Open<TQVRptStlRestartStartzeitenForm>()->fld_StartZVon->IsNull());
 }
 
-TEST_F(StartLists, RestartNamesThoseWithoutAStart) {
+TEST_F(StartLists, RestartNamesRunnersWithoutAStart) {
     wk.Set(Kat::Table, 1, {RaceField("NotStartZ12=-")});
-    wk.Set(Teiln::Table, 1, {RaceField("Start2=-")}); // came in after the calculation
+    wk.Set(Teiln::Table, 1, {RaceField("Start2=-")}); // finished after the calculation
     const auto check = [&] {
         EXPECT_THAT(Starts().last(3), ElementsAre("2|b2", "2|a2", "*2|ax"));
         EXPECT_THAT(Remarks(), ElementsAre("*** Ohne Startzeit, denn die Strecke hat keinen "
@@ -336,7 +336,7 @@ TEST_F(StartLists, RestartNamesThoseWithoutAStart) {
 
 // --- Mass starts ---
 
-TEST_F(StartLists, MassStartOverviewJoinsTheLegs) {
+TEST_F(StartLists, MassRestartOverviewCombinesLegs) {
     wk.Set(Kat::Table, 2, {RaceField("NotStartZ12=80"), RaceField("NotStartZ13=80")});
     wk.Set(Kat::Table, 3, {RaceField("NotStartZ12=70")});
     Open<TQVRptStlNotstartForm>();

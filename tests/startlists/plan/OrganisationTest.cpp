@@ -10,7 +10,7 @@ namespace {
 
 constexpr int HalfPast = 30 * Zeit::Minute;
 
-TEST(DefaultVakant, HalvesGoToTheEvenNumberAndAnyShareIsOnePlace) {
+TEST(DefaultVakant, HalvesAreRoundedToEvenAndAnyShareIsOnePlace) {
     const struct {
         int Teams, Percent, Expected;
     } cases[] = {{25, 10, 2}, {35, 10, 4}, {26, 10, 3}, {4, 10, 1}, {0, 10, 1}, {25, 0, 0}};
@@ -62,10 +62,10 @@ TEST_F(Organisation, ShowsClassesByTheirStart) {
     ClickCell(window->tvKat, 1);
     EXPECT_EQ(Panel(), "D14|2||1");
     EXPECT_FALSE(window->miMoveStartZ1->isEnabled());
-    EXPECT_TRUE(KatValue(D14, Kat::Vakant).isNull()); // the default is only shown
+    EXPECT_TRUE(KatValue(D14, Kat::Vakant).isNull()); // the default is displayed, but not stored
 }
 
-TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
+TEST_F(Organisation, LaterStartsMoveAlongIfConfirmed) {
     wk.Set(Kat::Table, H21, {{Kat::NotStartZ1(2), Zeit::Stunde}});
     const auto massStart = [this] { return KatValue(H21, Kat::NotStartZ1(2)).toInt(); };
     Open();
@@ -83,7 +83,7 @@ TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
     Type(window->fld_StartZ1, "11:15:00", "Enter");
     EXPECT_EQ(massStart(), 125 * Zeit::Minute);
 
-    // With the whole column, and by dragging.
+    // Repeats this for the whole column and by dragging.
     Click(window->miMoveStartZ1);
     AnswerNextBox("Ja");
     Press(window, "11:00:00", "Enter");
@@ -97,20 +97,20 @@ TEST_F(Organisation, LaterStartsMoveAlongWhenPeopleWantIt) {
     EXPECT_EQ(massStart(), 50 * Zeit::Minute) << header(0)->Caption().toStdString();
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 0);
 
-    // Once people have run, only when they say so.
+    // If there are results, they change only after a question.
     AddTeams(H21, "z");
-    AnswerNextBox("Ja"); // results change
+    AnswerNextBox("Ja"); // allows changed results
     AnswerNextBox("Enter");
     Type(window->fld_StartZ1, "10:05:00", "Enter");
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), 5 * Zeit::Minute);
     EXPECT_EQ(massStart(), 50 * Zeit::Minute);
 }
 
-// It would be that of the next day, and nobody would have a result.
-TEST_F(Organisation, AStartBeforeTheZeroTimeIsAskedAbout) {
+// The time would be on the next day, and nobody would have a result.
+TEST_F(Organisation, AStartBeforeTheZeroTimeNeedsConfirmation) {
     Open();
     ClickCell(window->tvKat, 1);
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Type(window->fld_StartZ1, "9:45:00", "Enter");
     EXPECT_TRUE(ShownBoxes().last().startsWith("Die Startzeit ist mehr als 12 Stunden"));
     EXPECT_TRUE(Columns().filter("D14").isEmpty());
@@ -126,7 +126,7 @@ TEST_F(Organisation, TypedTimeStaysOnTheSecondDay) {
     EXPECT_EQ(KatValue(H210, Kat::StartZ1), Zeit::Tag + 15 * Zeit::Minute);
 }
 
-TEST_F(Organisation, TypedTimeOpensAColumnAndRemovingClosesIt) {
+TEST_F(Organisation, ATypedTimeAddsAColumnAndRemovingItDeletesTheColumn) {
     Open();
     ClickCell(window->tvKat, 1);
     Type(window->fld_Vakant, "3", "Enter");
@@ -136,7 +136,7 @@ TEST_F(Organisation, TypedTimeOpensAColumnAndRemovingClosesIt) {
     EXPECT_EQ(Panel(), "D14|2|10:15:00|3");
     EXPECT_FALSE(IsLocked());
 
-    AnswerNextBox("Enter"); // is No
+    AnswerNextBox("Enter"); // Enter means No
     Click(window->btn_ResetKat);
     EXPECT_TRUE(ShownBoxes().last().startsWith("Damit gehen verloren: D14 (10:15:00)"));
     EXPECT_EQ(Panel(), "D14|2|10:15:00|3");
@@ -147,7 +147,7 @@ TEST_F(Organisation, TypedTimeOpensAColumnAndRemovingClosesIt) {
     EXPECT_EQ(Panel(), "D14|2||3");
 }
 
-TEST_F(Organisation, DraggingGivesTheTimeAndTheDefaultPlaces) {
+TEST_F(Organisation, DraggingSetsTheTimeAndTheDefaultVacantPlaces) {
     Open();
     THeldMouse mouse(*window, CellPlace(*window->tvKat, 1));
     mouse.MoveTo(CellPlace(*window->tvOrg, 1, 1));
@@ -157,7 +157,7 @@ TEST_F(Organisation, DraggingGivesTheTimeAndTheDefaultPlaces) {
     EXPECT_EQ(Columns().value(1), "10:30:00 (3): D14 (3), H210 (0)");
     EXPECT_FALSE(IsLocked());
 
-    // To a header. "H210" stands there too, and a plan of 0 is a plan.
+    // Drops the class on a column's header. "H210" is there, too, and its plan of 0 is kept.
     const QPoint head = CellPlace(*window->tvOrg, 0, 1) - QPoint(0, window->tvOrg->RowHeight());
     DragAndDrop(*window, CellPlace(*window->tvOrg, 0), head);
     DragAndDrop(*window, CellPlace(*window->tvOrg, 0), head);
@@ -165,7 +165,7 @@ TEST_F(Organisation, DraggingGivesTheTimeAndTheDefaultPlaces) {
     EXPECT_EQ(Panel(), "H21|3|10:30:00|2");
 }
 
-TEST_F(Organisation, AStartWithResultsMovesOnlyWhenThatIsWanted) {
+TEST_F(Organisation, AStartWithResultsMovesOnlyAfterConfirmation) {
     wk.Set(Teiln::Table, 1, {{Teiln::Ziel(1), Zeit::Stunde}});
     Open();
     ClickCell(window->tvOrg, 1);
@@ -177,7 +177,7 @@ TEST_F(Organisation, AStartWithResultsMovesOnlyWhenThatIsWanted) {
     EXPECT_FALSE(IsLocked());
     EXPECT_EQ(ShownBoxes().size(), 2);
 
-    // A class that has got its times first had no results without a start.
+    // Without a start time, a class has no results yet, even with finish times.
     wk.Set(Teiln::Table, 5, {{Teiln::Ziel(1), Zeit::Stunde}});
     ClickCell(window->tvKat, 1);
     Type(window->fld_StartZ1, "10:15:00", "Enter");
@@ -185,7 +185,7 @@ TEST_F(Organisation, AStartWithResultsMovesOnlyWhenThatIsWanted) {
     EXPECT_THAT(ShownBoxes(), IsEmpty());
 }
 
-TEST_F(Organisation, DropElsewhereChangesNothing) {
+TEST_F(Organisation, DroppingElsewhereChangesNothing) {
     Open();
     const QStringList before = Columns();
     const QPoint from = CellPlace(*window->tvOrg, 1);
@@ -198,7 +198,7 @@ TEST_F(Organisation, DropElsewhereChangesNothing) {
     }
 }
 
-TEST_F(Organisation, UnsavedInputStaysUntilItIsSavedOrCancelled) {
+TEST_F(Organisation, UnsavedInputIsKeptUntilSavedOrCancelled) {
     Open();
     ClickCell(window->tvOrg, 1);
     Type(window->fld_Vakant, "9");
@@ -219,14 +219,14 @@ TEST_F(Organisation, UnsavedInputStaysUntilItIsSavedOrCancelled) {
     EXPECT_EQ(KatValue(D12, Kat::StartZ1), Zeit::Keine);
 }
 
-TEST_F(Organisation, MovedTimeTakesItsClassesAlong) {
+TEST_F(Organisation, MovingATimeMovesItsClasses) {
     Open();
     ClickCell(window->tvOrg, 1);
     Click(window->miMoveStartZ1);
     EXPECT_TRUE(window->lbl_MoveStartZ1->text().endsWith("speichern Sie sie!\nEs gehen mit: DH21"));
     Press(window, "10:45:00", "Esc");
     EXPECT_FALSE(window->lbl_MoveStartZ1->isVisible());
-    Type(window->fld_StartZ1, "10:05:00", "Enter"); // no longer a move
+    Type(window->fld_StartZ1, "10:05:00", "Enter"); // moves only H21
     EXPECT_EQ(KatValue(DH21, Kat::StartZ1), 0);
 
     Type(window->fld_StartZ1, "10:00:00", "Enter");
@@ -236,7 +236,7 @@ TEST_F(Organisation, MovedTimeTakesItsClassesAlong) {
                 ElementsAre("10:30:00 (0): H210 (0)", "10:45:00 (5): DH21 (0), H21 (5) Lang"));
 }
 
-TEST_F(Organisation, SearchFindsTheVeryClass) {
+TEST_F(Organisation, SearchFindsTheExactClass) {
     Open();
     Type(window->miSuchen, "h21", "Enter");
     EXPECT_EQ(window->fld_KatKurz->text(), "H21");
@@ -247,7 +247,7 @@ TEST_F(Organisation, SearchFindsTheVeryClass) {
     EXPECT_THAT(ShownBoxes(), ElementsAre("Kategorie unbekannt"));
 }
 
-TEST_F(Organisation, EmptyBoardTellsHowToBegin) {
+TEST_F(Organisation, AnEmptyBoardExplainsHowToBegin) {
     for (const int kat : {H21, DH21, H210}) wk.Set(Kat::Table, kat, {{Kat::StartZ1, Zeit::Keine}});
     Open();
     AnswerNextBox("Enter");
@@ -256,7 +256,7 @@ TEST_F(Organisation, EmptyBoardTellsHowToBegin) {
     EXPECT_FALSE(IsLocked());
 }
 
-TEST_F(Organisation, ClassThatAnotherUserEditsRefusesDragAndSave) {
+TEST_F(Organisation, AClassEditedByAnotherUserRejectsDraggingAndSaving) {
     Open();
     GetDefaultEngine().OpenSession("PC 2");
     TKarteiTable other = wk.Table(Kat::Table);
@@ -272,12 +272,12 @@ TEST_F(Organisation, ClassThatAnotherUserEditsRefusesDragAndSave) {
     EXPECT_EQ(KatValue(D12, Kat::StartZ1), Zeit::Keine);
 
     other.Cancel();
-    Press(window, "Enter"); // what was typed is still there
+    Press(window, "Enter"); // the input is kept
     EXPECT_EQ(KatValue(D12, Kat::StartZ1), Zeit::Stunde);
 }
 
-// The window has been open for a while, and another PC works on the same classes.
-TEST_F(Organisation, OnlyWhatWasTypedIsStored) {
+// The window shows old data, and another PC works on the same classes.
+TEST_F(Organisation, OnlyTypedValuesAreStored) {
     Open();
     ClickCell(window->tvOrg, 1); // H21, at 10:00 with 2 vacant places
     wk.Set(Kat::Table, H21, {{Kat::StartZ1, HalfPast}});
@@ -287,7 +287,7 @@ TEST_F(Organisation, OnlyWhatWasTypedIsStored) {
     EXPECT_EQ(Panel(), "H21|3|10:30:00|4");
 }
 
-TEST_F(Organisation, WhoIsTooLateIsToldAndDecidesAnew) {
+TEST_F(Organisation, AConflictingChangeIsReportedAndTheUserDecidesAgain) {
     Open();
     const auto refuses = [&](const QString& text, const std::function<void()>& change) {
         AnswerNextBox("Enter");
@@ -295,12 +295,12 @@ TEST_F(Organisation, WhoIsTooLateIsToldAndDecidesAnew) {
         EXPECT_THAT(ShownBoxes().join("|").toStdString(), testing::HasSubstr(text.toStdString()));
         EXPECT_FALSE(window->Geaendert());
     };
-    // The same field
+    // Another PC has changed the same field.
     ClickCell(window->tvOrg, 1);
     wk.Set(Kat::Table, H21, {{Kat::StartZ1, HalfPast}});
     refuses("inzwischen geaendert.", [&] { Type(window->fld_StartZ1, "10:15:00", "Enter"); });
     EXPECT_EQ(Panel(), "H21|3|10:30:00|2");
-    // The time that is taken away, or left for another column, isn't the one that he sees.
+    // The time to be removed isn't the displayed one.
     wk.Set(Kat::Table, H21, {{Kat::StartZ1, Zeit::Stunde}});
     AnswerNextBox("Ja");
     refuses("inzwischen geaendert.", [&] { Click(window->btn_ResetKat); });
@@ -310,7 +310,7 @@ TEST_F(Organisation, WhoIsTooLateIsToldAndDecidesAnew) {
         DragAndDrop(*window, CellPlace(*window->tvOrg, 0, 2), CellPlace(*window->tvOrg, 0, 0));
     });
     EXPECT_EQ(KatValue(H21, Kat::StartZ1), HalfPast);
-    // The zero time: the same text is another time now.
+    // After a change of the zero time, the same text means another time.
     ClickCell(window->tvOrg, 0);
     const QString kat = window->fld_KatKurz->text();
     AktWK()->ReadWKCfg();
@@ -319,13 +319,13 @@ TEST_F(Organisation, WhoIsTooLateIsToldAndDecidesAnew) {
     refuses("Nullzeit", [&] { Type(window->fld_StartZ1, "10:15:00", "Enter"); });
     EXPECT_EQ(window->fld_KatKurz->text(), kat);
     EXPECT_EQ(window->fld_StartZ1->text(), "11:00:00");
-    // The class
+    // The class was deleted.
     TKarteiTable kats = wk.Table(Kat::Table);
     kats.Open();
     ASSERT_TRUE(kats.Locate(Kat::KatKurz, kat));
     kats.Delete();
     refuses("geloescht.\n" + kat, [&] { Type(window->fld_StartZ1, "11:15:00", "Enter"); });
-    Press(window, "11:15:00", "Enter"); // not into the next class
+    Press(window, "11:15:00", "Enter"); // must not change the next class
     EXPECT_FALSE(Columns().join("").contains("11:15:00"));
 }
 

@@ -33,7 +33,7 @@ protected:
         Settle();
         Picture(window, window->objectName());
     }
-    // The fields that have a text; blank lines only between others, and only when wanted.
+    // Returns the fields that have a text, and with `withBlank` also blank lines between others.
     QStringList Lines(const std::vector<int>& feldIds, bool withBlank = false) const {
         const TZNReportWriter& report = window->ReportWriter;
         QStringList lines;
@@ -68,7 +68,7 @@ protected:
     const int Reserve = AddKat("R", {{Kat::KatNr, ReserveKatNr}, {Kat::StartZ1, Zeit::Keine}});
 };
 
-TEST_F(StartChecks, OrganisationSumsEachStartTime) {
+TEST_F(StartChecks, OrganisationAddsUpEachStartTime) {
     AddTeams(H21, "- - - -v");
     AddTeams(D21, "- -");
     Open<TQVRptStlOrganisationKatForm>();
@@ -82,7 +82,7 @@ TEST_F(StartChecks, OrganisationSumsEachStartTime) {
     EXPECT_THAT(Lines({Feld::KatKurz, Feld::Anzahl}, true), ElementsAre("D21|2", "H21|3", "D14|0"));
 }
 
-TEST_F(StartChecks, DrawOverviewCountsVacantPlacesToo) {
+TEST_F(StartChecks, DrawOverviewIncludesVacantPlaces) {
     AddTeams(H21, "101 102 103v");
     wk.Set(Kat::Table, D14, {{Kat::StartNr1, 104}});
     Open<TQVRptStlErstellenKatForm>();
@@ -90,7 +90,7 @@ TEST_F(StartChecks, DrawOverviewCountsVacantPlacesToo) {
                 ElementsAre("H21|3|101 - 103", "D21|0", "", "D14|0"));
 }
 
-TEST_F(StartChecks, OrganisationListsClassesWithoutStart) {
+TEST_F(StartChecks, OrganisationListsClassesWithoutAStart) {
     Open<TQVRptStlOrganisationKatPruefenForm>();
     const QString title = "Kategorien mit unvollstaendigen Angaben";
     EXPECT_THAT(Lines({Feld::KatLang}).mid(0, 2), ElementsAre(title, "+++ keine Fehler"));
@@ -101,7 +101,7 @@ TEST_F(StartChecks, OrganisationListsClassesWithoutStart) {
     EXPECT_THAT(Lines({Feld::KatLang}).mid(0, 2), ElementsAre(title, "D21 lang"));
 }
 
-TEST_F(StartChecks, DrawListsMissingAndDoubleNumbers) {
+TEST_F(StartChecks, DrawListsMissingAndDuplicateNumbers) {
     AddTeams(H21, "1 2 2");
     AddTeams(Reserve, "2 101 -");
     Open<TQVRptStlErstellenKatPruefenForm>();
