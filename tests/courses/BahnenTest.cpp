@@ -9,7 +9,6 @@ class BahnenWindow : public CoursesTest {
 protected:
     void Open() { window = CoursesTest::Open<TQVBahnBahnenForm>(); }
     void GoToPosten() { ClickAt(window->WorkTabs, window->WorkTabs->tabRect(1).center()); }
-    // Opens the dialog of the focused part.
     void InPostenDialog(const std::function<void(TOLBahnPostenForm&)>& action) {
         InNextDialog([=](TZNForm* dialog) { action(*static_cast<TOLBahnPostenForm*>(dialog)); });
         const bool isInParts = window->tvBahnteil->Grid().isAncestorOf(window->focusWidget());
@@ -448,7 +447,7 @@ TEST_F(PostenDialog, ChangedControlsNameRunnersWithAWrongPrintedMap) {
     AddStaffel(kat, {"", "A"});
     Open();
     InPostenDialog([](TOLBahnPostenForm& dialog) {
-        AnswerNextBox("Enter"); // Enter means No
+        AnswerNextBox("Enter");
         TypePosten(dialog, {35});
     });
     EXPECT_EQ(ShownBoxes().last(),

@@ -166,7 +166,7 @@ TEST_F(Ersatzposten, AreCheckedAndListedWithWarnings) {
     EXPECT_THAT(Marks(), ElementsAre("Code-Nr. unbekannt"));
     Type("CodeNr", "45", "Enter");
     EXPECT_THAT(Marks(), ElementsAre("Die Codenummern muessen unterschiedlich sein."));
-    AnswerNextBox("Enter"); // Enter means No
+    AnswerNextBox("Enter");
     Type("ReserveCodeNr", "60", "Enter");
     EXPECT_EQ(wk.Count("PosReserv"), 0);
     AnswerNextBox("Ja");

@@ -70,7 +70,6 @@ QString Begin(QString piece, const QString& expected) {
     return piece.replace("\r\n", "\n").left(expected.size());
 }
 
-// Splits a text with the line ends of files.
 QStringList Lines(const QString& piece) {
     return piece.split("\r\n");
 }

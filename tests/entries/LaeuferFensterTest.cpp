@@ -33,7 +33,6 @@ protected:
     Part* Control(const QString& name) {
         return FindPart<Part>(window, name);
     }
-    // Replaces the text of an edit in a panel.
     template <class... Keys>
     void TypeIn(const QString& name, const Keys&... keys) {
         auto* edit = Control<TZNCustomEdit>(name);
@@ -42,7 +41,6 @@ protected:
         edit->selectAll();
         Press(edit, keys...);
     }
-    // Selects an entry in a list of the dialog.
     static void Choose(TZNForm* dialog, const QString& list, const QString& text) {
         auto* combo = FindPart<TZNCombobox>(dialog, list);
         combo->setCurrentIndex(combo->findText(text));
@@ -827,7 +825,7 @@ TEST_F(LaeuferFenster, AnotherCourseNeedsAnAnswerIfMapsAreAssigned) {
     Type("KatNr", "H35", "Enter");
     EXPECT_EQ(ShownBoxes(), QStringList());
     EXPECT_EQ(Stored("TeilnSt", "Var"), ", , B, B, , B, , , ");
-    AnswerNextBox("Enter"); // Enter means No
+    AnswerNextBox("Enter");
     Type("KatNr", "H45", "Enter");
     EXPECT_TRUE(ShownBoxes().last().startsWith("1 Staffel laeuft dort eine andere Bahn, und"));
     Press(window, "Esc");

@@ -55,7 +55,6 @@ protected:
         Altdorf = AddClub("Altdorf", "OLG");
         Bern = AddClub("Bern");
     }
-    // Adds a team with its runners.
     int AddStaffel(int startNr, const Competition::TValues& values = {}) {
         Competition::TValues all{
             {"StartNr", startNr}, {"KatNr", H21}, {"ClubNr", Altdorf}, {"IstStartgeld", 20.0}};
@@ -581,7 +580,7 @@ TEST_F(Teams, ASecondTeamOfTheSameNameNeedsAnAnswer) {
     const int place = AddStaffel(2, {{"ClubNr", 0}, {"StBez", "1"}, {"IstStartgeld", {}}});
     Open();
     View().FocusRow(1);
-    AnswerNextBox("Enter"); // Enter means No
+    AnswerNextBox("Enter");
     Type("ClubNr", "Alt", "Enter");
     EXPECT_THAT(ShownBoxes().join('|').toStdString(), testing::HasSubstr("mit diesem Namen"));
     EXPECT_EQ(wk.Value("Teiln", place, "ClubNr"), 0);

@@ -33,7 +33,6 @@ protected:
     static QString OnBoard(const char* field) {
         return ShippedBoard()->findChild<QLineEdit*>(field)->text();
     }
-    // Selects a library as its chooser does.
     static void ChooseLibrary(TQVSpDisplayForm* window, const QString& fileName) {
         window->fld_DisplayDLLFilename->SetDateiname(fileName);
         window->fld_DisplayDLLFilename->OnSelect();

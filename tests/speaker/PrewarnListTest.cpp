@@ -82,7 +82,7 @@ TEST_F(PrewarnList, ATestPunchBeforeTheRunGetsNoPlace) {
     EXPECT_THAT(Rows(), ElementsAre("B2 1. +0"));
 }
 
-// If the handover isn't known yet, he may be running.
+// If a runner's handover isn't known yet, he may be running.
 TEST_F(PrewarnList, ARunnerWhoMayStillWaitGetsNoPlace) {
     AddRace(wk, "H21 AnzL=2\nA - -\nB 28 -");
     AddPunch(wk, "A", 2, 31, "26");
@@ -187,7 +187,7 @@ TEST_F(PrewarnList, AStoredFinishIsShownUntilItIsDeleted) {
 
     SetRaceTeam(wk, "B", "Ziel1=31");
     EXPECT_TRUE(Tick(At("32")));
-    SetRaceTeam(wk, "B", "Ziel1=-"); // a wrong number
+    SetRaceTeam(wk, "B", "Ziel1=-"); // the number was wrong
     EXPECT_FALSE(Tick(At("32")));
     EXPECT_THAT(Rows(), ElementsAre("A1 1. +0?!"));
     EXPECT_EQ(wk.Count("SpPunch"), 1);

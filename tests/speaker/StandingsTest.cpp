@@ -301,7 +301,7 @@ TEST_F(SpeakerStandings, NewsUpToThePlaceLimitAndWhenControlsAreDue) {
     EXPECT_FALSE(Row("A").VorFehler);
 }
 
-// At 50, runners who still wait start in the mass restart.
+// After 50 minutes, waiting runners start in the mass restart.
 TEST_F(SpeakerStandings, OnlyRunnersWhoStartedBeforeTheMassRestartLackAHandover) {
     AddRace(wk, "H21 AnzL=3 NotStartZ12=50\nWaited - - -\nBack - 90 -\nForgot - - -\nThird - - -");
     AddRadioControls(wk, "H21", 2, {31});

@@ -1,4 +1,3 @@
-// Imports courses and combinations.
 #pragma once
 
 #include "courses/CourseData.h"

@@ -6,7 +6,6 @@ namespace {
 
 class Chips : public Desk {
 protected:
-    // Delivers a card as the driver does.
     void Deliver(int chipNr) {
         window->ChipTreiber->ControlcardListe.emplace_back().ChipNr = chipNr;
         PostMsg<TChipReadMsg>(window.data());
@@ -61,7 +60,7 @@ TEST_F(Chips, AssignedCardsAreRentedIfTheOptionIsSet) {
     EXPECT_EQ(window->stf_Hint->Caption(),
               "Bezahlt: 24,00 €, vorher 20,00 €: 4,00 € kassieren"); // for both cards
     View().FocusRow(1);
-    AnswerNextBox("Enter"); // Enter means No
+    AnswerNextBox("Enter");
     Read(13);
     Press(window, "Enter");
     EXPECT_EQ(Stored("TeilnSt", "ChipNr;MietChip"), "11 True, 12 True, 5 False,  False");
@@ -139,7 +138,7 @@ TEST_F(Chips, ACardReadTwiceIsNotAssignedToTheNextRunner) {
     wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 3}, {"Maennlich", true}});
     Open();
     Read(11);
-    AnswerNextBox("Enter"); // Enter means No
+    AnswerNextBox("Enter");
     Read(11);
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("hat schon: N.N., 1  OLG Altdorf")));
     EXPECT_EQ(Stored("TeilnSt", "ChipNr", "StLNr"), "11, , , , ");
@@ -155,7 +154,7 @@ TEST_F(Chips, ACardReadTwiceIsNotAssignedToAnotherRunnerOfTheLeg) {
         wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}, {"Maennlich", true}});
     Open();
     Read(11);
-    AnswerNextBox("Enter"); // Enter means No
+    AnswerNextBox("Enter");
     Read(11);
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("hat schon: N.N., 1  OLG Altdorf")));
     EXPECT_EQ(Stored("TeilnSt", "LNr;ChipNr", "StLNr"), "1 11, 2 , 101 , 1 , 2 ");

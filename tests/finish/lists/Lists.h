@@ -21,7 +21,6 @@ protected:
 
     int Runner(const QString& name) const { return Wk.Find("TeilnSt", "Name", name); }
 
-    // Makes a team's places vacant.
     void Vacate(const QString& stBez, int legs) const {
         for (int leg = 1; leg <= legs; ++leg) {
             Wk.Set("TeilnSt", Runner(stBez + QString::number(leg)), {{"Name", "N.N."}});

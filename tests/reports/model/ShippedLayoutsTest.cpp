@@ -1,4 +1,4 @@
-// Tests the shipped layout files. Without a valid file a report can't open.
+// Without a valid layout file a report can't open.
 
 #include "framework/config/QVAppCfg.h"
 #include "platform/devices/Printers.h"

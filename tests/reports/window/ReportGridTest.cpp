@@ -20,7 +20,6 @@ protected:
         Writer.ShowRptLabel(1);
     }
 
-    // Shows a report with a single line.
     void Show(const QString& zeile) {
         Writer.BeginUpdate();
         Writer.CalcSizes();

@@ -171,7 +171,7 @@ TEST_F(ReportWindow, SelectionIsRestoredAfterALockConflict) {
     Press(window, "F5");
     EXPECT_EQ(Lines(), "H21 H40");
 
-    Click(window->btn_Alles); // if all were selected, new classes are, too
+    Click(window->btn_Alles);
     Press(window, "F5");
     TSampleReportForm::OnWrite = [&](TSampleReportForm&) {
         WK.Add("Kat", {{"KatKurz", "D40"}});

@@ -145,7 +145,6 @@ protected:
         return lines.join(' ');
     }
 
-    // Clicks on a row of the selection.
     void ClickRow(int row) {
         const TZNAuswahlView& view = *window->tvReportAuswahl;
         const QRect cell = view.CellRect(view.RecordAt(row), view.Column("KatKurz"));

@@ -1,4 +1,4 @@
-// Finding and linking an event by its token or key, and downloads with the token.
+// Linking an event by its token or key, and downloads with the token.
 #include "platform/files/IniFile.h"
 #include "services/olevents/OLolEventsCfg.h"
 #include "services/olevents/olEventsWindows.h"

@@ -1,4 +1,3 @@
-// ORIS: texts, list of events, linking, and foreign runners.
 #include "services/oris/OLOrisCfg.h"
 #include "services/oris/OLOrisClubAssign.h"
 #include "services/oris/OLOrisWKAssign.h"

@@ -1,4 +1,3 @@
-// Manual uploads.
 #include "data/competition/LogVerzWKs.h"
 #include "platform/files/IniFile.h"
 #include "services/eventor/EMWKDaten.h"

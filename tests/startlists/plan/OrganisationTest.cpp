@@ -136,7 +136,7 @@ TEST_F(Organisation, ATypedTimeAddsAColumnAndRemovingItDeletesTheColumn) {
     EXPECT_EQ(Panel(), "D14|2|10:15:00|3");
     EXPECT_FALSE(IsLocked());
 
-    AnswerNextBox("Enter"); // Enter means No
+    AnswerNextBox("Enter");
     Click(window->btn_ResetKat);
     EXPECT_TRUE(ShownBoxes().last().startsWith("Damit gehen verloren: D14 (10:15:00)"));
     EXPECT_EQ(Panel(), "D14|2|10:15:00|3");
