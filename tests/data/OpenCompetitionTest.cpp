@@ -68,7 +68,7 @@ TEST(Settings, ChangesOfTwoPCsAreMerged) {
     TQVWKDaten& mine = wk.Daten();
     TQVWKDaten other;
     other.Create(wk.Verz());
-    const TQVWKDaten::TSettings shown = mine.Settings(); // the settings in an open dialog
+    const TQVWKDaten::TSettings settings = mine.Settings(); // the settings in an open dialog
     const int mark = mine.ReadTimeBasisVersion();
 
     other.RptZus1 = "Sprint";
@@ -84,7 +84,7 @@ TEST(Settings, ChangesOfTwoPCsAreMerged) {
 
     mine.NullZeit = 10 * Zeit::Stunde; // the value in the dialog
     mine.StlVakant = 2;
-    mine.MergeChangesOfOtherPCs(shown);
+    mine.MergeChangesOfOtherPCs(settings);
     EXPECT_EQ(mine.NullZeit, 9 * Zeit::Stunde);
     mine.WriteWKCfg(0);
     other.ReadWKCfg();

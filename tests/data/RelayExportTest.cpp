@@ -349,10 +349,10 @@ public:
 
 TEST_F(RelayExport, NamesAreReadAsTheyWereWritten) {
     const QString name = "Größe <\"A\" & 'B'>; C";
-    const QString given = "\"Bo\", & Söhne";
-    Wk.Set("TeilnSt", 1, {{"Name", name}, {"Vorname", given}, {"IOFIdNr", "<&>"}});
+    const QString firstName = "\"Bo\", & Söhne";
+    Wk.Set("TeilnSt", 1, {{"Name", name}, {"Vorname", firstName}, {"IOFIdNr", "<&>"}});
     const QStringList columns = ReadColumns(LoadExportCSVTeiln(Team, SSMMSS, Tables->DBs));
-    EXPECT_EQ(columns.mid(33, 2), QStringList({name, given}));
+    EXPECT_EQ(columns.mid(33, 2), QStringList({name, firstName}));
 
     const TTempFolder folder;
     const QString file = QString::fromStdString(folder / "entries.xml");
@@ -365,7 +365,7 @@ TEST_F(RelayExport, NamesAreReadAsTheyWereWritten) {
         scanner.LoadFromFile(file);
         scanner.Execute(texts);
         EXPECT_FALSE(scanner.Stopped());
-        EXPECT_THAT(texts.All, IsSupersetOf({name, given}));
+        EXPECT_THAT(texts.All, IsSupersetOf({name, firstName}));
     }
 }
 

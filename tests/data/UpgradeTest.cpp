@@ -47,17 +47,17 @@ using TRecords = std::vector<Competition::TValues>;
 // Replaces a table by one of an older version, which lacks some fields.
 void MakeOld(const QString& folder, const QString& name, const QString& without,
              const TRecords& records) {
-    const QRegularExpression gone("^(" + without + ")$");
+    const QRegularExpression missingFields("^(" + without + ")$");
     TKarteiTable present(folder, name);
     present.FieldDefs().Update();
     present.IndexDefs().Update();
     TKarteiTable old(folder, name);
     for (const TKarteiFieldDef& field : present.FieldDefs()) {
-        if (!field.Name.contains(gone)) old.FieldDefs().Add(field);
+        if (!field.Name.contains(missingFields)) old.FieldDefs().Add(field);
     }
     for (const TKarteiIndexDef& index : present.IndexDefs()) {
         QStringList fields = index.Fields.split(';');
-        fields.removeIf([&](const QString& field) { return field.contains(gone); });
+        fields.removeIf([&](const QString& field) { return field.contains(missingFields); });
         if (fields != QStringList("RecordID")) {
             old.IndexDefs().Add(index.Name, fields.join(';'), index.Options());
         }

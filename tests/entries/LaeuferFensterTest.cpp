@@ -264,14 +264,14 @@ TEST_F(LaeuferFenster, ButtonsMoveRunners) {
     wk.Add("TeilnSt", {{"StIdNr", team}, {"LNr", 201}, {"Xtra", true}, {"Name", "Anna"}});
     Open();
     TZNGridView& runners = *window->tvTeilnSt;
-    const auto shown = [&] {
+    const auto legs = [&] {
         QStringList texts;
         for (int row = 0; row < runners.RowCount(); ++row) {
             texts += runners.DisplayText(runners.RecordAt(row), runners.Column("LNr"));
         }
         return texts.join(' ');
     };
-    EXPECT_EQ(shown(), "1 2 *2 3");
+    EXPECT_EQ(legs(), "1 2 *2 3");
     const int beeps = BeepCount();
     Click(Control("btn_MoveUp"));
     Click(Control("btn_XtraInsert")); // not a leg with extra runners
@@ -282,7 +282,7 @@ TEST_F(LaeuferFenster, ButtonsMoveRunners) {
 
     Press(window, "Down");
     Click(Control("btn_XtraInsert"));
-    EXPECT_EQ(shown(), "1 2 *2 *2 3");
+    EXPECT_EQ(legs(), "1 2 *2 *2 3");
     EXPECT_EQ(runners.FocusedValue("LNr"), 202);
     Click(Control("btn_XtraDelete"));
     EXPECT_EQ(runners.FocusedValue("LNr"), 201);
@@ -398,7 +398,7 @@ TEST_F(LaeuferFenster, AReturningRunnerGetsHisIdsAndAddressBack) {
 // Each typed name is stored separately.
 TEST_F(LaeuferFenster, ACorrectedNameKeepsIdsAndAddress) {
     AddStaffel();
-    const QString his = "F1 Cham";
+    const QString former = "F1 Cham";
     const struct {
         const char* What;
         QStringList Names;
@@ -406,9 +406,9 @@ TEST_F(LaeuferFenster, ACorrectedNameKeepsIdsAndAddress) {
         QVariant Jgg, ChipNr;
         QString Now;
     } cases[] = {
-        {"corrected", {"Lange"}, "", {}, {}, his},
-        {"after two wrong tries", {"Lank", "LankLang", "Lang"}, "", {}, {}, his},
-        {"married", {"Huber"}, "Eva", 1990, 700, his},
+        {"corrected", {"Lange"}, "", {}, {}, former},
+        {"after two wrong tries", {"Lank", "LankLang", "Lang"}, "", {}, {}, former},
+        {"married", {"Huber"}, "Eva", 1990, 700, former},
         {"married, maybe", {"Huber"}, "Eva", 1990, {}, " "},
         {"unknown", {"N.N."}, "Eva", 1990, 700, " "},
         {"somebody else", {"Huber"}, "", 1990, 700, " "},

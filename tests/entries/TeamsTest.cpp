@@ -242,9 +242,9 @@ TEST_F(Teams, KeepTheirClassWhileAnotherPCEditsARunnerWithAnotherStart) {
     View().FocusColumn(&View().Column("KatNr"));
     AnswerNextBox("Enter");
     Press(window, "D14", "Enter");
-    const QString told = ShownBoxes().last();
-    EXPECT_TRUE(told.startsWith("Zugriffskonflikt"));
-    EXPECT_FALSE(told.contains("PC:")); // this PC has locked the team itself
+    const QString message = ShownBoxes().last();
+    EXPECT_TRUE(message.startsWith("Zugriffskonflikt"));
+    EXPECT_FALSE(message.contains("PC:")); // this PC has locked the team itself
     EXPECT_TRUE(window->Geaendert());
     EXPECT_EQ(wk.Value("Teiln", team, "KatNr"), H21);
     EXPECT_EQ(peer.Call("leave"), "");

@@ -406,16 +406,16 @@ TEST_F(OnlineClient, TwoWindowsOnAPCSendEachPunchOnce) {
         ++sent;
         waiting.push_back(std::move(report));
     };
-    TPunchLog one(send), other(send);
-    for (TPunchLog* log : {&one, &other}) Wk.Daten().CheckPunchLogDB(-1, log->Table);
-    one.Store(std::vector{Punch(1, 31, "1")});
+    TPunchLog first(send), second(send);
+    for (TPunchLog* log : {&first, &second}) Wk.Daten().CheckPunchLogDB(-1, log->Table);
+    first.Store(std::vector{Punch(1, 31, "1")});
     EXPECT_TRUE(Eventually([&] { return sent == 1; }));
-    other.Count();
-    other.Store(std::vector{Punch(2, 31, "2")});
+    second.Count();
+    second.Store(std::vector{Punch(2, 31, "2")});
     EXPECT_TRUE(Eventually([&] { return sent >= 2; }));
     for (const auto& report : waiting) report(TRecordSender::Written);
-    other.Count(); // the other window's punch is marked as sent here, too
-    EXPECT_EQ(other.AnzNotTransferred(), 0);
+    second.Count(); // the other window's punch is marked as sent here, too
+    EXPECT_EQ(second.AnzNotTransferred(), 0);
     EXPECT_EQ(Marked(Log()), 0);
     for (const auto& report : waiting) report(TRecordSender::Arrived);
     EXPECT_TRUE(Eventually([&] { return Marked(Log()) == 2; }));

@@ -205,12 +205,12 @@ TEST(WebServices, Settings) {
 
 TEST(WebServices, SilenceIsReportedEveryQuarterOfAnHour) {
     TNoPunchClock clock;
-    QList<int> told;
+    QList<int> minutes;
     for (int minute = 0; minute <= 70; minute += 5) {
         if (minute == 45) clock.Clear();
-        if (clock.RegisterSilence(At("10:00:00").addSecs(minute * 60))) told += minute;
+        if (clock.RegisterSilence(At("10:00:00").addSecs(minute * 60))) minutes += minute;
     }
-    EXPECT_THAT(told, ElementsAre(20, 40, 65));
+    EXPECT_THAT(minutes, ElementsAre(20, 40, 65));
 }
 
 } // namespace

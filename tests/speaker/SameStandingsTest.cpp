@@ -40,23 +40,24 @@ struct TStrecke {
     int Handover() const {
         return First([](const TLaeufer& each) { return !each.IsFehlst; });
     }
-    int Recorded(int now) const {
-        return First([=](const TLaeufer& each) { return each.Read <= now && !each.IsFehlst; });
+    int Recorded(int minute) const {
+        return First([=](const TLaeufer& each) { return each.Read <= minute && !each.IsFehlst; });
     }
     // Returns the first known finish. A runner who has only punched may be ahead of those whose
     // cards were read.
-    int Known(int now) const {
+    int Known(int minute) const {
         return First([=](const TLaeufer& each) {
-            return each.Read <= now ? !each.IsFehlst : each.HasRadio && each.Ziel <= now;
+            return each.Read <= minute ? !each.IsFehlst : each.HasRadio && each.Ziel <= minute;
         });
     }
-    int Fehlst(int now) const {
-        return First([=](const TLaeufer& each) { return each.Read <= now && each.IsFehlst; });
+    int Fehlst(int minute) const {
+        return First([=](const TLaeufer& each) { return each.Read <= minute && each.IsFehlst; });
     }
-    int CodeAt(int now, bool isOfficial) const {
-        if (CodeRead <= now) return Code;
-        const bool isSaved = Recorded(now) < Never || (!isOfficial && Known(now) < Fehlst(now));
-        return Fehlst(now) < Never && !isSaved ? 3 : 0;
+    int CodeAt(int minute, bool isOfficial) const {
+        if (CodeRead <= minute) return Code;
+        const bool isSaved =
+            Recorded(minute) < Never || (!isOfficial && Known(minute) < Fehlst(minute));
+        return Fehlst(minute) < Never && !isSaved ? 3 : 0;
     }
 
 private:
@@ -90,9 +91,9 @@ struct TWahrheit {
     bool ImNotstart = false;
 };
 
-TWahrheit After(const TStaffel& staffel, int lNr, int now, bool isOfficial) {
+TWahrheit After(const TStaffel& staffel, int lNr, int minute, bool isOfficial) {
     for (int leg = 1; leg <= lNr; ++leg) {
-        const int code = staffel.Strecken[leg - 1].CodeAt(now, isOfficial);
+        const int code = staffel.Strecken[leg - 1].CodeAt(minute, isOfficial);
         if (code != 0) return {.Code = code == 1 && leg > 1 ? 2 : code};
     }
     int sum = 0;
@@ -101,7 +102,7 @@ TWahrheit After(const TStaffel& staffel, int lNr, int now, bool isOfficial) {
         const TStrecke& strecke = staffel.Strecken[leg - 1];
         if (isLost && strecke.WaitedForStart) return {}; // can't be added up
         imNotstart |= strecke.ImNotstart;
-        int ziel = isOfficial ? strecke.Recorded(now) : strecke.Known(now);
+        int ziel = isOfficial ? strecke.Recorded(minute) : strecke.Known(minute);
         if (ziel >= Never && !isOfficial && leg < lNr) {
             isLost = true;
             ziel = strecke.Handover();
@@ -232,14 +233,14 @@ protected:
     // --- What the tables get of it ---
 
     // Returns whether there was new data.
-    bool Store(int now) {
+    bool Store(int minute) {
         const int punches = wk.Count("SpPunch");
         bool hasNews = false;
         for (const TKlasse& klasse : klassen_) {
             for (const TStaffel& staffel : klasse.Staffeln) {
                 Competition::TValues values;
                 for (int leg = 1; leg <= klasse.AnzL; ++leg) {
-                    StoreLeg(klasse, staffel, leg, now, values);
+                    StoreLeg(klasse, staffel, leg, minute, values);
                 }
                 if (values.empty()) continue;
                 wk.Set("Teiln", staffel.IdNr, values);
@@ -249,39 +250,39 @@ protected:
         return hasNews || wk.Count("SpPunch") > punches;
     }
 
-    void StoreLeg(const TKlasse& klasse, const TStaffel& staffel, int lNr, int now,
+    void StoreLeg(const TKlasse& klasse, const TStaffel& staffel, int lNr, int minute,
                   Competition::TValues& values) {
         const TStrecke& strecke = staffel.Strecken[lNr - 1];
-        if (lNr == klasse.RestartLeg && now == klasse.RestartZ) {
+        if (lNr == klasse.RestartLeg && minute == klasse.RestartZ) {
             values.push_back({Teiln::Start(lNr), strecke.StoredStart});
         }
-        if (strecke.CodeRead == now) values.push_back({Teiln::NCKen(lNr), strecke.Code});
-        if (strecke.Control == now) AddPunch(wk, staffel.Name, lNr, 31, QString::number(now));
+        if (strecke.CodeRead == minute) values.push_back({Teiln::NCKen(lNr), strecke.Code});
+        if (strecke.Control == minute) AddPunch(wk, staffel.Name, lNr, 31, QString::number(minute));
         bool isRead = false;
         for (const TLaeufer& laeufer : strecke.Laeufer) {
-            isRead |= laeufer.Read == now;
-            if (!laeufer.HasRadio || laeufer.Ziel != now) continue;
-            AddPunch(wk, staffel.Name, lNr, 999, QString::number(now), laeufer.ChipNr);
+            isRead |= laeufer.Read == minute;
+            if (!laeufer.HasRadio || laeufer.Ziel != minute) continue;
+            AddPunch(wk, staffel.Name, lNr, 999, QString::number(minute), laeufer.ChipNr);
         }
         if (!isRead) return;
-        const bool isOut = strecke.Recorded(now) >= Never;
-        const int ziel = (isOut ? strecke.Fehlst(now) : strecke.Recorded(now)) * Zeit::Minute;
+        const bool isOut = strecke.Recorded(minute) >= Never;
+        const int ziel = (isOut ? strecke.Fehlst(minute) : strecke.Recorded(minute)) * Zeit::Minute;
         values.push_back({Teiln::Ziel(lNr), ziel});
-        values.push_back({Teiln::NCKen(lNr), strecke.CodeAt(now, true)});
+        values.push_back({Teiln::NCKen(lNr), strecke.CodeAt(minute, true)});
         if (lNr < klasse.AnzL && lNr + 1 != klasse.RestartLeg) {
             values.push_back({Teiln::Start(lNr + 1), ziel});
         }
-        if (strecke.Laeufer.size() > 1) StoreXtra(staffel, lNr, now);
+        if (strecke.Laeufer.size() > 1) StoreXtra(staffel, lNr, minute);
     }
 
     // The best runner whose card was read becomes the leg's own runner.
-    void StoreXtra(const TStaffel& staffel, int lNr, int now) {
+    void StoreXtra(const TStaffel& staffel, int lNr, int minute) {
         std::vector<TLaeufer> laeufer = staffel.Strecken[lNr - 1].Laeufer;
-        std::ranges::stable_sort(laeufer, {}, [now](const TLaeufer& each) {
-            return each.Read > now ? Never : each.IsFehlst ? Never - 1 : each.Ziel;
+        std::ranges::stable_sort(laeufer, {}, [minute](const TLaeufer& each) {
+            return each.Read > minute ? Never : each.IsFehlst ? Never - 1 : each.Ziel;
         });
         const TLaeufer& other = laeufer[1];
-        const int ziel = other.Read <= now ? other.Ziel * Zeit::Minute : Never;
+        const int ziel = other.Read <= minute ? other.Ziel * Zeit::Minute : Never;
         wk.Set("TeilnSt", RaceRunner(wk, staffel.Name + QChar('0' + lNr)),
                {{"ChipNr", laeufer[0].ChipNr}});
         wk.Set("TeilnSt", RaceRunner(wk, staffel.Name + 'x'),
@@ -305,12 +306,12 @@ protected:
         return lines;
     }
 
-    QStringList Expected(const TKlasse& klasse, int lNr, int now, bool isOfficial) const {
+    QStringList Expected(const TKlasse& klasse, int lNr, int minute, bool isOfficial) const {
         std::vector<std::pair<std::pair<bool, int>, QString>> ranked;
         QStringList lines;
         for (const TStaffel& staffel : klasse.Staffeln) {
             if (staffel.IsLeer) continue;
-            const TWahrheit after = After(staffel, lNr, now, isOfficial);
+            const TWahrheit after = After(staffel, lNr, minute, isOfficial);
             if (after.Code != 0 || staffel.AK) {
                 Write(lines, staffel.Name, {{Never, after.Code ? after.Code : Wertung::AK}});
             } else if (after.Zeit < Never) {
@@ -327,29 +328,29 @@ protected:
         return Sorted(lines);
     }
 
-    void Compare(int now) {
+    void Compare(int minute) {
         const TRace race = tables_.Read({});
         for (TKarteiTable* table : {&katDB_, &teilnDB_, &teilnStDB_, &clubDB_}) {
             table->Active() ? table->Refresh() : table->Open();
         }
         const TErgebnisse results({teilnDB_, teilnStDB_, clubDB_, katDB_},
                                   {.NotstartAmEnde = amEnde_});
-        TPrewarnRules rules{{now * Zeit::Minute}, Zeit::Tag, {}, amEnde_};
+        TPrewarnRules rules{{minute * Zeit::Minute}, Zeit::Tag, {}, amEnde_};
         for (const TKlasse& klasse : klassen_) rules.KatListe.insert(klasse.KatNr);
         prewarning_.Update(race, rules);
         const TPrewarnList newPrewarning(race, ZielCodeNr, rules);
 
         for (const TKlasse& klasse : klassen_) {
             for (int leg = 1; leg <= klasse.AnzL; ++leg) {
-                SCOPED_TRACE(testing::Message()
-                             << "minute " << now << ", class " << klasse.KatNr << ", leg " << leg);
-                const QStringList official = Expected(klasse, leg, now, true);
+                SCOPED_TRACE(testing::Message() << "minute " << minute << ", class " << klasse.KatNr
+                                                << ", leg " << leg);
+                const QStringList official = Expected(klasse, leg, minute, true);
                 CompareResults(results, klasse, leg, official);
                 CompareIntermediate(race, klasse, leg, official);
-                const QStringList known = Expected(klasse, leg, now, false);
+                const QStringList known = Expected(klasse, leg, minute, false);
                 CompareSpeaker(race, klasse, leg, rules, known);
                 if (leg > 1)
-                    CompareChangeover(race, klasse, leg, Expected(klasse, leg - 1, now, false));
+                    CompareChangeover(race, klasse, leg, Expected(klasse, leg - 1, minute, false));
                 CompareBoard(race, klasse, leg, known);
                 ComparePrewarning(race, newPrewarning, klasse, leg, known);
             }
@@ -469,8 +470,8 @@ protected:
         for (int i = 0; i < 3 * (races ? std::atoi(races) : 1); ++i) {
             AddKlasse(QString("K%1").arg(i));
         }
-        for (int now = 0; now < LastMinute && !HasFailure(); ++now) {
-            if (Store(now)) Compare(now);
+        for (int minute = 0; minute < LastMinute && !HasFailure(); ++minute) {
+            if (Store(minute)) Compare(minute);
         }
     }
 

@@ -280,13 +280,13 @@ TEST_F(ArchiveRunners, AListInXMLChangesOnlyTheFieldsItContains) {
 
 TEST_F(ArchiveRunners, UnusableFilesDeleteNothing) {
     Fill();
-    const auto check = [&](const QString& file, int action, const QString& told) {
+    const auto check = [&](const QString& file, int action, const QString& message) {
         ImportRunners(file, action, "ChipNr", {});
-        EXPECT_TRUE(Protokoll().join('\n').contains(told)) << told.toStdString();
+        EXPECT_TRUE(Protokoll().join('\n').contains(message)) << message.toStdString();
         EXPECT_EQ(archiv.Stored("ArTeiln", "Name") + archiv.Stored("ArClub", "Ort") +
                       archiv.Stored("ArKat", "KatKurz") + archiv.Stored("ArAdress", "Name"),
                   "ZellerAltdorfH21Club, Kim")
-            << told.toStdString();
+            << message.toStdString();
     };
     const QByteArray start =
         ("AM0009a" + Text({}) + '\n' + Text({{F::Name, "ÄÖ"}}) + '\n').toUtf8();

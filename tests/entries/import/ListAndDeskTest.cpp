@@ -629,15 +629,15 @@ TEST_F(ListAndDesk, TeamsMissingInTheListAreNamed) {
                  cham = entry(3, "Cham", "H21"), elm = entry(4, "Elm", "D21"),
                  late = entry(5, "Flims", "H21");
     Import({altdorf, bern, cham, elm});
-    const QString gone = "Staffeln: nicht mehr in der Liste, bleibt";
+    const QString remark = "Staffeln: nicht mehr in der Liste, bleibt";
     const auto expectNone = [&](const std::vector<TEntry>& list) {
         Import(list);
-        EXPECT_THAT(Protokoll().filter(gone), testing::IsEmpty());
+        EXPECT_THAT(Protokoll().filter(remark), testing::IsEmpty());
     };
     for (int day = 0; day < 2; ++day) {
         Import({altdorf, cham, elm});
         EXPECT_THAT(Protokoll(),
-                    IsSupersetOf<QString>({gone + "|1||", "     Bern (H21): Bern Anna"}));
+                    IsSupersetOf<QString>({remark + "|1||", "     Bern (H21): Bern Anna"}));
         EXPECT_EQ(Team(2), "Anna, N.N., N.N.");
     }
     expectNone({elm});

@@ -92,23 +92,23 @@ class IntakeCases : public Intake, public testing::WithParamInterface<TCase> {};
 } // namespace
 
 TEST_P(IntakeCases, Cards) {
-    const TCase& one = GetParam();
-    for (const QString& change : QString(one.Before).split(' ', Qt::SkipEmptyParts)) {
+    const TCase& testCase = GetParam();
+    for (const QString& change : QString(testCase.Before).split(' ', Qt::SkipEmptyParts)) {
         const QString where = change.section('.', 0, 0);
         const int runner = where.toInt();
         Wk.Set(runner ? "TeilnSt" : where, runner ? runner : 1,
                {RaceField(change.section('.', 1))});
     }
     TStoredCard last;
-    for (const QString& card : QString(one.Cards).split(',')) last = Read(card);
-    EXPECT_EQ(Legs(A, 3), one.Legs);
-    EXPECT_EQ(StartOf(A, 2), one.Start2);
-    EXPECT_EQ(last.IdNr, one.Owner);
-    EXPECT_EQ(last.Text(), one.Text);
-    EXPECT_NE(CardOf(one.Owner), "");
+    for (const QString& card : QString(testCase.Cards).split(',')) last = Read(card);
+    EXPECT_EQ(Legs(A, 3), testCase.Legs);
+    EXPECT_EQ(StartOf(A, 2), testCase.Start2);
+    EXPECT_EQ(last.IdNr, testCase.Owner);
+    EXPECT_EQ(last.Text(), testCase.Text);
+    EXPECT_NE(CardOf(testCase.Owner), "");
     const std::string remarks = last.Remarks().join('\n').toStdString();
-    if (*one.Remark) {
-        EXPECT_THAT(remarks, HasSubstr(one.Remark));
+    if (*testCase.Remark) {
+        EXPECT_THAT(remarks, HasSubstr(testCase.Remark));
     } else if (!last.IsReserve) {
         EXPECT_EQ(remarks, "");
     }
@@ -277,9 +277,9 @@ protected:
     // Returns the warnings about clocks after reading five such cards.
     QString ToldOfFive(const QString& card) {
         TClockCheck clocks;
-        QStringList told;
-        for (int i = 0; i < 5; ++i) told += clocks.WarningsFor(ReadDay(card));
-        return told.join('|');
+        QStringList warnings;
+        for (int i = 0; i < 5; ++i) warnings += clocks.WarningsFor(ReadDay(card));
+        return warnings.join('|');
     }
     void SetKatStart(const char* start) {
         TTableCursor kats(Wk.Table("Kat"));

@@ -205,9 +205,9 @@ TEST_F(ManualEntry, ClosingNamesUnsavedInput) {
         Press(Window, "Ctrl+A", "1", "Tab", "1", "Tab", time);
     };
     type("10:30:00");
-    for (const char* next : {"", "2"}) {
-        if (*next) Click(Window->fld_StartNr);
-        Press(Window, next);    // replaces the start number
+    for (const char* startNr : {"", "2"}) {
+        if (*startNr) Click(Window->fld_StartNr);
+        Press(Window, startNr); // replaces the start number
         AnswerNextBox("Enter"); // Enter means No
         Window->close();
         EXPECT_TRUE(ShownBoxes().value(0).endsWith("verloren: Startnummer 1, 10:30:00"));
@@ -433,7 +433,7 @@ TEST_F(ManualEntry, ATeamLockedByAnotherPCIsNamed) {
 
 TEST_F(ManualEntry, OnALegWithExtraRunnersOneIsSelected) {
     AddRace(Wk, "H21 AnzL=2 Xtra1=true\nA - - StartNr=1\nB - - StartNr=2");
-    const int same = AddXtra(1, 101, "a1"), other = AddXtra(1, 102, "Xaver");
+    const int namesake = AddXtra(1, 101, "a1"), xaver = AddXtra(1, 102, "Xaver");
     AddXtra(2, 101, "N.N.");
     OpenWith(TTicketMode::None);
     TZNGridView& runners = *Window->XtraChoice.tvTeilnAusw;
@@ -446,7 +446,7 @@ TEST_F(ManualEntry, OnALegWithExtraRunnersOneIsSelected) {
     Press(Window, "Enter"); // no runner is selected yet
     EXPECT_EQ(Legs(1, 1), "-");
     Press(Window, "Down", "Down", "Enter");
-    EXPECT_EQ(Wk.Value("TeilnSt", other, "Ziel"), RaceTime("25"));
+    EXPECT_EQ(Wk.Value("TeilnSt", xaver, "Ziel"), RaceTime("25"));
     EXPECT_EQ(Legs(1, 1) + ' ' + StartOf(1, 2), "25 25"); // the runner with the best result counts
     EXPECT_FALSE(runners.isVisible());
     EXPECT_THAT(NewLines(Window), ElementsAre("1 *1 Xaver A H21 10:00:00 10:25:00 25:00",
@@ -455,8 +455,8 @@ TEST_F(ManualEntry, OnALegWithExtraRunnersOneIsSelected) {
     Enter(1, 1, "30", 3);
     Press(Window, "Down", "Down", "Enter");
     EXPECT_EQ(Legs(1, 1), "25");
-    EXPECT_EQ(Wk.Value("TeilnSt", same, "Ziel"), RaceTime("30"));
-    EXPECT_EQ(Wk.Value("TeilnSt", same, "NCKen"), 3);
+    EXPECT_EQ(Wk.Value("TeilnSt", namesake, "Ziel"), RaceTime("30"));
+    EXPECT_EQ(Wk.Value("TeilnSt", namesake, "NCKen"), 3);
 
     Enter(1, 1, "40");
     Click(Window->fld_StartNr); // returns without selecting a runner
@@ -468,7 +468,7 @@ TEST_F(ManualEntry, OnALegWithExtraRunnersOneIsSelected) {
     Enter(1, 1, "50");
     TKarteiTable elsewhere = Wk.Table("TeilnSt");
     elsewhere.Open();
-    elsewhere.Locate("IdNr", same);
+    elsewhere.Locate("IdNr", namesake);
     elsewhere.Delete();
     AnswerNextBox("Enter");
     Press(Window, "Down", "Down", "Enter");

@@ -17,12 +17,12 @@ protected:
         Wk.Daten().CheckNotfallFinishLogDB(-1, Log);
     }
 
-    void Take(int zeit, const TLogAssignment& who, const QDateTime& lesezeit = {},
+    void Take(int zeit, const TLogAssignment& assignment, const QDateTime& lesezeit = {},
               int flags = LogFlag::Device) {
         Log.Open();
         Log.Append();
         Log.FieldByName("ChipLesezeit").SetValue(lesezeit);
-        TLogRow row{who};
+        TLogRow row{assignment};
         row.Zeit = zeit;
         row.ChipCnt = flags;
         row.WriteTo(Log);

@@ -449,8 +449,8 @@ TEST_F(Readout, APrinterDelaysNoCard) {
         Lines();
         refuses = true;
     }
-    QString told;
-    ASSERT_TRUE(Eventually([&] { return (told += Lines()).contains("nicht gedruckt"); }));
+    QString lines;
+    ASSERT_TRUE(Eventually([&] { return (lines += Lines()).contains("nicht gedruckt"); }));
     AnswerNextBox("Nein"); // the reader is online
     EXPECT_FALSE(Window->Close());
     AnswerNextBox("Ja");
@@ -522,14 +522,14 @@ TEST_F(Readout, ServerAcceptsCardsOnlyWithItsPassword) {
     EXPECT_EQ(Mark(window), "Eingabe fehlt");
     Press(window, "Geheim 7");
 
-    QTcpServer taken;
-    ASSERT_TRUE(taken.listen(QHostAddress::Any));
-    const quint16 port = taken.serverPort();
+    QTcpServer otherServer;
+    ASSERT_TRUE(otherServer.listen(QHostAddress::Any));
+    const quint16 port = otherServer.serverPort();
     Click(window->fld_Port);
     Press(window, "Ctrl+A", QString::number(port));
     AnswerNextBox("OK");
     Click(window->btn_StartServer);
-    taken.close();
+    otherServer.close();
     Click(window->btn_StartServer);
     Picture(window, "server");
 

@@ -136,11 +136,11 @@ private:
     }
 
     void CompareMissing() {
-        const TZielSnapshot stand(wk_.Daten(), 0);
-        const TFinishCheck check(wk_.Daten(), stand, At(now_));
+        const TZielSnapshot snapshot(wk_.Daten(), 0);
+        const TFinishCheck check(wk_.Daten(), snapshot, At(now_));
         for (const TRunner& runner : runners_) {
             const TZielLaeufer* const laeufer =
-                stand.FindLaeufer((runner.Team - 1) * Legs + runner.Leg);
+                snapshot.FindLaeufer((runner.Team - 1) * Legs + runner.Leg);
             const TFinishIssue mangel = check.IssueOf(*laeufer);
             const double start = runner.Leg == 1 ? 0 : LineOfMate(runner);
             // If the previous runner finished unnoticed, the next one isn't known to have started.

@@ -77,23 +77,23 @@ const TPeerAction correctNumber("correctNumber", [](const TPeerArguments& argume
 class TFinishLine {
 public:
     explicit TFinishLine(unsigned seed) : random_(seed) {
-        double now = 0;
+        double moment = 0;
         for (TCrossing& crossing : crossings_) {
-            now +=
+            moment +=
                 Chance(0.1) ? Between(0, 1) : 1 + std::exponential_distribution(1 / 20.0)(random_);
             const int runner = static_cast<int>(&crossing - crossings_.data());
-            if (runner == People) now += Break;
-            crossing.Line = now;
+            if (runner == People) moment += Break;
+            crossing.Line = moment;
             crossing.Triggers = Chance(0.1) ? 2 : Chance(0.03) ? 0 : 1;
             const double way = Chance(0.05) ? Between(15, 200) : Between(3, 8);
-            if (!Chance(0.05)) crossing.Punch = now + way;
+            if (!Chance(0.05)) crossing.Punch = moment + way;
             // Until there are pairs, times must arrive in order.
             const double late = runner >= FirstPairs && Chance(0.05) ? 12 : 0;
             for (int i = 0; i < crossing.Triggers; ++i) {
-                Add(now + i * Between(0.2, 1), runner, false, late);
+                Add(moment + i * Between(0.2, 1), runner, false, late);
             }
             if (crossing.Punch) Add(*crossing.Punch, runner, true);
-            if (Chance(0.03)) Add(now + Between(0, 20), -1, false);
+            if (Chance(0.03)) Add(moment + Between(0, 20), -1, false);
         }
         std::ranges::stable_sort(Events, {}, &TSeen::Comes);
     }

@@ -465,7 +465,7 @@ TEST_F(FinishLogRules, ATypedNumberKeepsTheOrderOfTheOthers) {
 // Another window has read the stored time, which had no number yet.
 TEST_F(FinishLogRules, AStoredTimeGetsTheNumberThatWaitedForIt) {
     const int taken = Take(30);
-    const auto again = [&](int startNr) {
+    const auto appendTime = [&](int startNr) {
         Log.AppendFinishLog({.Zeit = 30 * Min,
                              .Flags = LogFlag::PCUhr,
                              .StartNr = startNr,
@@ -474,11 +474,11 @@ TEST_F(FinishLogRules, AStoredTimeGetsTheNumberThatWaitedForIt) {
                              .MayBeStored = true});
         return Rows();
     };
-    EXPECT_EQ(again(2), "30 2/1");
+    EXPECT_EQ(appendTime(2), "30 2/1");
     EXPECT_EQ(Times(), "- 30 -");
-    EXPECT_EQ(again(3), "30 2/1");
+    EXPECT_EQ(appendTime(3), "30 2/1");
     Log.Unassign(Seen(taken));
-    EXPECT_EQ(again(2), "30");
+    EXPECT_EQ(appendTime(2), "30");
 }
 
 TEST_F(FinishLogRules, AnUnassignedTimeStaysUnassigned) {
@@ -1030,12 +1030,12 @@ TEST_F(FinishLogRules, ADoubtfulHandoverIsClearedWhenThePreviousRunnerGetsHisTim
     const int row = Take(60, 1, 2);
     EXPECT_TRUE(Log.FehlerText(*Log.FindRow(row)).contains("Vorlaeufer hat keine"));
     Log.RefreshAndApplyPending();
-    int told = 0;
-    Log.OnRowChanged = [&](const TLogRow&) { ++told; };
+    int count = 0;
+    Log.OnRowChanged = [&](const TLogRow&) { ++count; };
     Wk.Set("Teiln", 1, {{"Ziel1", 30 * Min}, {"Start2", 30 * Min}}); // from his card
     const auto isTold = [&](int news) {
         Log.RefreshAndApplyPending();
-        return told == news;
+        return count == news;
     };
     EXPECT_TRUE(Eventually([&] { return isTold(1); }));
     EXPECT_EQ(Log.FehlerText(*Log.FindRow(row)), "");
@@ -1360,22 +1360,22 @@ TEST_F(FinishLogRules, ARowChangedByAnotherPCIsRefreshedAndNothingElseChanges) {
     Take(30, 1, 1);
     Take(31);
     Take(32, 3, 1);
-    const TLogRow seen = Seen(1), free = Seen(2), third = Seen(3);
+    const TLogRow first = Seen(1), free = Seen(2), third = Seen(3);
     TFinishLog other(Wk.Daten());
     other.Reload();
     EXPECT_TRUE(other.Assign(*other.FindRow(1), 2, 1));
     EXPECT_TRUE(other.Delete(*other.FindRow(2)));
 
-    std::set<int> shown, gone;
-    Log.OnRowChanged = [&](const TLogRow& row) { shown.insert(row.IdNr); };
-    Log.OnRowDeleted = [&](int idNr) { gone.insert(idNr); };
-    EXPECT_FALSE(Log.Assign(seen, 3, 1));
-    EXPECT_FALSE(Log.Unassign(seen));
-    EXPECT_FALSE(Log.SwapAssignments(seen, third));
+    std::set<int> changed, deleted;
+    Log.OnRowChanged = [&](const TLogRow& row) { changed.insert(row.IdNr); };
+    Log.OnRowDeleted = [&](int idNr) { deleted.insert(idNr); };
+    EXPECT_FALSE(Log.Assign(first, 3, 1));
+    EXPECT_FALSE(Log.Unassign(first));
+    EXPECT_FALSE(Log.SwapAssignments(first, third));
     EXPECT_FALSE(Log.MoveAssignment(third, free));
     EXPECT_FALSE(Log.Delete(free));
-    EXPECT_EQ(shown, std::set{1});
-    EXPECT_EQ(gone, std::set{2});
+    EXPECT_EQ(changed, std::set{1});
+    EXPECT_EQ(deleted, std::set{2});
     EXPECT_EQ(Rows(), "30 2/1, 32 3/1");
     EXPECT_EQ(Times(), "- 30 32");
 }
@@ -1484,21 +1484,21 @@ TEST(PunchTimes, AGuessedPunchGetsNoTimeFromATruncatedGroup) {
 }
 
 TEST(FolderClock, OrdersEventsOfTwoPCs) {
-    const QDateTime there(QDate(2026, 5, 1), QTime(10, 0));
+    const QDateTime pcTime(QDate(2026, 5, 1), QTime(10, 0));
     for (const int behind : {0, 3600, 3 * 3600 - 20, 820'000'000}) { // the clock was never set
         TFolderClock clock, other;
-        clock.UpdateDifference(there, there.addSecs(-behind));
-        other.UpdateDifference(there.addSecs(50), there.addSecs(-behind));
-        EXPECT_EQ(clock.ToFolderTime(there), other.ToFolderTime(there.addSecs(50)));
-        EXPECT_LT(std::abs(clock.ToFolderTime(there).secsTo(there)), 4 * 3600);
+        clock.UpdateDifference(pcTime, pcTime.addSecs(-behind));
+        other.UpdateDifference(pcTime.addSecs(50), pcTime.addSecs(-behind));
+        EXPECT_EQ(clock.ToFolderTime(pcTime), other.ToFolderTime(pcTime.addSecs(50)));
+        EXPECT_LT(std::abs(clock.ToFolderTime(pcTime).secsTo(pcTime)), 4 * 3600);
     }
     TFolderClock exact;
-    exact.UpdateDifference(there.addSecs(2), there);
-    EXPECT_EQ(exact.ToFolderTime(there), there);
+    exact.UpdateDifference(pcTime.addSecs(2), pcTime);
+    EXPECT_EQ(exact.ToFolderTime(pcTime), pcTime);
     for (const QString& folder : {QDir::tempPath(), QString("nowhere")}) {
         TFolderClock own;
         own.SyncWithFolder(folder);
-        EXPECT_EQ(own.ToFolderTime(there), there);
+        EXPECT_EQ(own.ToFolderTime(pcTime), pcTime);
     }
 }
 

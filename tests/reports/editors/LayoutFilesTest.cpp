@@ -122,15 +122,15 @@ TEST_F(LayoutFiles, AFullDiskKeepsTheOldFile) {
     Show();
     form->fld_ZielVerz->setText(Ziel);
     Click(form->btn_SelectAll);
-    QString told;
-    SetErrorHandler([&](std::exception_ptr error) { told = ErrorText(error); });
+    QString message;
+    SetErrorHandler([&](std::exception_ptr error) { message = ErrorText(error); });
     {
         const TDiskLimit full(1000);
         AnswerNextBox("Ja");
         Click(form->btn_Start);
     }
     SetErrorHandler({});
-    EXPECT_TRUE(told.contains("a.znrpt"));
+    EXPECT_TRUE(message.contains("a.znrpt"));
     EXPECT_TRUE(ReadWholeFile(Ziel + "a.znrpt").endsWith("Alt"));
     EXPECT_EQ(QDir(Ziel).entryList(QDir::Files).size(), 1);
 }

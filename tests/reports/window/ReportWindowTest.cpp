@@ -186,13 +186,13 @@ TEST_F(ReportWindow, SelectionIsRestoredAfterALockConflict) {
 
 // An incomplete list must always be recognisable.
 TEST_F(ReportWindow, OtherErrorsAreReported) {
-    std::string told;
-    SetErrorHandler([&](std::exception_ptr error) { told = ErrorText(error).toStdString(); });
+    std::string message;
+    SetErrorHandler([&](std::exception_ptr error) { message = ErrorText(error).toStdString(); });
     Open();
     TSampleReportForm::OnWrite = [](TSampleReportForm&) { throw EConvertError("kaputt"); };
     Press(window, "F5");
     SetErrorHandler({});
-    EXPECT_EQ(told, "kaputt");
+    EXPECT_EQ(message, "kaputt");
     EXPECT_EQ(Lines(), "*** Fehler: Bericht konnte nicht vollständig erzeugt werden");
     EXPECT_TRUE(window->miRefresh->isEnabled());
 }

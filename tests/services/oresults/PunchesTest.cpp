@@ -114,23 +114,23 @@ TEST_F(Punches, AnIncompleteRecordClosesOnlyItsConnection) {
 TEST_F(Punches, AFailureIsLoggedAndTheNextPunchIsSent) {
     TTestPeer peer(Port);
     int count = 0;
-    const auto next = [&] {
+    const auto nextLine = [&] {
         peer.Write(Record(22));
         ++count;
         return Lines(count, {Feld::Text}).value(count - 1, "no line");
     };
     Server.Answer(Path, "", 403);
-    EXPECT_EQ(next(), "Der Api-Key ist auf Quendoria nicht bekannt!");
+    EXPECT_EQ(nextLine(), "Der Api-Key ist auf Quendoria nicht bekannt!");
     Server.Answer(Path, "");
     kartei::TKarteiDatabaseLockManager otherPC{GetDefaultEngine().Handle(),
                                                WK.Verz().toStdString() + '/', false, ""};
     otherPC.TransWriteLockDatabase();
-    EXPECT_EQ(next(), "");
+    EXPECT_EQ(nextLine(), "");
     otherPC.TransWriteUnlockDatabase();
     EXPECT_EQ(Server.Requests.size(), 2);
 
     SetServiceHostsForTests([](const QString&) { return QString(); });
-    EXPECT_EQ(next(), "HTTP Keine Verbindung");
+    EXPECT_EQ(nextLine(), "HTTP Keine Verbindung");
     EXPECT_EQ(Lines(3, {Feld::Name}).last(), "Bern2");
 }
 

@@ -278,19 +278,19 @@ TEST_F(IntermediateList, XMLNamesTheControlsInTheirLeg) {
     const QString leg2 = xml.section("<ClassResult>", 2, 2).section("</ClassResult>", 0, 0);
     EXPECT_TRUE(leg2.contains("<Leg/><Leg maxNumberOfCompetitors=\"9\">"
                               "<!-- SplitTimeControls: 31,33 --></Leg><Leg/>"));
-    const auto of = [&](const QString& runner) {
+    const auto resultOf = [&](const QString& runner) {
         return ReadXML(leg2)
             .join(',')
             .section("Family " + runner, 1)
             .section("TeamResult", 0, 0)
             .toStdString();
     };
-    EXPECT_THAT(of("A2"), HasSubstr("OverallResult,Time 3600,Position 1,Status OK,"));
-    EXPECT_THAT(of("A2"), HasSubstr("SplitTime status=Missing,ControlCode 31,"
-                                    "SplitTime,ControlCode 33,Time 720"));
-    EXPECT_THAT(of("D2"), HasSubstr("OverallResult,Time 3300,Status NotCompeting"));
-    EXPECT_THAT(of("G2"), Not(HasSubstr("OverallResult")));
-    EXPECT_THAT(of("G2"), HasSubstr("Status Active"));
+    EXPECT_THAT(resultOf("A2"), HasSubstr("OverallResult,Time 3600,Position 1,Status OK,"));
+    EXPECT_THAT(resultOf("A2"), HasSubstr("SplitTime status=Missing,ControlCode 31,"
+                                          "SplitTime,ControlCode 33,Time 720"));
+    EXPECT_THAT(resultOf("D2"), HasSubstr("OverallResult,Time 3300,Status NotCompeting"));
+    EXPECT_THAT(resultOf("G2"), Not(HasSubstr("OverallResult")));
+    EXPECT_THAT(resultOf("G2"), HasSubstr("Status Active"));
     WK.Daten().NzDatum = QDateTime::currentDateTime().addDays(1);
     WK.Daten().WriteWKCfg(0);
     Refresh();

@@ -143,10 +143,10 @@ TEST_F(ClassImport, InvalidFilesChangeNothing) {
     WK.Add("KatTyp", {{"Name", "Elite"}});
     const auto tables = [&] { return Records("Kat") + Records("KatTyp") + Records("TeilnSt"); };
     const QStringList before = tables();
-    const auto check = [&](const QString& file, const QString& told) {
+    const auto check = [&](const QString& file, const QString& message) {
         Import(file, iaNeu);
-        EXPECT_EQ(tables(), before) << told.toStdString();
-        EXPECT_TRUE(Protokoll().join('\n').contains(told)) << told.toStdString();
+        EXPECT_EQ(tables(), before) << message.toStdString();
+        EXPECT_TRUE(Protokoll().join('\n').contains(message)) << message.toStdString();
     };
     check(XML("<ClubList/>"), "Fehlerhafte oder falsche XML-Datei");
     check(XML("<ClassList><Class><Id>2</Id></Class><Cla"), "Fehlerhafte oder falsche XML-Datei");
