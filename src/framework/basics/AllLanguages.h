@@ -3,5 +3,5 @@
 
 #include <QStringList>
 
-// Returns the native text and all its translations.
+// Returns the text, which must be untranslated, and all its translations.
 QStringList AllTranslations(const QString& text);

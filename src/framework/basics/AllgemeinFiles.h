@@ -8,8 +8,8 @@
 // --- Folders ---
 
 bool IsFolder(const QString& path); // ignores the path's letter case; false for an empty path
-bool FileVerzExists(const QString& fileName); // whether the folder of the file exists
-// Returns the native text that the folder doesn't exist, or that it doesn't answer.
+bool FileVerzExists(const QString& fileName);
+// Returns the message, still to be translated, that the folder doesn't exist or doesn't answer.
 const char* FolderErrorText(const QString& path);
 // Returns the folder or its nearest existing parent, or an empty text if there is none. An empty
 // path gives the root of the disk.
@@ -27,8 +27,8 @@ inline QString GetCommonProgramsVerz() {
 // unless `silent`, and calls Abort().
 QString GetTempVerz(const QString& verz, bool silent = false);
 
-// Returns whether nobody uses the folder's files. If the folder has none, checks its first
-// subfolder. A missing folder is free.
+// Returns whether no file of the folder is in use. If there are no files, checks the first
+// subfolder. Returns true for a missing folder.
 bool IsVerzFree(const QString& verz);
 
 // --- All files of a folder, but not of its sub-folders ---

@@ -2,8 +2,7 @@
 
 #include "tables/dataset/Dataset.h"
 
-// If only the first part of the name is known, it keeps the blank behind it, except with
-// nlNameComma.
+// If the second part is missing, a blank remains behind the first, except with nlNameComma.
 QString FormatName(const QString& name, const QString& vorname, int layout) {
     const QString last = name.trimmed(), first = vorname.trimmed();
     const auto join = [](const QString& front, const QString& back) {

@@ -10,5 +10,5 @@ enum TNameLayout { nlFirstNameFirst = 0, nlNameFirst = 1, nlNameComma = 2 };
 
 // Returns "Anna Meier", "Meier Anna" or "Meier, Anna". The first is the default.
 QString FormatName(const QString& name, const QString& vorname, int layout);
-// Formats the fields "Name" and "Vorname", both with the suffix.
+// Formats the name in the fields "Name" + suffix and "Vorname" + suffix.
 QString GetNameStr(TDataSet& dataSet, int layout, const QString& suffix = {});

@@ -6,6 +6,6 @@
 
 #include <functional>
 
-// An empty function restores the log.
+// Pass an empty function to write errors to the log again.
 void SetErrorBox(std::function<void(const QString& text)> box);
 void ShowErrorBox(const QString& text);

@@ -54,8 +54,7 @@ bool TTextBlocks::IsUtf8(bool isMarked) {
     return true;
 }
 
-// Ends each block behind a byte below "@" (0x40), which neither UTF-8 nor a code page has inside a
-// character.
+// Ends blocks only behind bytes below "@" (0x40), which are never part of a multi-byte character.
 QByteArray TTextBlocks::ReadBytes() {
     const QByteArray block = file_.read(BlockSize);
     if (file_.error() != QFileDevice::NoError) FailToRead(file_);

@@ -14,7 +14,8 @@ public:
     QStringList ReadLines(); // all remaining lines
 
 private:
-    void AdvanceTo(qsizetype position); // loads the next block if `position` is behind this one
+    // Loads the next block if `position` is behind the current one.
+    void AdvanceTo(qsizetype position);
 
     TTextBlocks file_;
     QString text_;

@@ -47,7 +47,7 @@ QString TwoDigits(std::int64_t number) {
     return QString::number(number).rightJustified(2, '0');
 }
 
-// Truncates to the unit of the format.
+// Truncates the time to the smallest unit of the format.
 QString FormatUnsignedTime(std::int64_t v, TWKZeitFormat format, bool absolute) {
     QString text;
     if (HasHours(format)) {
@@ -275,8 +275,8 @@ bool TWKZeit::StrToZeit(const QString& text) {
 
 bool TWKZeit::CheckFormat(const QString& text) {
     const QScopedValueRollback format(WKZeitFormat);
-    // Accepts fewer decimals than the format has. In a time of day such as 11,30,47 the third part
-    // is the seconds.
+    // Accepts fewer decimals than the format has. In a time of day such as 11,30,47 the last part
+    // is the seconds, not decimals.
     const bool hasDecimals = !WKZeitAbs || CountSeparators(text) > 2;
     while (HasWKZeitFraction(WKZeitFormat) && !(hasDecimals && StrToZeit(text))) {
         WKZeitFormat = TWKZeitFormat(WKZeitFormat - (WKZeitFormat >= MMMSSHH ? 2 : 4));

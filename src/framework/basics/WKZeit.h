@@ -19,7 +19,7 @@ constexpr int Tag = 24 * Stunde;
 constexpr int Max = 1000 * Stunde - 1; // largest time that can be added or subtracted
 
 constexpr int Keine = 360000001;    // no time; the value of all empty time fields
-constexpr int Notstart = 360000050; // as start time of a leg: the runner starts in its mass restart
+constexpr int Notstart = 360000050; // as start time: the runner starts in the leg's mass restart
 constexpr int AlsNull = 360000099;  // prints as "0.00"
 constexpr int GeraeteFehler = 360000099; // plus 1 to 14: error code of a punching device
 } // namespace Zeit

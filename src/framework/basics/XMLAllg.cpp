@@ -159,7 +159,7 @@ QDateTime XMLStrToDateTime(const QString& text) {
 }
 
 QDate XMLStrToDate(const QString& text) {
-    // A time zone may follow the date.
+    // Ignores a time zone behind the date.
     return QDate::fromString(text.trimmed().left(10), Qt::ISODate);
 }
 
@@ -235,8 +235,8 @@ void TXMLImport::Finalize() {
     throw EFileError("Datei konnte nicht gespeichert werden", Tempfilename, writeError_);
 }
 
-// Stores an error for Finalize() to throw. An exception within the document would make the scanner
-// refuse the document.
+// Appends the pending lines to the file. Leaves an error to Finalize(), because an exception here
+// would make the scanner refuse the document.
 void TXMLImport::WritePending() {
     QFile file(FindPath(Tempfilename));
     const auto mode = std::exchange(isFileBegun_, true) ? QIODevice::Append : QIODevice::WriteOnly;
@@ -329,8 +329,8 @@ QByteArray DeclaredEncoding(const QByteArray& head) {
 
 void UseDeclaredEncoding(TTextBlocks& file) {
     const QByteArray encoding = DeclaredEncoding(file.FirstBytes);
-    // Many programs declare UTF-8 or no encoding, but write in their system's code page.
-    // TTextBlocks detects it.
+    // Many programs declare UTF-8 or no encoding, but write in their system's code page. So
+    // TTextBlocks detects the encoding.
     if (encoding.isEmpty() || encoding == "utf-8") return;
     file.Decode8Bit = [encoding](const QByteArray& bytes) {
         const icu::UnicodeString text(bytes.constData(), int(bytes.size()), encoding.constData());

@@ -54,7 +54,7 @@ QString ToText(std::string_view column) {
 
 // --- The texts of windows ---
 
-// Qt makes a hint from the text of an action that has none.
+// If an action has no hint, toolTip() returns one that Qt makes from the text.
 bool HasOwnHint(const QAction& action) {
     QString text = action.text();
     return action.toolTip() != text.remove('&').remove("...");
@@ -188,7 +188,7 @@ void TMLTranslator::ReadLanguageList() {
     try {
         file = ReadWholeFile(tableFile_);
     } catch (const EFileError&) {
-        // SetLanguage() reports that the table can't be read.
+        // Uses a default list of languages. SetLanguage() reports the error.
     }
     std::string_view table(file.constData(), file.size());
     const std::string_view head = NextLine(table);
@@ -216,7 +216,7 @@ QHash<QString, QString> TMLTranslator::LoadTable(int language) const {
         QString text = overrides.Translate(native);
         if (text.isEmpty()) text = ToText(Column(line, language)).trimmed();
         if (native.isEmpty() || text.isEmpty()) continue;
-        // If a native text occurs twice in the table, the first entry counts.
+        // If a text occurs twice in the table, uses the first entry.
         if (const QString key = native.toUpper(); !texts.contains(key))
             texts.insert(key, UnescapeLineBreaks(text));
     }
@@ -262,7 +262,7 @@ QStringList AllTranslations(const QString& text) {
             break;
         }
     } catch (const EFileError& error) {
-        qWarning() << error.what(); // only the native text is known then
+        qWarning() << error.what(); // returns the text without translations
     }
     texts.removeDuplicates();
     return texts;

@@ -41,7 +41,7 @@ public:
     virtual std::vector<Text> MLTexts() = 0;
 };
 
-// The user's own translations of some native texts, such as the names of the extra fields.
+// The user's own translations of some texts, such as the names of the extra fields.
 class TMLTranslatorCfg {
 public:
     TMLTranslatorCfg();
@@ -57,14 +57,14 @@ private:
     std::unique_ptr<IniFile> ini_;
 };
 
-// Translates texts with the text table. The main window owns the only instance. Without it, all
-// texts stay native.
+// Translates texts with the text table. The main window owns the only instance. Without it,
+// MLText() doesn't translate.
 class TMLTranslator {
 public:
     // Languages are numbered by the columns of the table.
     static constexpr int Native = 1;
 
-    // Texts stay native until SetLanguage(), which also translates the window `owner`.
+    // Translates nothing until SetLanguage(), which also translates the window `owner`.
     explicit TMLTranslator(QWidget* owner, const QString& overridesFile = {},
                            const QString& tableFile = DefaultTableFile());
     ~TMLTranslator();
@@ -79,13 +79,13 @@ public:
     // and keeps the old language.
     void SetLanguage(int language);
     bool IsGerman() const;
-    const QStringList& LanguageList() const { return languageList_; } // the first one is native
+    const QStringList& LanguageList() const { return languageList_; } // the first one is Native
 
     // Both take effect at the next SetLanguage().
     void SetOverridesFile(const QString& fileName);
     void SetAllowOverrides(bool allow) { allowOverrides_ = allow; }
 
-    // Saves the owner's native texts. SetLanguage() restores them before it translates.
+    // Saves the owner's untranslated texts. SetLanguage() restores them before it translates.
     void SaveOwnerNative();
     void RestoreOwnerNative();
     // Returns a text that SaveOwnerNative() saved. The property is "text", "toolTip" or the like.
@@ -109,6 +109,6 @@ private:
     bool allowOverrides_;
     int language_ = Native;
     QStringList languageList_;
-    QHash<QString, QString> table_; // upper-cased native text → text
+    QHash<QString, QString> table_; // upper-cased untranslated text → translation
     std::vector<NativeText> ownerNative_;
 };
