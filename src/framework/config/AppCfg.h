@@ -13,8 +13,8 @@
 #include <initializer_list>
 #include <vector>
 
-// The settings are public fields, which any code may change. Each Write… function stores its part
-// of them in one step. On failure, it throws EFileError and leaves the old file.
+// The settings are public fields. Each Write… function stores its part of them in one step. On
+// failure, it throws EFileError and leaves the old file.
 class TAppCfg {
 public:
     TAppCfg(); // every field has its default
@@ -57,8 +57,8 @@ public:
     bool CopyAppSettings(const QString& newFolder) const;
     bool CopySampleBackups() const; // copies the shipped backups into the backup folder
 
-    // Sets HelpFile to the help in the user's language, or else to the English help and returns
-    // false.
+    // Sets HelpFile to the help in the user's language. If there is none, sets the English help and
+    // returns false.
     virtual bool AssignHelpFile();
     // Returns a part of the file names of report settings.
     virtual QString GetSpecialIniText() const { return {}; }
@@ -89,8 +89,9 @@ public:
     QChar CSVDelimiterChar;
     int CSVStringDelimiter;
 
-    // Root folders of the events and archives, and the last event and archive in them: the current
-    // ones ("akt"), and the last ones on this computer ("Lokal") and on others ("Remote").
+    // Root folders of the events and archives, and the last opened event and archive. "akt" marks
+    // the current root folder, "Lokal" the last one on this computer, "Remote" the last one on
+    // another.
     QString aktDatenVerz, LastDatenVerzLokal, LastDatenVerzRemote;
     QString aktArchivDatenVerz, LastArchivDatenVerzLokal, LastArchivDatenVerzRemote;
     QString LastWKVerz, LastWKVerzLokal, LastWKVerzRemote;

@@ -5,12 +5,12 @@
 
 QString DocumentsFolder(); // the user's documents, or his home folder if there are none
 
-// Replaces a folder within the program's data folder, which file managers may hide, by the same
-// path within the user's documents. Folders with the user's files stay unchanged.
+// If the folder is within the program's data folder, which file managers may hide, returns the same
+// path within the user's documents. Returns a folder with the user's files unchanged.
 QString VisibleFolderFor(const QString& folder);
 
-// Returns the chosen settings folder if it was missing at the program's start, for example on a
-// disconnected drive. Otherwise returns an empty text.
+// Returns the chosen settings folder if it was missing at the program's start, otherwise an empty
+// text.
 QString MissingSettingsVerz();
 
 // Creates a default folder and its parents, and returns false on failure. If the user then chooses

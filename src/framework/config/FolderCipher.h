@@ -9,7 +9,7 @@
 QString EncipherEntry(const QString& text);
 QString DecipherEntry(const QString& digits);
 
-// Like the functions above, but with a mark in front of the enciphered text. RevealSharedSecret
-// returns a text without the mark unchanged.
+// Like EncipherEntry and DecipherEntry, but with a mark in front of the enciphered text.
+// RevealSharedSecret returns a text without the mark unchanged.
 QString ProtectSharedSecret(const QString& text); // an empty text stays empty
 QString RevealSharedSecret(const QString& stored);

@@ -34,7 +34,7 @@ public:
     TEventorInstall LastEvInstallId;
     int LastEvOrganisationId;
     QString LastEvClub;
-    QString EvUsername[3], EvPassword[3]; // by TEventorInstall
+    QString EvUsername[3], EvPassword[3]; // index: TEventorInstall
 
     int LastOrisOrganisationId;
     QString LastOrisClub, LastOrisClubShort;

@@ -12,7 +12,7 @@ QString GetProgCaption() {
     return QCoreApplication::applicationName() + ' ' + GetOwnerText();
 }
 
-// Copying and installing keep the modification time of the program file.
+// Uses the program file's modification time, which copying and installing keep.
 QDate GetBuildDate() {
     return QFileInfo(QCoreApplication::applicationFilePath()).lastModified().date();
 }

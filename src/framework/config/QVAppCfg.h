@@ -21,7 +21,7 @@ QString AddIniSuffix(const QString& fileName, const QString& suffix);
 QString GetMLTranslatorIniName();
 QString GetHelpDateiName(int language);
 
-// The indices are 0 for a tab, 1 ";", 2 ",", 3 a space, and above 3 `character`. A negative index
-// stands for the delimiter that the user has chosen.
+// `index` is 0 for a tab, 1 for ";", 2 for ",", 3 for a space, above 3 for `character`, and
+// negative for the delimiter that the user has chosen.
 QChar GetCSVDelimiter(int index = -1, QChar character = ' ');
 QString GetCSVStringDelimiter(); // one character, or empty
