@@ -1,5 +1,5 @@
-// Functions that create a control, name it and add it to the end of a panel or layout. Texts are
-// native.
+// Functions that create a control, name it and add it to the end of a panel or layout. Pass
+// untranslated texts.
 //
 //     gb_Archiv = AddGroup(tbWorkLeft, "gb_Archiv", "Archiv");
 //     fld_Auto = AddCheckbox(gb_Archiv, "fld_Auto", "Automatisch oeffnen");
@@ -63,7 +63,7 @@ Control* AddRow(QFormLayout* rows, const char* name, const QString& caption, int
 TZNGroupbox* AddGroup(TControlPlace place, const char* name, const QString& caption);
 TZNCheckbox* AddCheckbox(TControlPlace place, const char* name, const QString& caption,
                          const QString& hint = {});
-// Adds a check box that shows and hides something.
+// Adds a check box for something that `change` shows or hides.
 TZNCheckbox* AddVisibilityCheckbox(TControlPlace place, const char* name, const QString& caption,
                                    bool checked, std::function<void(bool show)> change);
 TZNRadioButton* AddRadioButton(TControlPlace place, const char* name, const QString& caption);

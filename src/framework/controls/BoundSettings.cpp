@@ -19,7 +19,7 @@ std::optional<double> ToNumber(const QVariant& value) {
     return isNumber && fits ? std::optional(number) : std::nullopt;
 }
 
-// Ignores values that aren't numbers.
+// Returns a setter that ignores values that aren't numbers.
 std::function<void(const QVariant&)> Numbers(std::function<void(double)> set) {
     return [set = std::move(set)](const QVariant& value) {
         if (const auto number = ToNumber(value)) set(*number);

@@ -9,8 +9,8 @@ inline bool IsEnter(const QKeyEvent& e) {
     return e.key() == Qt::Key_Return || e.key() == Qt::Key_Enter;
 }
 
-// Makes the Enter key in an edit or a grid view run only this action. If the key is held down, the
-// action runs only once, so that the same entry isn't saved again and again.
+// Makes the Enter key in an edit or a grid view run only this action. A key that is held down runs
+// the action only once.
 template <class Control>
 void OnEnterKey(Control* control, std::function<void()> action) {
     control->OnKeyDown = [action = std::move(action)](QKeyEvent* e, bool& handled) {

@@ -70,12 +70,12 @@ TZNState TZNGraphicButton::State() const {
     if (!isEnabled()) return csDisabled;
     if (isDown()) return csPressed;
     if (underMouse()) return csHot;
-    // Only one button at a time looks as if Enter presses it.
+    // The default button looks focused only while no other button has the focus.
     const auto* focused = dynamic_cast<const TZNGraphicButton*>(window()->focusWidget());
     return hasFocus() || (default_ && (!focused || focused == this)) ? csFocused : csNormal;
 }
 
-// The second click of a double click would run the command again.
+// Ignores the second click of a double click, which would run the command again.
 void TZNGraphicButton::MouseDoubleClickEvent(QMouseEvent* e) {
     if (CountsQuickClicks || autoRepeat()) TGuarded::MouseDoubleClickEvent(e);
 }
@@ -114,8 +114,8 @@ void TZNGraphicButton::DrawContent(QPainter& canvas, const QRect& rect, TZNState
     if (caption) {
         canvas.setPen(Options.Font[state]);
         QRect place = content.adjusted(imageWidth, 0, 0, 0);
-        // In a rectangle as wide as the text, a line may wrap again, because letters can end
-        // between two pixels.
+        // Widens the rectangle. If it were as wide as the text, a line might wrap again, because
+        // letters can end between two pixels.
         if (wordWrap_) place.setRight(rect.right());
         canvas.drawText(place, flags | Qt::AlignVCenter | Qt::AlignLeft, text());
     }

@@ -27,7 +27,7 @@ class TZNCheckbox : public TZNMarkButton<QCheckBox> {
 public:
     explicit TZNCheckbox(QWidget* parent = nullptr);
 
-    // Gets all keys except Space, which changes the mark. Read-only controls report keys too.
+    // Called for all keys except Space, which changes the mark. Read-only controls report keys too.
     TEvent<int, Qt::KeyboardModifiers> OnKeyDown;
 
     void SetReadOnly(bool readOnly);

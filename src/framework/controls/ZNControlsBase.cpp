@@ -147,7 +147,7 @@ void SetStdFont(QFont& font) {
     if (useWindowsFont) {
         font.setFamilies(QFontDatabase::systemFont(QFontDatabase::GeneralFont).families());
     } else {
-        // Systems without Tahoma have another of these fonts, nearly as wide.
+        // The other two fonts, nearly as wide, are for systems without Tahoma.
         font.setFamilies({"Tahoma", "DejaVu Sans Condensed", "Liberation Sans"});
         font.setStyleStrategy(QFont::PreferAntialias);
     }
@@ -165,7 +165,7 @@ void InitFormFonts(QWidget* form) {
     if (font.pixelSize() == DesignHeight) font.setPixelSize(GetStdFontHeight());
     form->setFont(font);
     for (QWidget* control : form->findChildren<QWidget*>()) {
-        // Controls without a font of their own use the form's font.
+        // Skips controls without a font of their own, which use the form's font.
         if (control->testAttribute(Qt::WA_SetFont)) {
             font = control->font();
             AdjustStdFont(font);

@@ -79,8 +79,8 @@ void SetUseWindowsFont(bool use);
 int GetStdFontHeight();       // pixels
 QFont GetStdFont();           // with the standard height
 void SetStdFont(QFont& font); // sets only the family; height and style stay
-// If the system's font is in use, sets the standard family, and the standard height instead of the
-// usual one.
+// If the system's font is in use, sets the standard family. A font of the designed height gets the
+// standard height.
 void AdjustStdFont(QFont& font);
 // Implemented by controls whose header has a font of its own.
 class IZNHeaderFont {
@@ -89,7 +89,7 @@ public:
     virtual QFont HeaderFont() const = 0;
     virtual void SetHeaderFont(const QFont& font) = 0;
 };
-void InitFormFonts(QWidget* form); // the form and all its controls
+void InitFormFonts(QWidget* form);
 
 struct TZNFontMetrics {
     int CharWidth; // average of A to Z and a to z
@@ -113,7 +113,7 @@ double ScaleFactor(const QWidget* control);
 double ScaleFactor(const QPainter& canvas);
 QColor GetGlyphColor(double scaleFactor); // darker at low scales, where lines are thin
 
-// Draws a frame inside the rectangle. `width` counts real pixels, whatever the scale is.
+// Draws a frame inside the rectangle. `width` is in real pixels, whatever the scale is.
 void DrawFrame(QPainter& canvas, const QRect& rect, const QColor& color, int width = 1,
                Qt::Edges sides = Qt::TopEdge | Qt::LeftEdge | Qt::RightEdge | Qt::BottomEdge);
 void FillButtonState(QPainter& canvas, const QRect& rect, TZNState state);

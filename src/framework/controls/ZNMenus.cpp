@@ -39,7 +39,7 @@ void TZNMenuItem::OpenSubMenu() {
 void TZNMenuItem::Click() {
     if (!isEnabled()) return;
     const QPointer<TZNMenuItem> self = this;
-    // When an edit loses the focus, it accepts the typed value.
+    // Takes the focus from an edit, so that the edit accepts the typed value.
     if (isVisible() && parentWidget()) parentWidget()->setFocus();
     ProcessMessages();
     if (!self) return;
@@ -92,14 +92,14 @@ TZNSubMenu::TZNSubMenu(QWidget* window)
     SetFrame(Look::Frame, {});
     columns_->setContentsMargins(Margin, Margin, Margin, Margin);
     columns_->setSpacing(Margin);
-    // If newFocus is null, the whole window is inactive, and closes its menus itself.
+    // If newFocus is null, the whole window has become inactive, and closes its menus itself.
     Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* newFocus) {
         if (newFocus && isVisible() && !Contains(newFocus)) hide();
     });
 }
 
 TZNSubMenu::~TZNSubMenu() {
-    // An open menu would still get the signal in its destructor.
+    // Otherwise focusChanged would still reach an open menu while it is being deleted.
     disconnect(qApp, nullptr, this, nullptr);
 }
 
@@ -109,7 +109,7 @@ TZNMenuPanel* TZNSubMenu::AddColumn() {
     return column;
 }
 
-// The list of a combo box in the menu counts as inside, although it is a separate window.
+// The list of a combo box in the menu belongs to the menu, although it is a separate window.
 bool TZNSubMenu::Contains(const QWidget* control) const {
     while (control && control != this) control = control->parentWidget();
     return control;
@@ -162,7 +162,8 @@ bool TZNSubMenu::Event(QEvent* e) {
 void TZNSubMenu::HideEvent(QHideEvent* e) {
     TZNStyledPanel::HideEvent(e);
     if (menuItem_) menuItem_->update();
-    // Otherwise Qt would move the focus to the next edit, and the user would type into it.
+    // Moves the focus out of the menu. Otherwise Qt would choose the next edit, and the user would
+    // type into it.
     if (Contains(QApplication::focusWidget())) {
         (menuItem_ ? menuItem_->parentWidget() : parentWidget())->setFocus();
     }

@@ -70,7 +70,6 @@ private:
     QHBoxLayout* columns_;
 };
 
-// A thin line between items of a bar or of a column.
 class TZNMenuSeparator : public TGuarded<QWidget> {
 public:
     // `bar` is the orientation of the bar, not of the line.

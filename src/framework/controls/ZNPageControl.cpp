@@ -11,7 +11,7 @@ TZNWorkTab::TZNWorkTab(QWidget* parent) : TGuarded(parent) {
     setAttribute(Qt::WA_Hover);
     setMouseTracking(true);
     setExpanding(false);
-    // Finds the buttons with which Qt scrolls tabs that don't fit.
+    // EventFilter() draws the buttons with which Qt scrolls tabs that don't fit.
     for (auto* button : findChildren<QToolButton*>()) button->installEventFilter(this);
 }
 
@@ -69,8 +69,8 @@ bool TZNWorkTab::EventFilter(QObject* watched, QEvent* e) {
 TZNPageControl::TZNPageControl(QWidget* parent) : TGuarded(parent) {
     auto* tabs = new TZNWorkTab(this);
     setTabBar(tabs);
-    tabs->setDrawBase(false); // the frame of the pages is there
-    // Qt has named the pages, and MLTranslateForm skips controls with Qt's names.
+    tabs->setDrawBase(false); // the pages draw a frame there
+    // Removes Qt's name of the pages, because MLTranslateForm skips controls with Qt's names.
     for (auto* pages : findChildren<QStackedWidget*>()) pages->setObjectName({});
 }
 

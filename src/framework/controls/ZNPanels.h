@@ -70,7 +70,6 @@ private:
     bool optionPanel_ = false;
 };
 
-// The status line at the bottom of a window.
 class TZNStatusLine : public TZNStyledPanel {
 public:
     explicit TZNStatusLine(QWidget* parent = nullptr);
@@ -98,7 +97,6 @@ public:
     QSize sizeHint() const override { return {CaptionWidth() + 12, 21}; }
 };
 
-// Shows a text in a frame.
 class TZNTextPanel : public TZNStyledPanel {
 public:
     explicit TZNTextPanel(QWidget* parent = nullptr);

@@ -29,7 +29,6 @@ private:
     TEllipsisKind ellipsis_ = ekNone;
 };
 
-// A progress bar that can show a text.
 class TZNProgressbar : public TGuarded<QProgressBar> {
 public:
     explicit TZNProgressbar(QWidget* parent = nullptr);
@@ -92,7 +91,6 @@ private:
     QIcon picture_;
 };
 
-// Arranges panels side by side or one above the other, with borders that the user can move.
 class TZNSplitter : public TGuarded<QSplitter> {
 public:
     explicit TZNSplitter(Qt::Orientation orientation, QWidget* parent = nullptr);

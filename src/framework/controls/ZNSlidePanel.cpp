@@ -75,7 +75,7 @@ TZNSlidePanel::TZNSlidePanel(Qt::Edge placement, QWidget* parent)
     font.setPixelSize(13);
     font.setBold(true);
     SetHeaderFont(font);
-    // A click on the panel makes the focused edit accept its value.
+    // Takes the focus on a click, so that the focused edit accepts its value.
     setFocusPolicy(Qt::ClickFocus);
     UpdateLayout();
 }
@@ -136,7 +136,7 @@ void TZNSlidePanel::DragTo(QPoint global) {
     int newSize = IsAtSide() ? place.x() : place.y();
     if (placement_ == Qt::RightEdge) newSize = width() - newSize;
     if (placement_ == Qt::BottomEdge) newSize = height() - newSize;
-    // A larger panel would push away the work area or the border of the window.
+    // Limits the size, because a larger panel would push away the work area or the window's border.
     const QSize room = parentWidget()->size() * 3 / 4;
     SetOpenedSize(std::min(newSize, IsAtSide() ? room.width() : room.height()));
 }
@@ -154,7 +154,7 @@ int TZNSlidePanel::CaptionAngle() const {
 void TZNSlidePanel::PaintEvent(QPaintEvent*) {
     QPainter canvas(this);
     canvas.fillRect(rect(), Look::Track);
-    // The header also covers the upper end of the grip.
+    // Extends the header over the upper end of the grip.
     if (IsOpen() && IsAtSide()) {
         FillButtonState(canvas, QRect(0, 0, width(), HeaderHeight()),
                         isEnabled() ? csNormal : csDisabled);

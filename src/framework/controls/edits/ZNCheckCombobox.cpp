@@ -5,8 +5,8 @@
 
 TZNCheckCombobox::TZNCheckCombobox(QWidget* parent) : TZNCombobox(parent) {
     delegate_->ShowSelection = false;
-    // Qt runs the filter first that was installed last. The combo box's own filters would close the
-    // list on a click.
+    // Installs this filter last, so that Qt runs it first: the combo box's own filters would close
+    // the list on a click.
     view()->installEventFilter(this);
     view()->viewport()->installEventFilter(this);
 }

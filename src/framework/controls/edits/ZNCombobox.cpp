@@ -23,7 +23,7 @@ public:
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* data) const override {
-        // The list opens below the control.
+        // Opens the list below the control, not over it.
         if (hint == SH_ComboBox_Popup) return false;
         return QProxyStyle::styleHint(hint, option, widget, data);
     }
@@ -80,7 +80,7 @@ public:
     }
 };
 
-// Must be called first: the first change of the font creates the list, which depends on the style.
+// Call this before the first change of the font, which creates the list with the current style.
 QComboBox* InstallStyleHook(QComboBox* combo) {
     combo->setStyle(TZNComboBoxStyleHook::Instance());
     return combo;
@@ -97,8 +97,7 @@ TZNCombobox::TZNCombobox(QWidget* parent)
     resize(designWidth_, Height);
     view()->window()->installEventFilter(this);
     Connect(this, &QComboBox::currentTextChanged, this, [this] { HideFehler(); });
-    // The last signal after a choice. Qt doesn't use the combo box afterwards, so OnChange may
-    // delete it.
+    // Uses the last signal after a choice, because OnChange may delete the combo box.
     Connect(this, &QComboBox::textActivated, this, [this] { OnChange(); });
     Connect(this, &QComboBox::editTextChanged, this, [this] {
         if (lineEdit() && lineEdit()->isModified()) OnChange();
@@ -143,7 +142,7 @@ bool TZNCombobox::Event(QEvent* e) {
 }
 
 bool TZNCombobox::EventFilter(QObject* watched, QEvent* e) {
-    // The list closes before the choice takes effect.
+    // Posts OnCloseUp, because the list closes before the choice takes effect.
     if (e->type() == QEvent::Hide && watched == view()->window()) {
         PostCall(this, [this] { OnCloseUp(); });
     }

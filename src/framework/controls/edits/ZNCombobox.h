@@ -38,7 +38,6 @@ private:
     int designWidth_ = 120;
 };
 
-// The fonts of the system.
 class TZNFontCombobox : public TZNCombobox {
 public:
     explicit TZNFontCombobox(QWidget* parent = nullptr);

@@ -87,7 +87,7 @@ TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputContro
         setCursorPosition(static_cast<int>(text().size() - charsAfterCaret));
     });
     Connect(this, &QLineEdit::textChanged, this, [this] {
-        // A long text shows its beginning.
+        // Shows the beginning of a long text.
         if (!hasFocus()) home(false);
         // The mark of an unreadable text stays until the text can be read.
         if (!IsMarkedUnreadable()) HideFehler();
@@ -188,8 +188,7 @@ void TZNCustomEdit::FocusInEvent(QFocusEvent* e) {
     OnEnter();
 }
 
-// Checks the text if the program has moved the focus without calling AcceptInput(). The edit can't
-// keep the focus any more.
+// Checks the text, because the program may have moved the focus without calling AcceptInput().
 void TZNCustomEdit::FocusOutEvent(QFocusEvent* e) {
     TGuarded::FocusOutEvent(e);
     if (!entered_ || RemainsFocusWidget(e->reason())) return;
@@ -221,7 +220,7 @@ bool TZNCustomEdit::Event(QEvent* e) {
         if (!ReadOnly()) break;
         e->ignore(); // a read-only edit behaves like a label
         return false;
-    case QEvent::ContextMenu: // some systems open the menu before the release; it may paste
+    case QEvent::ContextMenu: // the menu can paste; some systems open it before the release
         markOldText();
         break;
     case QEvent::MouseButtonRelease: {
@@ -261,7 +260,7 @@ void TZNCustomEdit::KeyPressEvent(QKeyEvent* e) {
 
 void TZNCustomEdit::initStyleOption(QStyleOptionFrame* option) const {
     TGuarded::initStyleOption(option);
-    // DrawBackground() has drawn background and frame.
+    // Omits background and frame, which DrawBackground() has drawn.
     option->lineWidth = 0;
     option->palette.setColor(QPalette::Base, Qt::transparent);
 }

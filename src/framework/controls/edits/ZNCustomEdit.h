@@ -54,11 +54,10 @@ public:
 
     // --- The value ---
     virtual void ClearValue() {}
-    virtual void ShowValue() {} // shows the value as text
+    virtual void ShowValue() {}
     bool IsNull() const override { return text().isEmpty(); }
     bool AcceptInput() override;
-    // Also checks and marks texts that the program has set, or from which it has moved the focus
-    // away.
+    // Checks a changed text and marks it if it can't be read, even if the program has set it.
     bool IsFormatFehler() override;
 
     QSize sizeHint() const override;
@@ -73,7 +72,7 @@ protected:
 
     QString TextAfterTyping(QChar c) const;
     int CaretPosition() const; // where a typed character is inserted
-    // Shows the text that stands for the current value.
+    // Shows this text for the current value.
     void ShowValueText(const QString& text);
     // Returns whether the user or the program has changed the text since the value was shown.
     bool IsTextChanged() const { return text() != valueText_; }

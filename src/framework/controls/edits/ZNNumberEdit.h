@@ -64,7 +64,7 @@ public:
     double MaxValue = 0;
     bool CheckBereich(double min, double max) const;
 
-    int Decimal = 2;           // number of decimals
+    int Decimal = 2;
     bool ShowPlus = false;     // "+" before positive numbers
     bool ShowCurrency = false; // shows the currency while the edit has no focus
 

@@ -9,7 +9,7 @@ public:
     using TZNCustomEdit::TZNCustomEdit;
 
     // The time in 1/100 s since the zero time, or Zeit::Keine if the edit is empty. While the text
-    // can't be read, the previous time counts.
+    // can't be read, this is the previous time.
     int Wert() const;
     void SetWert(int wert);
 

@@ -43,7 +43,7 @@ private:
 
 // --- Between windows ---
 
-// Gives the dialog the picture of the button that opened it as its permanent icon.
+// Makes the button's picture the permanent icon of the dialog that the button has opened.
 void CopyFormIcon(const TZNGraphicButton* button, QWidget* form);
 
 // If a grid refuses the value of an edit, the edit loses its selection. PostEditSelection sends the

@@ -4,7 +4,7 @@
 #include <functional>
 
 // Holds one handler, which may replace itself or delete the control while it runs. Exceptions go to
-// the code that causes the event. Events from Qt are guarded already.
+// the code that causes the event, or to the error handler if Qt causes it (Guard.h).
 template <class... Args>
 class TEvent {
 public:

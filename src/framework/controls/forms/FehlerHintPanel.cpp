@@ -5,11 +5,11 @@
 namespace {
 constexpr QMargins Around{2, 1, 4, 3}; // around the text
 constexpr int EdgeDistance = 2;        // from the parent's right and lower edge
-constexpr int MostCovered = 4; // pixels of the control: its frame and the room below its text
+constexpr int MostCovered = 4; // pixels of the control that may be covered, all below its text
 constexpr int ButtonRoom = 24; // for a button at the right end of an edit
 
 // Returns whether the error text at `place` would hide another field, or a caption in the same row.
-// Fields as high as a list don't count, because enough of them stays visible.
+// Ignores fields as high as a list, because enough of them stays visible.
 bool WouldHideField(const QWidget& box, const QRect& place, const QWidget& faultyField) {
     const QRect faultyRect(faultyField.mapTo(&box, QPoint()), faultyField.size());
     const auto fields = box.findChildren<QWidget*>();
@@ -109,7 +109,7 @@ void TZNFehlerHintPanel::ActivateHintFromRect(const QRect& rect, const QString& 
         top = autoOnTop && above >= -(size.height() / 2) ? above : lowest;
     }
     int left = rect.left() + 1;
-    // In a bar with a single line, the text would hide the faulty input.
+    // In a bar with a single line, places the text beside the faulty input instead of over it.
     const bool isBar = autoOnTop && room.height() < 2 * size.height();
     if (isBar && rect.right() + size.width() + EdgeDistance < room.width()) {
         left = rect.right() + EdgeDistance;
@@ -153,7 +153,7 @@ bool TZNFehlerHintPanel::EventFilter(QObject* watched, QEvent* e) {
             ShowFehlerText(LastFehlertext);
             break;
         case QEvent::HideToParent:
-        case QEvent::Hide: // the panel may be outside the control's hidden page
+        case QEvent::Hide: // the panel may not be on the hidden page
             hide();
             break;
         default:

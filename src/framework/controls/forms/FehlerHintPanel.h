@@ -5,8 +5,8 @@
 
 class TZNFehlerHintPanel : public TGuarded<QWidget> {
 public:
-    // The panel follows `control`. Without one, as for the cells of a grid, rectangles set its
-    // position.
+    // The panel follows `control`. If that is null, as for the cells of a grid, the caller places
+    // the panel.
     explicit TZNFehlerHintPanel(QWidget* parent, QWidget* control = nullptr);
 
     bool IsFehler = false;       // an error is shown

@@ -6,8 +6,8 @@
 // Runs a step that must not keep a window from opening or closing. Errors are only logged.
 void RunQuietly(const QObject* form, const std::function<void()>& step);
 
-// Updates all layouts within a panel. In a hidden window, they don't notice changes in inner
-// panels.
+// Updates all layouts within a panel. Needed in a hidden window, where layouts don't notice changes
+// in inner panels.
 void UpdateLayouts(QWidget* panel);
 
 // Opens the pages and panels that contain the control, scrolls to it, and sets the focus to it.

@@ -75,7 +75,7 @@ private:
         return isHandled;
     }
 
-    // The window of the last click. The second click of a double click doesn't count.
+    // The window of the last click, not counting the second click of a double click.
     QPointer<QWindow> pressedWindow_;
 };
 
@@ -92,8 +92,8 @@ void IgnoreTypingBriefly() {
 TZNForm::TZNForm(QWidget* owner, Qt::WindowFlags flags)
     : TGuarded(owner, flags | Qt::Window), owner_(owner) {
     TKeyPreview::Install();
-    // If the owner is deleted without FreeForm, it deletes its forms too. This signal is the last
-    // moment at which they are complete.
+    // If the owner is deleted without FreeForm, it deletes this form too. So runs Destruct() now,
+    // while the form is still complete.
     if (owner) Connect(owner, &QObject::destroyed, this, [this] { RunDestruct(); });
 }
 
@@ -135,11 +135,11 @@ int TZNForm::ShowModal() {
     activateWindow();
 
     while (true) {
-        // A form may get its result before its loop begins.
+        // Skips the loop if the form already has a result.
         const bool programEnds = self && modalResult_ == mrNone && loop.exec() != EndOfForm;
         if (!self) return mrCancel;
         if (programEnds) modalResult_ = mrCancel;
-        // A handler may have reset the result.
+        // Continues the loop if a handler has reset the result.
         const int result = modalResult_;
         if (result == mrNone) continue;
         const bool closed = TryClose();

@@ -10,7 +10,6 @@
 
 #include <QEventLoop>
 
-// The results of dialogs.
 enum TModalResult {
     mrNone = 0,
     mrOk = 1,

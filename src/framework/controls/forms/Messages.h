@@ -66,5 +66,5 @@ struct TCloseSubMenusMsg : TZNMessageOf<0x410> {
     bool AllWindows;
 };
 
-// The dialog must keep its icon, which comes from the button that opened it.
+// Tells a dialog to keep its icon, which comes from the button that opened the dialog.
 struct TIconLockedMsg : TZNMessageOf<0x417> {};

@@ -39,7 +39,7 @@ protected:
     void MouseMoveEvent(QMouseEvent* e) override {
         if (!grip_ || e->buttons() != Qt::LeftButton) return;
         if (window()->windowHandle()->startSystemMove()) {
-            grip_.reset(); // a second call would continue the move after the release
+            grip_.reset(); // a second startSystemMove() would continue after the release
         } else {
             window()->move((e->globalPosition() - *grip_).toPoint());
         }
@@ -82,7 +82,7 @@ private:
     }
 };
 
-// In native texts, two backslashes and "n" are a line break, except in computer names such as
+// In untranslated texts, two backslashes and "n" are a line break, except in computer names such as
 // \\netz.
 QString Translated(QString text) {
     static const QRegularExpression computer(R"((^|[\s"'(])\\\\(?=n))");
@@ -102,7 +102,7 @@ TZNMessageDlgForm::TZNMessageDlgForm(QWidget* owner)
     CaptionText->SetCaptionAlignment(Qt::AlignLeft);
 
     auto* middle = new TZNStyledPanel(this);
-    // The bars above and below have frames of their own.
+    // Frames only the sides, because the bars above and below have frames of their own.
     middle->SetFrame(Look::Frame, Qt::LeftEdge | Qt::RightEdge);
     MsgPanel = Named("MsgPanel", middle);
     imgIcon = Named("imgIcon", new QLabel(MsgPanel));
@@ -232,7 +232,7 @@ void TZNMessageDlgForm::ShowNonModal() {
     btn_OK->OnClick = [this] { FreeForm(this); };
     ApplyMsgDlgTyp();
     AdjustLayout();
-    // In the corner, the box hides the least of the user's work.
+    // Opens in the lower right corner, where the box hides the least of the user's work.
     const QRect work = Owner()->frameGeometry() & Owner()->screen()->availableGeometry();
     move(work.bottomRight() - rect().bottomRight());
     show();
@@ -269,7 +269,7 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     }
 }
 
-// The answer never agrees to anything.
+// Agrees to nothing: answers with Cancel or No if possible.
 static int AnswerUnattended(TZNMsgDlgTyp typ, const QString& text) {
     if (typ == mdtMeldung) {
         qInfo().noquote() << text;

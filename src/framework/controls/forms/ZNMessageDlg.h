@@ -1,5 +1,5 @@
-// The program's message box. It translates captions and texts, so pass native ones. If a text
-// contains names or numbers, translate it before you insert them.
+// The program's message box, which translates captions and texts. If a text contains names or
+// numbers, translate it before you insert them.
 //
 // If the owner is null or invisible, the window in which the user is working becomes the owner.
 #pragma once
@@ -30,7 +30,7 @@ void ShowFehler(QWidget* owner, const QString& text);
 void ShowFehlerCaption(QWidget* owner, const QString& caption, const QString& text);
 [[noreturn]] void ShowFehlerCaptionAbort(QWidget* owner, const QString& caption,
                                          const QString& text);
-// `fileName` may be empty.
+// Shows an error of the table engine. `fileName` may be empty.
 void ShowDBFehler(QWidget* owner, const QString& message, const QString& fileName);
 void ShowNetzwerkFehler(QWidget* owner, const QString& text);
 
@@ -38,10 +38,10 @@ bool FrageJaNein(QWidget* owner, const QString& caption, const QString& text); /
 bool FrageNein(QWidget* owner, const QString& caption, const QString& text);
 bool FrageIstOK(QWidget* owner, const QString& caption, const QString& text);
 
-// Shows errors of code below the controls in the message box (ErrorBox.h).
+// Makes ShowErrorBox() use the message box instead of the log (ErrorBox.h).
 void InstallErrorBox();
 
-// Derived boxes add further lines to TextColumn.
+// A message box. Derived boxes add further lines to TextColumn.
 class TZNMessageDlgForm : public TZNForm {
 public:
     explicit TZNMessageDlgForm(QWidget* owner);

@@ -139,7 +139,7 @@ void TZNImageList::Draw(QPainter& canvas, const QRect& rect, int index, double o
     if (picture.isNull()) {
         DrawPlaceholder(canvas, place);
     } else {
-        // The picture would be blurred if it didn't begin at a whole pixel.
+        // Begins at a whole pixel, so that the picture isn't blurred.
         const auto roundToPixel = [&](double length) { return std::round(length * scale) / scale; };
         canvas.drawPixmap(QPointF(roundToPixel(place.x()), roundToPixel(place.y())), picture);
     }
