@@ -110,7 +110,7 @@ void TBaseDlgForm::Construct() {
         if (!boxes.HasSeen) ShowCreationError();
         throw;
     } catch (const ESilentFolder&) {
-        throw; // its own message is more precise
+        throw; // this error's own message is more precise
     } catch (...) {
         qWarning().noquote() << objectName() << ErrorText(std::current_exception());
         ShowCreationError();
@@ -243,13 +243,13 @@ int TBaseDlgForm::ShowModal() {
 }
 
 void TBaseDlgForm::ShowEvent(QShowEvent* e) {
-    // Posted messages may set the dialog's icon.
+    // Delivers posted messages first, because they may set the dialog's icon.
     QCoreApplication::sendPostedEvents(this, TZNMessage::EventType());
     CopyOwnerIcon();
     TZNTitleForm::ShowEvent(e);
     AfterShow();
     if (!focusWidget()) focusNextPrevChild(true);
-    // Typing replaces the selected text, as after Tab.
+    // Selects the edit's text, as Tab does, so that typing replaces it.
     if (auto* edit = qobject_cast<QLineEdit*>(focusWidget())) edit->selectAll();
 }
 
@@ -361,12 +361,12 @@ bool TBaseDlgForm::FormKeyDown(QKeyEvent* e) {
     const bool enter = IsEnter(*e);
     auto* button = enter ? dynamic_cast<TZNGraphicButton*>(focusWidget()) : nullptr;
     if (e->key() == Qt::Key_Escape && btn_Cancel->isVisible()) button = btn_Cancel;
-    // The key that opened the dialog may still be held down.
+    // Ignores repeated keys: the key that opened the dialog may still be held down.
     if (button && !e->isAutoRepeat()) button->Click();
     return button || e->key() == Qt::Key_Escape;
 }
 
-// Enter arrives here if the focused control doesn't use it, and clicks OK.
+// Enter clicks OK if the focused control doesn't use it.
 void TBaseDlgForm::KeyPressEvent(QKeyEvent* e) {
     const bool enter = IsEnter(*e);
     if (!enter) {

@@ -1,7 +1,7 @@
 // The base class of all modal dialogs.
 //
 // It provides the title bar, help, OK and Cancel, and stores the dialog's size. A dialog creates
-// its controls in its constructor, with native texts, and overrides the virtual functions:
+// its controls in its constructor, with untranslated texts, and overrides the virtual functions:
 //
 //     TZNSampleForm::TZNSampleForm(QWidget* owner) : TBaseDlgForm(owner, "ZNSampleForm") {
 //         setWindowTitle("Wettkampf bearbeiten");

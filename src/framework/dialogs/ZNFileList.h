@@ -14,9 +14,9 @@ public:
     void SetVerz(const QString& verz);
     void SelectFile(const QString& fileName); // also if the folder is still being read
 
-    TEvent<QString> OnSelectFile;  // the user has selected this file
+    TEvent<QString> OnSelectFile;
     TEvent<QString> OnExecuteFile; // by a double click or Enter
-    TEvent<QString> OnOpenVerz;    // the same for a folder, with its path
+    TEvent<QString> OnOpenVerz;    // a folder's path, by a double click or Enter
 
 protected:
     void KeyPressEvent(QKeyEvent* e) override;

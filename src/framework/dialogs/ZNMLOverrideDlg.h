@@ -21,7 +21,7 @@ protected:
 
 private:
     struct TField {
-        QString Key; // the native text
+        QString Key; // the untranslated text
         TZNLabel* Label;
         TZNTextEdit* Edit;
     };

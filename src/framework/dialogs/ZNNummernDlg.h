@@ -6,8 +6,8 @@
 
 class TZNNummernForm : public TBaseDlgForm {
 public:
-    // The texts are native. The edit starts with `wert`, or empty if `wert` is negative. The user
-    // may enter 0 only if `wert` is 0.
+    // Pass untranslated texts. The edit starts with `wert`, or empty if `wert` is negative. The
+    // user may enter 0 only if `wert` is 0.
     TZNNummernForm(QWidget* owner, const QString& title, const QString& label, int wert);
 
     int minWert = 1;

@@ -18,7 +18,7 @@ TZNPathBar::TZNPathBar(QWidget* parent) : TZNTextEdit(parent) {
     setFocusPolicy(Qt::TabFocus); // a click on a part must not start typing
     setMouseTracking(true);
     OnKeyDown = [this](QKeyEvent* e, bool& handled) {
-        // The edit has already accepted the path. The dialog must not get the key.
+        // Keeps Enter from the dialog, because here it only ends the typing of a path.
         handled = IsEnter(*e);
         if (handled) focusNextChild();
     };

@@ -37,7 +37,7 @@ TZNFileModel::TZNFileModel(QDir::Filters filter) {
 }
 
 void TZNFileModel::fetchMore(const QModelIndex& folder) {
-    // The list of disks has an invalid index. Qt sends no signal when it has been read.
+    // Ignores the list of disks (invalid index): Qt sends no signal when it has been read.
     if (folder.isValid() && canFetchMore(folder)) reading_.insert(filePath(folder));
     QFileSystemModel::fetchMore(folder);
 }
@@ -56,7 +56,7 @@ public:
                       const QModelIndex& index) const override {
         const auto* edit = qobject_cast<QLineEdit*>(editor);
         if (!edit) return;
-        // Renaming reads the tree again, so the editor must have closed.
+        // Renames after the editor has closed, because renaming reads the tree again.
         PostCall(tree_, [tree = tree_, verz = tree_->model_->filePath(index),
                          name = edit->text().trimmed()] { tree->Rename(verz, name); });
     }
@@ -67,7 +67,7 @@ private:
 
 TZNVerzTree::TZNVerzTree(QWidget* parent) : TGuardedArea(parent) {
     setHeaderHidden(true);
-    // Otherwise the names of deep folders would be cut off.
+    // Makes the column as wide as needed, so that the names of deep folders aren't cut off.
     header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     header()->setStretchLastSection(false);
     setEditTriggers(NoEditTriggers);
@@ -83,7 +83,7 @@ void TZNVerzTree::Read() {
     Connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
         if (!isProgramSelecting_) OnSelect();
     });
-    // Folders are read and sorted later, which moves the selected one.
+    // Scrolls to the selected folder again, because Qt reads and sorts folders later.
     Connect(model_.get(), &QAbstractItemModel::layoutChanged, this, [this] {
         if (!hasUserScrolled_) scrollTo(currentIndex());
     });
@@ -105,7 +105,7 @@ bool TZNVerzTree::ViewportEvent(QEvent* e) {
     return TGuardedArea::ViewportEvent(e);
 }
 
-// Qt only scrolls to the beginning of the column, but deep folders are further to the right.
+// Also scrolls right to deep folders. Qt only scrolls to the beginning of the column.
 void TZNVerzTree::scrollTo(const QModelIndex& folder, ScrollHint hint) {
     const int before = horizontalScrollBar()->value();
     TGuardedArea::scrollTo(folder, hint);

@@ -59,6 +59,6 @@ private:
     void Select(const QModelIndex& folder);
 
     TFileModelPtr model_;
-    bool isProgramSelecting_ = false; // while the program selects a folder
+    bool isProgramSelecting_ = false;
     bool hasUserScrolled_ = false;    // the user has scrolled or clicked since SetVerz()
 };

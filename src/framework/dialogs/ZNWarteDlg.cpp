@@ -102,7 +102,7 @@ void TWartebox::PaintEvent(QPaintEvent*) {
 }
 
 void TWartebox::Show() {
-    // The box would take the focus from the window in which the user is typing.
+    // Unattended work shows no box, which would take the focus from the user's window.
     if (IsUnattended()) return;
     show();
     ProcessMessages();

@@ -18,7 +18,7 @@
 
 class TWartebox : public TZNForm {
 public:
-    TWartebox(QWidget* owner, const QString& title, const QString& label); // native texts
+    TWartebox(QWidget* owner, const QString& title, const QString& label); // untranslated texts
 
     void Show();
 

@@ -10,8 +10,8 @@ QString VarToRptIntStr(const QVariant& value, bool allowZero, bool withPlus, boo
 QString IntFeldToRptStr(const QVariant& value, bool allowZero = false);
 QString IntFeldToRptStrNull(const QVariant& value); // also shows 0 and negative numbers
 
-// Returns at least two digits, such as "07". With `mod100`, only the last two digits count.
-// Negative numbers give an empty text.
+// Returns at least two digits, such as "07", and with `mod100` only the last two. Negative numbers
+// give an empty text.
 QString Int2FeldToRptStrEx(const QVariant& value, bool mod100);
 QString Int2FeldToRptStr(const QVariant& value); // the last two digits: "85" for 1985
 

@@ -20,5 +20,4 @@ inline constexpr QChar StrikeOut{4};
 // Removes the control characters from the start of the text and returns their styles.
 TFontStyles ParseRptFontStyle(QString& text);
 
-// Adds the styles to those of the font.
 TZNFont WithStyles(TZNFont font, TFontStyles styles);
