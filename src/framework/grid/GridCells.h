@@ -15,5 +15,5 @@ TGridCells CurrencyCells();         // may be negative
 TGridCells ZeitCells();             // competition times; the window sets their format
 // Cells that show a text for the key of a record (GridLookup.h).
 TGridCells LookupCells(TZNGridView& list, const QString& keyField, const QString& textField);
-// Cells that offer fixed values, each with its native text.
+// Cells that offer fixed values, each with its untranslated text.
 TGridCells ChoiceCells(const std::vector<std::pair<QVariant, QString>>& choices);

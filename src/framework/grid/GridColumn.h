@@ -8,7 +8,7 @@
 //     });
 //     tvWorkGridDB->Column("IdNr").SetSortOrder(soAscending);
 //
-// Captions are native (German). The view translates them for display.
+// Captions are German. The view translates them for display.
 #pragma once
 
 #include "framework/grid/GridEditor.h"
@@ -92,8 +92,8 @@ public:
 
     // --- Order ---
 
-    // A newly sorted column orders records that are equal in the columns sorted before. To sort by
-    // it alone, call TZNGridView::ClearSorting() first.
+    // Sorts records that are equal in the columns sorted before. To sort by this column alone, call
+    // TZNGridView::ClearSorting() first.
     TGridSortOrder SortOrder() const { return sortOrder_; }
     void SetSortOrder(TGridSortOrder order);
     int SortIndex() const; // among the sorted columns; -1 if it isn't sorted

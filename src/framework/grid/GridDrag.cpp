@@ -29,7 +29,7 @@ TGridDrag::~TGridDrag() {
 
 void TGridDrag::AddView(TZNGridView& view) {
     views_.emplace_back(&view);
-    // The direct children include the rows and the indicator.
+    // Watches the direct children, which include the rows and the indicator.
     for (QWidget* part : RowAreaOf(view).findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
         part->installEventFilter(this);
     }
@@ -104,7 +104,7 @@ bool TGridDrag::HandleEventWhileDragging(QObject* watched, QEvent* e) {
         End();
         return true;
     case QEvent::ShortcutOverride:
-        e->accept(); // so that the key arrives as a KeyPress
+        e->accept(); // so that the key isn't used as a shortcut
         return true;
     case QEvent::KeyPress:
         if (static_cast<const QKeyEvent&>(*e).key() == Qt::Key_Escape) End();

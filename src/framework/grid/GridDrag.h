@@ -12,7 +12,6 @@
 
 #include "framework/grid/GridView.h"
 
-// The place below the mouse.
 struct TGridDragPlace {
     TZNGridView* View = nullptr; // null outside of the views
     TGridHit Hit;

@@ -84,8 +84,8 @@ void TGridDropDown::Choose(TGridRecord record) {
     if (cell_ && record != TGridRecord::None) OnChoose(record);
 }
 
-// Qt repeats a click outside the popup on the control below, but not on the cell, whose button
-// would open the popup again.
+// Qt repeats a click outside the popup on the control below. Prevents this for the cell, whose
+// button would open the popup again.
 void TGridDropDown::MousePressEvent(QMouseEvent* e) {
     const QPoint place = e->globalPosition().toPoint();
     const bool isCell = cell_ && cell_->rect().contains(cell_->mapFromGlobal(place));

@@ -144,7 +144,8 @@ bool TGridEditing::Commit() {
     if (!editor_->Validate()) return false;
     if (!editor_) return true;
     const QVariant value = editor_->EditValue();
-    // Writing the value may make a handler post the record, which calls Commit() again.
+    // Resets typed_ first: writing the value may make a handler post the record, which calls
+    // Commit() again.
     typed_ = false;
     written_ = view_.IsEditing();
     const QVariant formerValue = std::exchange(shownValue_, value);

@@ -16,7 +16,7 @@ public:
 
     // Opens or focuses the editor of the focused cell. Returns false if the cell can't be edited.
     bool Open();
-    void MoveEditorToCell(); // after the cell has moved
+    void MoveEditorToCell();
     // Shows the record's current value in the editor, unless the user is typing. Selects a new or
     // just stored value, so that the next key replaces it.
     void ShowValue();

@@ -74,7 +74,6 @@ public:
                           const TGridCellState& state) const {
         return false;
     }
-    // Returns the part of the cell in which the grid draws the text.
     virtual QRect TextRect(const QRect& cell) const { return cell; }
     // Returns the width that the cell needs in addition to its text.
     virtual int ExtraWidth() const { return 0; }
@@ -100,7 +99,6 @@ public:
     bool ImmediatePost = false;
 
 protected:
-    // Sets a property and calls OnChange.
     template <class T>
     void Change(T& property, const T& value) {
         if (property == value) return;

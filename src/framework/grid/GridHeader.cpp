@@ -213,7 +213,7 @@ void TGridHeader::MousePressEvent(QMouseEvent* e) {
     TZNGridColumn* column = ColumnAt(pressed_);
     setSectionsMovable(!IsBanded() && view_.Options.ColumnMoving && column && column->Moving);
     const bool hasButton = column && view_.Options.ColumnFiltering && column->Filtering;
-    // Right of the button, the edge of the header resizes the column.
+    // The filter button ends before the header's edge, with which the user resizes the column.
     if (hasButton && FilterButtonRect(HeadRect(*column)).contains(pressed_)) {
         OnFilterClick(*column);
         return;

@@ -36,7 +36,8 @@ protected:
     bool CheckText() override {
         const QVariant found = KeyOfText();
         if (found.isNull()) return false;
-        // If another PC has added the entry meanwhile, the grid doesn't know its key yet.
+        // If another PC has added the entry meanwhile, reports its key, which the grid doesn't know
+        // yet.
         if (std::exchange(key_, found) != found) OnEdited(false);
         return true;
     }
@@ -71,7 +72,7 @@ private:
         const QString begin = TextBeforeCaret();
         if (text().startsWith(begin)) return;
         const auto caret = static_cast<int>(begin.size());
-        // The key that follows reports the new text to the grid.
+        // TGridEdit reports the new text when it gets the key.
         ChangeByProgram([&] { setText(begin + text().mid(caret)); });
         setSelection(caret, static_cast<int>(text().size()));
     }

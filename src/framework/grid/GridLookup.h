@@ -22,11 +22,11 @@ public:
     // the list is only visible while it drops down from a cell.
     void SetList(TZNGridView& list, const QString& keyField, const QString& textField);
 
-    QString UnknownText; // native; the message for a typed text that isn't in the list
+    QString UnknownText; // untranslated message for a typed text that isn't in the list
 
     // If OnUnknown is set, the user can type texts that aren't in the list. FindOther may return a
     // key for such a text. Otherwise the focus stays in the cell, and OnUnknown offers to create
-    // the entry, for example in a dialog.
+    // the entry.
     std::function<QVariant(const QString& text)> FindOther;
     TEvent<const QString&> OnUnknown;
 

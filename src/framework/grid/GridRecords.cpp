@@ -4,7 +4,7 @@
 
 namespace {
 
-// The reader has only the columns with a field, in the same order.
+// Returns Null for columns without a field, which the reader doesn't contain.
 std::vector<QVariant> ReadValues(TRecordReader& reader, const std::vector<TField*>& columns) {
     std::vector<QVariant> values;
     values.reserve(columns.size());
@@ -98,7 +98,8 @@ void TGridRecords::CopyOwnStateFrom(const std::vector<TRecord>& before) {
 int TGridRecords::Find(const TBookmark& bookmark) const {
     if (bookmark.isEmpty()) return -1;
     if (const int record = byBookmark_.value(bookmark, -1); record >= 0) return record;
-    // Record numbers are only valid as long as no record was added or deleted.
+    // Finds an unread record by its position, which is only valid if no record was added or
+    // deleted.
     if (counted_ == 0 || !CanRead() || !reader_->GotoBookmark(bookmark) ||
         source_.DataSet()->RecordCount() != counted_) {
         return -1;
@@ -237,8 +238,8 @@ void TGridRecords::RestorePositions(const std::vector<TRecord>& before,
     sequence_ = std::move(kept);
 }
 
-// If records were only counted, puts records that the user has edited back into their rows. The
-// dataset may have moved them, because its index contains the edited values.
+// Used if records are read on demand. Puts records that the user has edited back into their rows.
+// The dataset may have moved them, because its index contains the edited values.
 void TGridRecords::RestoreTypedRows(const std::vector<TRecord>& before,
                                     const std::vector<int>& sequence) {
     std::map<std::ptrdiff_t, int> typed; // by row

@@ -14,9 +14,9 @@ class TGridRecords {
 public:
     explicit TGridRecords(const TDataSource& source) : source_(source) {}
 
-    // `fields` has the field of each column, or nullptr. With onDemand, records are only counted,
-    // and their values are read when they are needed. With keepsPlaces, changed records stay in
-    // their places and new ones come last until UnfreezePositions().
+    // `fields` has the field of each column, or nullptr. With onDemand, only counts the records,
+    // and reads their values when they are needed. With keepsPlaces, changed records stay in their
+    // places and new ones come last until UnfreezePositions().
     void Read(const std::vector<TField*>& fields, bool onDemand, bool keepsPlaces);
     void Clear();
 
@@ -47,12 +47,13 @@ public:
     void FreezePosition(int record);
     void UnfreezeIfUnchanged(int record);
     void UnfreezePositions();
-    // While this is true, Value() returns the values that determine a record's place.
+    // While this is true, Value() returns the values by which the rows are sorted, not later edits.
     bool UseFrozenValues = false;
     // All record numbers, in the order of the dataset at the last UnfreezePositions(), then those
     // added since.
     const std::vector<int>& Sequence() const { return sequence_; }
-    int Arrival(int record) const { return At(record).Arrival; } // 0: there at the last sort
+    // The order in which records were added since the last sort. 0 for older records.
+    int Arrival(int record) const { return At(record).Arrival; }
 
     const TBookmark& Bookmark(int record) const;
     int Find(const TBookmark& bookmark) const; // -1 if it isn't found
@@ -66,7 +67,7 @@ private:
     struct TRecord {
         TBookmark Bookmark;
         std::vector<QVariant> Values;
-        std::vector<QVariant> FrozenValues; // determine its place; if empty, Values do
+        std::vector<QVariant> FrozenValues; // determine the record's place; empty: Values do
         int Arrival = 0;
         bool Selected = false;
         bool Deleted = false;
@@ -84,7 +85,7 @@ private:
     const TDataSource& source_;
     mutable std::vector<TRecord> records_;
     mutable QHash<TBookmark, int> byBookmark_;
-    int counted_ = 0; // lower records were only counted; RecNo is the number + 1
+    int counted_ = 0; // records below this number were only counted; their RecNo is number + 1
     std::vector<TField*> fields_;           // by column
     std::unique_ptr<TRecordReader> reader_; // of the columns that have a field, in their order
     bool hasOwnValues_ = false;             // in columns without a field

@@ -14,8 +14,8 @@ void RefreshGridAlign(TZNGrid& grid); // updates the layout
 // `first`. Without a modifier key, ends the sorting by other columns.
 void SortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardModifiers modifiers);
 
-// Focuses the first row whose text in a sorted column begins with `text`, or without fromStart the
-// next such row, and returns whether there is one. An empty text means the first row.
+// Focuses the first row whose text in a sorted column begins with `text`, or the next such row if
+// fromStart is false. Returns false if there is none. An empty text focuses the first row.
 // `sortedColumn` is an index in SortedColumns(). Beeps if it is invalid.
 bool GridIncrementalSearch(TZNGridView& view, const QString& text, int sortedColumn,
                            bool fromStart);

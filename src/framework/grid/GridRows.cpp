@@ -57,7 +57,7 @@ void TGridRows::Sort() {
     std::vector<TZNGridColumn*> sorted = view_.GroupedColumns();
     const auto others = view_.SortedColumns();
     if (sorted.empty() && others.empty()) return;
-    // nullptr stands for the arrival of records: new ones come last in their group.
+    // nullptr stands for TGridRecords::Arrival(), so that new records come last in their group.
     sorted.push_back(nullptr);
     sorted.insert(sorted.end(), others.begin(), others.end());
     for (const TZNGridColumn* column : sorted) {
@@ -125,7 +125,7 @@ void TGridRows::BuildRows() {
     rowOf_.assign(orderIndexOf_.size(), -1);
     for (TGroup& group : groups_) group.Row = -1;
     std::size_t group = 0;
-    int hiddenUntil = 0; // end of the closed group that contains the place
+    int hiddenUntil = 0; // end of the last closed group
     for (int place = 0; place < static_cast<int>(order_.size()); ++place) {
         for (; group < groups_.size() && groups_[group].First == place; ++group) {
             if (place < hiddenUntil) continue;

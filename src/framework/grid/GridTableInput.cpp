@@ -272,7 +272,7 @@ bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
     if (!IsTypingKey(*e) && !IsModifier(*e)) searched_.clear();
     if (HandleGroupKey(*e) || HandleMoveKey(*e)) {
         if (!hasFocusMoved_)
-            view_.AcknowledgeFocusedRecord(); // a new row was checked when it got the focus
+            view_.AcknowledgeFocusedRecord(); // another row was checked when it got the focus
         return true;
     }
     return HandleEditKey(*e, inEditor) || HandleRecordKey(*e) || (!inEditor && HandleTypingKey(e));
@@ -455,8 +455,8 @@ bool TGridTable::HandleRecordKey(const QKeyEvent& e) {
 bool TGridTable::HandleTypingKey(QKeyEvent* e) {
     if (!IsTypingKey(*e)) return false;
     const auto typed = TypedChar(*e);
-    // On the heading of a group, a search would move the focus to a cell, and the next letters
-    // would replace its text.
+    // Only beeps on the heading of a group. A search would move the focus to a cell, and the next
+    // letters would replace the cell's text.
     if (typed && view_.IsGroupRow(view_.FocusedRow()) && HasEditableColumn()) {
         SystemBeep();
         return true;

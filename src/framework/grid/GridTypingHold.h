@@ -36,5 +36,5 @@ private:
     TZNGridView& view_;
     bool isHeld_ = false;
     bool isTypedWhileHeld_ = false; // so that a following Enter or Tab is ignored too
-    bool hasTypedInRow_ = false;    // since the row got the focus; ignored keys count too
+    bool hasTypedInRow_ = false;    // since the row got the focus, ignored keys included
 };

@@ -97,7 +97,7 @@ public:
 
     TGridOptions Options; // after a change while the view is visible, call OptionsChanged()
     void OptionsChanged();
-    QString NoDataText; // native; shown while there are no rows
+    QString NoDataText; // untranslated; shown while there are no rows
     int IndicatorWidth() const { return indicatorWidth_; }
     void SetIndicatorWidth(int width);
     QString IndicatorCaption() const { return indicatorCaption_; }
@@ -239,8 +239,8 @@ public:
     // and new ones come last.
     void ReapplyOrder();
 
-    // Focuses the first row whose text in the column begins with `text` in any letter case, or
-    // without fromStart the next one. Returns false if there is none.
+    // Focuses the first row whose text in the column begins with `text` in any letter case, or the
+    // next one if fromStart is false. Returns false if there is none.
     bool LocateText(const TZNGridColumn& column, const QString& text, bool fromStart);
 
     // --- Filter ---

@@ -38,7 +38,7 @@ int TZNGridView::ActiveRecord() {
     const TBookmark bookmark = dataSet.GetBookmark();
     if (bookmark.isEmpty()) return -1;
     if (const int record = records_->Find(bookmark); record >= 0) return record;
-    ReadRecords(); // it may be a new record of another user
+    ReadRecords(); // the record may be new, from another PC
     return records_->Find(bookmark);
 }
 
@@ -86,7 +86,7 @@ void TZNGridView::Arrange() {
                           !PassesFilter(static_cast<TGridRecord>(focusedRecord_));
     pinnedRecord_ = isPinned ? focusedRecord_ : -1;
     if (isPinned && rows_->Order().size() == 1 && !IsEditing()) {
-        // If the filter hides all records, the focused one isn't shown either.
+        // If the filter hides all records, hides the focused one too.
         pinnedRecord_ = focusedRecord_ = -1;
         rows_->Rebuild(-1, -1);
     }
@@ -119,7 +119,7 @@ TGridUpdate::~TGridUpdate() {
     }
 }
 
-// Rows may be sorted and filtered by display texts.
+// Also updates order and filter, which may depend on display texts.
 void TZNGridView::UpdateTexts() {
     FocusNearestVisible();
     Update(upRows);
@@ -177,8 +177,8 @@ void TZNGridView::FocusNone() {
 // Moves the dataset to the record. If the dataset agrees, the focus follows.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // If the user has typed in a replaced record, he hasn't noticed the change, and may not mean
-    // the record that he goes to next either.
+    // If the user has typed in a record that replaced another one, he hasn't noticed the change. So
+    // he must also confirm the next record before he can edit it.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     AcknowledgeFocusedRecord();
     CommitCell();

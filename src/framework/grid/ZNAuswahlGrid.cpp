@@ -41,7 +41,7 @@ void TZNAuswahlView::StoreToIni(const QString& iniFile, bool customized) {
         WriteViewLayout(*this, ini, LayoutName(customized));
         ini.Save();
     } catch (const EFileError&) {
-        // The list will have its designed layout next time.
+        // The layout isn't stored, so the list has its designed layout next time.
     }
 }
 
@@ -49,6 +49,6 @@ void TZNAuswahlView::RestoreFromIni(const QString& iniFile, bool customized) {
     try {
         LoadViewLayout(*this, IniFile(iniFile), LayoutName(customized));
     } catch (const EFileError&) {
-        // The list keeps its layout.
+        // If the file can't be read, the list keeps its layout.
     }
 }

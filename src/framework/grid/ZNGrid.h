@@ -11,7 +11,7 @@
 
 struct TZNGridLevel {
     QString Name;
-    QString Caption; // native
+    QString Caption; // untranslated
     TZNGridView* View;
     bool Visible = true; // the user can choose it
 };
