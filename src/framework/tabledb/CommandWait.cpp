@@ -41,7 +41,8 @@ bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
     for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
         if (CanEdit(wanted)) return true;
-        // The command may have ended between the two attempts.
+        // Tries the wanted record again, because the command may have ended between the two
+        // attempts.
         if (CanEdit(other)) return isAny || CanEdit(wanted);
     }
     return false;

@@ -1,5 +1,5 @@
 // Waits for short locks. A command on another PC, such as an import, may lock a whole table for
-// some seconds. Waiting spares the user an error message.
+// some seconds.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -7,7 +7,7 @@
 #include <functional>
 
 // Call this after the table's current record couldn't be locked. Returns whether it can be locked
-// now. Not for use in a transaction, because the command that holds the lock needs one.
+// now. Doesn't wait within a transaction, because the command that holds the lock needs one too.
 bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error);
 // Runs `work`, which must be a single transaction. If a command has locked the table, waits for it
 // and runs `work` once more.

@@ -17,7 +17,7 @@ using enum kartei::TKarteiErrorCode;
 
 namespace {
 
-// Texts are native.
+// The texts are untranslated.
 struct TErrorMessage {
     std::uint16_t Code;
     const char* Text;
@@ -118,7 +118,7 @@ QString KarteiErrorText(const EKarteiEngineError& error) {
     return MLText(MessageOf(error));
 }
 
-// A read error without an error code of the system means that a file ends too early.
+// A read error that isn't an outage means that a file ends too early.
 bool NeedsRepair(const EKarteiEngineError& error) {
     return IsCorrupt(error.ErrorCode) || error.ErrorCode == KARTEI_OLDVERSION ||
            (error.ErrorCode == KARTEI_READERR && !IsTransferOutage(error));
@@ -131,7 +131,8 @@ static QString EditingPCsText(const EKarteiEngineError& error) {
     const QString folder = FromAnsi(error.Names.DatabaseName);
     QStringList pcs = EditingPCs(folder, FromAnsi(error.Names.TableName));
     if (pcs.isEmpty())
-        // A runner's record is edited with its team, and only the team has an edit note.
+        // Looks in all tables: a runner's record is edited with its team, and only the team has an
+        // edit note.
         pcs = EditingPCs(folder);
     return pcs.isEmpty() ? QString() : "PC: " + pcs.join(", ");
 }
@@ -140,9 +141,9 @@ static QString AppendRecordText(const QString& message, const QString& record) {
     return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
 }
 
-// If only a restart of the session helps the user's own action, restarts it at once, because his
-// input can't be stored any more. After unattended work, WatchOutage() waits until the user has no
-// unsaved input.
+// If the folder can be reached again, but open files fail for good, restarts the session at once,
+// because the user's input can't be stored any more. Otherwise WatchOutage() waits until the user
+// has no unsaved input.
 static void ShowOutage(QWidget* owner, const QString& record, const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && HasDeadFiles();
     const QString heldUpBy = isOwnWork ? QString() : WindowDelayingRestart();
@@ -205,7 +206,8 @@ static bool RefreshActiveRecord(TDataSet& dataSet, const QString& record) {
 static TDataAction ShowRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
                                    const QString& record) {
     if (error.ErrorCode != KARTEI_KEYORRECDELETED) {
-        // The locked record may belong to another table that is stored with this one.
+        // Names the editing PC only if the lock is in this table, not in one that is stored with
+        // it.
         const bool isOfThisTable = FromAnsi(error.Names.TableName) == dataSet.TableName();
         const QString place =
             isOfThisTable && IsLockConflict(error) ? EditingPCText(dataSet) : QString();

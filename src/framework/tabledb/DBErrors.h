@@ -12,15 +12,15 @@ bool NeedsRepair(const EKarteiEngineError& error);
 
 QString KarteiErrorText(const EKarteiEngineError& error); // translated
 
-// Shows the message for the error's code. `tableName` is used if the error doesn't name a table. If
-// the error concerns a single record, `record` is the record's name for the message.
+// Shows the message for the error's code. `tableName` is used if the error doesn't name a table.
+// `record` names the record concerned, if any.
 //
 // After a lock conflict, restarts the default session, which closes all tables, except in
 // unattended work. For outages see SessionRestart.h.
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName,
                      const QString& record = {});
 
-// Does the same for any error of a dataset.
+// Like ShowKarteiError(), for any error of a dataset.
 void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QString& tableName);
 
 // Handles OnEditError, OnPostError and OnDeleteError of a table.
@@ -28,7 +28,7 @@ void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QStrin
 // If another user has changed the record, reads it again and repeats the action. After other errors
 // of the engine, shows a message and aborts the action. The dataset throws all other errors.
 void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action);
-// Does the same, and names the record in the message.
+// Like HandlePostError(), but names the record in the message.
 void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record);
 // Handles OnDeleteError. Doesn't delete a record that another user has changed, so that the user
@@ -36,8 +36,8 @@ void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
 void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record);
 
-// For code that stores records without these handlers, after the transaction has ended. If the
-// current record is being edited elsewhere, shows a message and throws EAbort.
+// Shows a message and throws EAbort if the current record is being edited elsewhere. For code that
+// stores records without these handlers. Call it after the transaction has ended.
 void ShowLockConflictAbort(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
                            const QString& record);
 // Returns whether another PC's lock or an unreachable folder has caused the error.

@@ -56,7 +56,7 @@ bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& val
     OpenClone(table, clone);
     if (!clone.Locate(fieldName, value, loCaseInsensitive)) return false;
     if (clone.RecordID() != active) return true;
-    // The first record found was the current one.
+    // The record found is the current one. Looks for others.
     clone.SetFilterOptions(foCaseInsensitive | foNoPartialCompare);
     clone.SetFilter(FilterText(fieldName, value));
     clone.SetFiltered(true);
@@ -83,9 +83,8 @@ void SkipIdNrs(const TKarteiTable& table, int last) {
     SkippedIdNr(table) = last;
 }
 
-// Each record gets a RecordID that was never used before. Its number isn't higher than its
-// RecordID, unless the table already had a higher number. So a number above the highest number and
-// the last RecordID was never used.
+// Avoids the numbers of deleted records: they are at most the last RecordID, unless the table had
+// higher numbers.
 int GetNewIdNr(TKarteiTable& table) {
     const int next = GetNextIdNr(table, {}, SkippedIdNr(table) + 1);
     const int lastRecord = table.LastRecordID();

@@ -10,8 +10,8 @@
 // with the field's name. An empty fieldName stands for the first field and the primary index. If
 // two PCs get the same number, the second can't post its record.
 int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue);
-// Returns a number for the first field of a new record. No record ever had this number, so data
-// that still refers to a deleted record can't be taken for the new record's.
+// Returns a number for the first field of a new record. Avoids the numbers of deleted records,
+// because other data may still refer to them.
 int GetNewIdNr(TKarteiTable& table);
 // Makes GetNewIdNr() return only numbers above `last`. Needed if other tables already have records
 // with numbers up to `last`.
@@ -24,6 +24,6 @@ void SetNextIdOnInsert(TKarteiTable& table);
 // to a TKarteiTable.
 bool IsFieldUnique(const TField& field);
 bool IsFieldUnique(const TField& field, const QString& fieldName, const QVariant& value);
-// Like IsFieldUnique, but false for Null. With mustBeAbsent, the current record counts too.
+// Like IsFieldUnique, but false for Null. With mustBeAbsent, checks the current record too.
 bool IsValueUnique(TKarteiTable& table, const QString& fieldName, const QVariant& value,
                    bool mustBeAbsent);

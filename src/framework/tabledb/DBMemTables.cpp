@@ -22,7 +22,7 @@ void DeleteMemTable(TKarteiTable& table) {
     try {
         table.Close();
     } catch (...) {
-        // The table is deleted in any case.
+        // Deletes the table even if it can't be closed.
     }
     table.DeleteTable();
 }

@@ -28,7 +28,7 @@ void EmptyAndReopenTable(TKarteiTable& table); // throws errors without a messag
 
 // --- Copying ---
 
-// Copies a table with its records. Returns false if that fails, without a message.
+// Copies a table with its records. Returns false without a message if that fails.
 bool CopyDBTable(const QString& sourceName, const QString& sourceFolder, const QString& targetName,
                  const QString& targetFolder);
 // Returns whether table b has every field of a, with the same type. Throws errors without a

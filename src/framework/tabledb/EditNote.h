@@ -1,8 +1,8 @@
-// Notes which PC is editing which record, so that the message about a lock conflict can name the
+// Stores which PC is editing which record, so that the message about a lock conflict can name the
 // PC.
 //
-// While a record is being edited, there is an empty file beside its table. The file only informs
-// users. The lock itself belongs to the table engine.
+// While a record is being edited, there is an empty file beside its table. The lock itself belongs
+// to the table engine.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

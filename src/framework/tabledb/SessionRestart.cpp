@@ -75,13 +75,13 @@ TFile::TState WorstFileState() {
 
 // --- What a restart would cost ---
 
-// The typed text may not be in the record yet.
+// Returns whether the focused edit contains typed text, which may not be in the record yet.
 bool HasEditorInput() {
     const auto* const edit = qobject_cast<QLineEdit*>(QApplication::focusWidget());
     return edit && edit->isModified();
 }
 
-// An empty new record doesn't count, since the windows begin one after each new record.
+// An empty new record isn't unsaved input, since the windows begin one after each new record.
 bool HasUnsavedInput(const TDataSet& table) {
     return table.State() == dsEdit ||
            (table.State() == dsInsert && (table.Modified() || HasEditorInput()));
@@ -114,7 +114,7 @@ void CheckFilesAndRestart() {
     const TFile::TState files = WorstFileState();
     isWatching = files != TFile::Fine;
     if (!isWatching) return;
-    // A running command shows the wait cursor, and may process events meanwhile.
+    // Waits for a running command, which shows the wait cursor and may process events meanwhile.
     const bool isBusy = QGuiApplication::overrideCursor();
     if (files == TFile::Dead && !isBusy) {
         waitsFor = FindTitleOfUnsavedWindow();

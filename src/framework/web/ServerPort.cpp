@@ -41,8 +41,8 @@ void TServerPort::Accept() {
     }
     if (AreFileHandlesScarce()) return PauseAccepting();
     SetOutOfFileHandles(false);
-    // When no client is left to accept, Qt reports no further error until waitForNewConnection has
-    // timed out. Without this call, a lack of file handles wouldn't be reported.
+    // When no client is left to accept, Qt reports no further error, such as a lack of file
+    // handles, until waitForNewConnection() has timed out.
     PostCall(this, [this] {
         if (IsRunning()) server_.waitForNewConnection(0);
     });

@@ -41,7 +41,6 @@ private:
     std::unique_ptr<TState> state_;
 };
 
-// Shows a text on a progress bar in the colour of a failed request.
 void ShowRequestFailure(TZNProgressbar& bar, const QString& text);
 
 QString AddUrlParam(const QString& query, const QString& parameter);
@@ -49,6 +48,6 @@ QString GetUrlFileName(const QString& address); // the part behind the last "/"
 
 QString GetHttpFehlerText(int code); // translated; `code` is an HTTP status with either sign
 [[noreturn]] void ShowHttpFehler(QWidget* owner, int code);
-// Shows the error and aborts, except for hrNotSent, which is only shown. `message` is a native text
-// that says that the connection has failed.
+// Shows the error and aborts, except for hrNotSent, which is only shown. `message` is an
+// untranslated text that says that the connection has failed.
 void ShowHttpResult(QWidget* owner, int code, const QString& text, const QString& message);

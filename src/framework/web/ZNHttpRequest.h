@@ -9,7 +9,7 @@
 
 #include <memory>
 
-// Selects the headers and the body that a service expects. Unknown numbers count as rqLogin.
+// Selects the headers and the body that a service expects. Unknown numbers are treated as rqLogin.
 enum TRequestKind {
     rqLogin = 0,    // sends the headers "Username" and "Password"
     rqSICenter = 1, // sends the password as a key, without a user name
