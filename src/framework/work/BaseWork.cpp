@@ -120,7 +120,7 @@ void TBaseWorkForm::RefreshData() {
     } catch (const EKarteiEngineError& error) {
         ShowKarteiError(this, error, WorkDB.TableName());
     } catch (...) {
-        // The user has seen a message, or the window keeps its former data.
+        // Ignores other errors. The window keeps its former data.
     }
 }
 

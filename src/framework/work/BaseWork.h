@@ -1,7 +1,7 @@
 // The base class of work windows, in which the user edits a table of the competition in a grid.
 //
 // It provides menus and panels, the table WorkDB in the view tvWorkGridDB, and the editing of
-// records. A window adds its controls and columns in its constructor, with native texts, and
+// records. A window adds its controls and columns in its constructor, with untranslated texts, and
 // overrides virtual functions:
 //
 //     TQVBahnenForm::TQVBahnenForm(QWidget* owner) : TBaseWorkForm(owner, "QVBahnenForm") {
@@ -84,7 +84,7 @@ public:
 
     QString GetFormIniName() const; // of the window's settings file
 
-    // --- Marks of what is wrong, for ValidateRecord; texts are native ---
+    // --- Marks of what is wrong, for ValidateRecord; texts are untranslated ---
     // Marks the cell of the focused record if it is empty.
     void CheckSpalteEingabe(TZNGridColumn& column);
     void SetFehler(QWidget* control, const QString& text) { Marks.SetFehler(control, text); }
@@ -133,7 +133,7 @@ protected:
     // Returns whether nothing has been typed in a new record.
     virtual bool IsNewRecordEmpty() const;
     bool CancelEmptyNewRecord(); // cancels an empty new record; false: it isn't empty
-    // To check a detail, set the table's BeforePost.
+    // Makes `table` the table of the details. To check a detail, set its BeforePost.
     void AttachDetail(TKarteiTable& table, TZNGridView& view);
     virtual void DetailAfterPost();
     // Shows the details whose `field` contains the master's key. Returns false and does nothing

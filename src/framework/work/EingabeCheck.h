@@ -8,7 +8,7 @@
 
 class IEingabeCheck {
 public:
-    // The texts of all functions are native.
+    // Pass untranslated texts to all functions.
     virtual void SetFehler(const QString& field, const QString& text) = 0;
     // If there are marks, goes to the first one and throws EAbort.
     virtual void CheckFehler() = 0;

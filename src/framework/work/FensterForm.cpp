@@ -26,7 +26,7 @@ void TFensterForm::Construct() {
     } catch (const EAbort&) {
         throw; // the user has already seen a message
     } catch (const ESilentFolder&) {
-        throw; // its own message is more precise
+        throw; // this error's own message is more precise
     } catch (const EAbstractError& error) {
         qWarning() << objectName() << error.what();
         ShowFehlerAbort(MainForm(), "Interner Fehler: Abstrakte Methode");
@@ -48,7 +48,7 @@ void TFensterForm::Create() {
     fld_ShowBottomSlider->setVisible(AuswahlVisible);
     RunQuietly(this, [this] { StoreOrgGridLayout(); });
     RunQuietly(this, [this] {
-        // Without a stored position, the main window places the window.
+        // Position 0, 0 asks the main window to place the window.
         if (!ReadFormPlacement(this, IniDateiName())) move(0, 0);
     });
     if (AktWKDaten()) RunQuietly(this, [] { AktWKDaten()->ReadWKCfg(); });
@@ -184,7 +184,7 @@ void TFensterForm::FormActivate() {
     TZNTitleForm::FormActivate();
     if (!IsMainForm) PostMsg<TCloseSubMenusMsg>(MainForm(), true);
     if (miFormate->isHidden() || TimePrecision() == timePrecision_) return;
-    // The competition's precision of times has changed.
+    // The competition's times have another precision now, for which another format is stored.
     RunQuietly(this, [this] { TFensterForm::WriteSettings(); });
     RunQuietly(this, [this] { TFensterForm::ReadSettings(); });
     ZeitFormatChanged();
@@ -258,7 +258,7 @@ TWKZeitFormat TFensterForm::TimePrecision() const {
     return AktWKDaten() && !HasPlannedTimes ? AktWKDaten()->GetCalcZeitFormat() : SSMMSS;
 }
 
-// A format only suits competitions with the same precision.
+// Returns the key of the stored time format. Each precision has its own.
 static QString ZeitFormatKey(TWKZeitFormat precision) {
     return precision == SSMMSS ? "TimeFormat" : "TimeFormat" + QString::number(precision);
 }
@@ -278,7 +278,7 @@ void TFensterForm::ReadSettings() {
                                  .ZeitAbs = ini.ReadBool(SettingsSection, "TimeAbs", true),
                                  .NameLayout = ini.ReadInteger(SettingsSection, "NameLayout", 0)};
     TFormate shown = storedFormats;
-    // The format for all windows doesn't consider how exactly this competition is timed.
+    // Adds decimals to the format for all windows if this competition is timed more exactly.
     if (const auto common = GetStdFormate()) {
         shown = *common;
         shown.ZeitFormat = WithMinimumPrecision(shown.ZeitFormat, timePrecision_);

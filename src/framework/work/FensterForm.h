@@ -134,8 +134,8 @@ protected:
     int FormEtappe = 1; // the current stage
     QString strEt = "1";
     QString OldGridRelDate = "20160101";
-    bool SettingsVisible = false; // the left slide panel is part of this window
-    bool AuswahlVisible = false;  // the same for the bottom slide panel
+    bool SettingsVisible = false; // the window has the left slide panel
+    bool AuswahlVisible = false;  // the window has the bottom slide panel
     TWorkMarks Marks{this};       // marks of invalid input
 
     // --- Parts of the frame, for the constructors of the two bases: FensterFrame.cpp ---

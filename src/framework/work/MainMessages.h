@@ -1,8 +1,6 @@
 // Messages between the main window and the other windows. Windows reach the main window by
 // MainForm():
 //     SendMsg(MainForm(), TOpenReportMsg(4010001));
-//
-// Further messages are in controls/forms/Messages.h.
 #pragma once
 
 #include "framework/controls/forms/Messages.h"

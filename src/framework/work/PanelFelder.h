@@ -20,7 +20,7 @@ public:
     void Add(TZNGroupbox* group, const QByteArray& name, const std::vector<TFeld>& fields);
 
     TEvent<> OnTyped; // also when the program has changed a text
-    TEvent<> OnEnter; // the Enter key
+    TEvent<> OnEnter;
     TEvent<bool& /*handled*/> OnEscape;
 
     TZNCustomEdit* Edit(const QString& field) const { return edits_.at(field); }
@@ -50,10 +50,8 @@ private:
     const TPanelFelder& felder_;
 };
 
-// Adds a layout for captions and their edits.
 QFormLayout* AddFieldRows(TZNGroupbox* group);
 // Adds a row at the top of a panel, with `first` at the left and a close button at the right.
 TZNGraphicButton* AddCloseButtonRow(TZNFoldPanel* panel, const char* name, const QString& hint,
                                     QWidget* first = nullptr);
-// Adds an area for the panel's contents, which scrolls if necessary.
 QVBoxLayout* AddScrollArea(TZNFoldPanel* panel);

@@ -21,7 +21,7 @@ struct TWindowArgs {
 
 using TWindowFactory = std::function<TZNForm*(QWidget* owner, const TWindowArgs& args)>;
 
-// If a name is registered twice, the last registration counts.
+// If a name is registered twice, the last registration is used.
 void RegisterWindow(const QString& className, std::type_index type, TWindowFactory create);
 
 template <class Form>

@@ -100,7 +100,7 @@ bool TWorkColumnChooser::EventFilter(QObject* watched, QEvent* e) {
     } else if (e->type() == QEvent::MouseButtonRelease && IsColDragging) {
         const int to = EntryAt(static_cast<const QMouseEvent&>(*e));
         const int from = EndDrag();
-        // A drop on the same entry is a click with an unsteady hand.
+        // Treats a drop on the same entry as a click.
         if (to >= 0 && to != from) MoveColumn(from, to);
         return to != from;
     } else if (e->type() == QEvent::MouseButtonRelease) {

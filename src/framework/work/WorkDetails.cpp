@@ -79,8 +79,7 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
         }
         detailDB_->Refresh();
     }
-    // The details of another master don't count as replaced, unless that master has itself replaced
-    // another record.
+    // If the user himself has gone to another master, he may edit its details at once.
     if (isOther && !tvWorkGridDB->IsFocusedRecordReplaced())
         detailView_->AcknowledgeFocusedRecord();
     return true;

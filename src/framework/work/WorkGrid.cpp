@@ -40,7 +40,8 @@ TZNGridView* TBaseWorkForm::AddLookupView(const char* name, TDataSet& table) {
 }
 
 void TBaseWorkForm::ConnectGrid() {
-    // If a search finds nothing, the user may type on and change another record.
+    // If a search finds nothing, puts typing on hold, so that the user doesn't change another
+    // record.
     tvWorkGridDB->OnSearched = [this](bool isFound) { HoldTyping(!isFound); };
     WorkGrid->OnActiveViewChanged = [this] { WorkGridFocusedViewChanged(); };
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this](int tab) { WorkTabsChange(tab); });
@@ -115,8 +116,8 @@ void TBaseWorkForm::SetColumnOrder(TZNGridColumn* column, bool visible, int& pos
 
 // --- Order, filter and search ---
 
-// If the user opens the filter list of a column, he mostly wants to see records like the focused
-// one.
+// Selects the focused record's value in the open filter list, because the user mostly wants to see
+// similar records.
 void TBaseWorkForm::FilterByFocusedValue() {
     const TZNGridColumn* column = std::exchange(filterColumn_, nullptr);
     if (!column) return;

@@ -36,7 +36,7 @@ void FocusCellEditor(TZNGridColumn& column) {
     view.FocusColumn(&column);
     view.setFocus();
     view.ShowEditor();
-    // Typing replaces the selected text.
+    // Selects the text, so that typing replaces it.
     if (IGridEditor* editor = view.Editor()) editor->SelectAll();
 }
 

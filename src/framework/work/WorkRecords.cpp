@@ -6,9 +6,8 @@
 //     editing     Save, Cancel
 //     inserting   Save, which begins the next new record, and Cancel
 //
-// A record is saved only while PostPressed is set. Any other attempt, such as a click on another
-// row, is refused, and the user is asked to save or cancel. If he types on, the text gets into no
-// record.
+// A record is saved only while PostPressed is set (BaseWork.h). If the user types on after a
+// refusal, the text gets into no record.
 #include "framework/work/BaseWork.h"
 
 #include "base/Abort.h"
@@ -153,7 +152,7 @@ bool TBaseWorkForm::CheckGeaendert() {
         if (column) SetSpalteFehler(*column, StateTextsOf(true, ActiveDataSet()).Request);
         CheckFehler();
     } catch (...) {
-        // Usually the EAbort of CheckFehler(). The record stays as it is after any error.
+        // CheckFehler() throws EAbort. After any error, the record stays as it is.
     }
     return false;
 }
@@ -315,8 +314,7 @@ void TBaseWorkForm::PostRecord() {
     const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
     if (IsDetailEdited()) detailDB_->Post();
     if (IsEdited(table)) table->Post();
-    // Sets the focus again. A message box may have had it, and the cell that had it before may be
-    // gone.
+    // Sets the focus again, because a message box may have taken it, or its cell may be gone.
     if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
 }
 
@@ -390,7 +388,7 @@ void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {
     try {
         if (table.Active()) table.Refresh();
     } catch (const EDatabaseError&) {
-        // The record is stored. The next Refresh reports the error.
+        // The record is stored. The next Refresh will report the error.
     }
     if (!continuesInserting || !table.Active()) {
         EnableControls();
@@ -430,7 +428,7 @@ void TBaseWorkForm::WorkDBBeforeDelete(TDataSet& table) {
                               ? FrageJaNein(this, windowTitle(), question)
                               : ConfirmVerluste(this, windowTitle(), question, verluste);
     if (!isAgreed) Abort();
-    // While the question was open, another record may have become the current one.
+    // Aborts if another record has become the current one while the question was open.
     if (!table.Active() || table.GetBookmark() != confirmedRecord) Abort();
     RunCheckAndFocus([this] { BeforeDelete(); });
 }

@@ -1,5 +1,5 @@
 // The interfaces through which work and report windows use the main window and the open
-// competition. Higher layers implement them, and tests use simple implementations.
+// competition. Higher layers and tests implement them.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
