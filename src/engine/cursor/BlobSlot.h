@@ -27,8 +27,7 @@ inline void StoreSlot(const TKarteiFieldDefinition& field, std::uint8_t* record,
     StoreValue(record + field.Offset, slot);
 }
 
-// Visits the stored BLOB fields. A record always contains them, even if the cursor shows other
-// fields.
+// Visits the stored BLOB fields, even those that the cursor doesn't show.
 template <class TAction>
 void ForEachBlobField(const TKarteiCursor& cursor, TAction action) {
     for (int i = 1; i <= cursor.PhysicalFieldCount(); i++) {

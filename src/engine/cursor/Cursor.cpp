@@ -66,8 +66,7 @@ void TKarteiCursor::AttachTable(bool markedReadOnly) {
         *record = Data().CreateRecord();
 }
 
-// The cursor has its own copies of the field definitions: they also name the origin of each field,
-// and queries replace them.
+// The cursor's own copies also name the origin of each field. Queries replace them.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();
@@ -95,8 +94,8 @@ void TKarteiCursor::CloseCursor(bool freeIfTemporary) {
             if (FEditedRecord != 0) CancelRecord();
         });
     }
-    // If closing fails, the table stays open with the unwritten changes, and closing can be tried
-    // again.
+    // If closing fails, the table stays open with its unwritten changes, so that closing can be
+    // retried.
     TKarteiScopeGuard forget([&] {
         if (!FDatabaseManager.TableExists(FTableName, true, Temporary)) DetachTable();
     });
@@ -291,8 +290,8 @@ void TKarteiCursor::ForceRefresh() {
     FNeighbourDirection = neighbourDirection;
 }
 
-// Stores the stamps before it rebuilds the range and the filters. If another user changes the table
-// meanwhile, the next read sees that the stamps differ.
+// Stores the stamps first: if another user changes the table during the rebuild, the next read
+// notices it.
 void TKarteiCursor::RefreshStampsAndFilters() {
     if (FRangeFilterUpdating) return;
     SynchLastUpdateStamps();
@@ -327,8 +326,8 @@ void TKarteiCursor::CopyToMemory(std::string_view newTableName) {
 
 // Locks
 
-// Reads may be nested, also with reads of other cursors on the table. The read lock is taken here,
-// or for the first page that isn't in memory. The end of the outermost read releases it.
+// Takes the read lock now, or for the first page that isn't in memory. Reads may be nested, even
+// across cursors on the table; the end of the outermost one releases the lock.
 void TKarteiCursor::BeginTableRead() {
     auto read = KeepReadLock();
     if (Session().StrictChangeDetection)
@@ -356,7 +355,7 @@ void TKarteiCursor::ReadUnlockTable() {
         FTableManager->ReadUnlockTable();
 }
 
-// If a read is in progress, releases its read lock first: the write lock would wait for it in vain.
+// Releases the read lock of a read in progress first, for which the write lock would wait in vain.
 void TKarteiCursor::WriteLockTable() {
     FDatabaseManager.CheckTransactionNotLost();
     if (!NeedsLocks()) return;

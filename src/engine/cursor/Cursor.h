@@ -1,23 +1,17 @@
 // One user's view of a table: a position among the records, an active index with a range and
-// filters, the records being edited and the open BLOBs. Components, queries and maintenance all
-// work on tables through cursors.
+// filters, the records being edited and the open BLOBs.
 //
 // The database manager owns the cursor. All cursors of a database on one table share its table
 // manager, and with it the files, the cached blocks and the locks. One thread uses a cursor at a
 // time.
 //
 // A record buffer is RecordSize bytes: TKarteiRecordHeader, then for each field a null flag and the
-// value. Callers pass their own buffers.
+// value.
 //
-// In a remote session the cursor is a TKarteiRemoteCursor, whose virtual operations are requests to
-// the server. Operations without such a request, and all that work on files, throw
-// KARTEI_REMOTEINVREQUEST there.
+// In a remote session the cursor is a TKarteiRemoteCursor, whose virtual functions send requests to
+// the server. Functions without a request throw KARTEI_REMOTEINVREQUEST there.
 //
-// Each group of functions below has its own source file: Cursor.cpp (opening, properties, locks),
-// CursorStorage.cpp, CursorNavigation.cpp, CursorSets.cpp (range and filters), CursorFields.cpp,
-// CursorRecords.cpp, CursorBlobs.cpp, CursorReading.cpp, CursorFind.cpp, CursorIndexes.cpp,
-// CursorTables.cpp. Larger operations that use cursors are in maintenance/TableWork.h and
-// transfer/.
+// Larger operations on cursors are in maintenance/TableWork.h and transfer/.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -57,7 +51,7 @@ public:
 
     // Opening and closing (Cursor.cpp)
 
-    // Moves to the first record of the primary index. If opening fails, the cursor is closed again.
+    // Moves to the first record of the primary index. If this fails, closes the cursor again.
     virtual void OpenCursor();
     virtual void CloseCursor(bool freeIfTemporary = false);
     void Reset() override; // closes, and deletes a temporary table
@@ -131,11 +125,11 @@ public:
         return FCurrentRecord->Buffer();
     }
 
-    // Properties of the table. They are read from its file while the cursor is closed.
+    // While the cursor is closed, these are read from the table's file.
     int LocaleID() const;
     int LastAutoIncID() const;
     virtual int LastRecordID() const; // the highest ID ever used; 0 if remote
-    // Makes sure that new records get IDs above `value`. The table must be open exclusively.
+    // New records get IDs above `value`. The table must be open exclusively.
     virtual void IncreaseLastRecordIDTo(int value);
     int BlobBlockSize() const;
     int IndexPageSize() const;
@@ -149,7 +143,7 @@ public:
     bool Encrypted() const;
     std::string Password() const;
 
-    // Checks. Each function throws the error named behind it if its condition isn't met.
+    // Each check throws the error named behind it.
     void CheckExclusive() const;   // KARTEI_NEEDEXCLACCESS
     void CheckNotReadOnly() const; // KARTEI_OSEACCES
     void CheckNotOpen() const;     // KARTEI_TABLEOPEN
@@ -160,11 +154,11 @@ public:
     // Other users' changes, and locks (Cursor.cpp)
     //
     // If a lock or a read finds other users' changes, the cursor updates its range, filters and
-    // position. Exclusive cursors and those on read-only files need no locks and see no changes.
+    // position. Exclusive cursors and those on read-only files need no locks.
 
     virtual void Refresh(); // shows other users' changes; the position stays
-    // Reads the whole table into memory. Call it after a refresh, before reading all records: on a
-    // network share that needs far fewer round trips than reading piece by piece.
+    // Reads the whole table into memory. On a network share this needs far fewer round trips than
+    // reading all records piece by piece. Refresh the cursor first.
     virtual void PrefetchAll();
     // Copies the table's files unchanged into a table of the in-memory database.
     virtual void CopyToMemory(std::string_view newTableName);
@@ -186,12 +180,11 @@ public:
     virtual void FlushOSBuffers() { FTableManager->FlushOSBuffers(); }
     void FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes);
 
-    // Guards that unlock at the end of a scope. Call Run at the end, so that an error while
-    // unlocking reaches the caller:
+    // These guards unlock at the end of the scope. Call Run to have errors of unlocking thrown:
     //     auto read = ReadAccess();  …  read.Run();
 
-    // Create this guard before you read pages, records or BLOB blocks. The read lock is taken when
-    // the first of them isn't in memory, and the guard releases it. Guards may be nested.
+    // Needed for reading pages, records or BLOB blocks. Takes the read lock when one of them isn't
+    // in memory. Guards may be nested.
     [[nodiscard]] auto ReadAccess() {
         BeginTableRead();
         return TKarteiScopeGuard([this] { ReadUnlockTable(); });
@@ -208,8 +201,7 @@ public:
         LockRecord(recordNumber);
         return TKarteiScopeGuard([this, recordNumber] { UnlockRecord(recordNumber); });
     }
-    // Restores the active index at the end of the scope. Range, filters and position aren't saved:
-    // if the cursor has moved since, reposition it.
+    // Restores the active index at the end of the scope, but not range, filters and position.
     [[nodiscard]] auto KeepIndex() {
         return TKarteiScopeGuard([this, indexPos = IndexPos()] { SelectIndexPos(indexPos); });
     }
@@ -279,7 +271,7 @@ public:
     GetPhysicalFieldDefinitionByName(std::string_view nameOfField) const;
     int GetPhysicalFieldNumber(std::string_view nameOfField) const; // 0 when there is none
     void UpdatePhysicalFieldDefinitionByPos(int fieldIndex, const TKarteiFieldDefinition&);
-    // Returns the stored field that a field of the cursor comes from; null if there is none.
+    // Returns the stored field from which a field of the cursor comes, or null.
     const TKarteiFieldDefinition*
     GetPhysicalFieldDefinitionForFieldName(std::string_view nameOfField) const;
     void SetFieldMapping(std::vector<TKarteiFieldDefinition> newFieldDefinitions);
@@ -310,7 +302,7 @@ public:
     void FreeAllBlobs(bool forceFree); // without forceFree only those that the engine opened
     void CreateBlobCopies(std::uint8_t* record, TKarteiNumbering numbering = fnCursor);
     void ReleaseBlobHandles(std::uint8_t* record, TKarteiNumbering numbering);
-    // Steps of writing a record.
+    // Steps of writing a record
     void DeleteAllBlobs(std::uint8_t* record);
     void DropUnfinishedBlobs(std::uint8_t* record); // clears BLOBs missing in the file
     void CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* dest, TKarteiNumbering);
@@ -318,14 +310,14 @@ public:
     void UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering);
     bool WriteDirtyBlobs(); // returns whether there were any
 
-    // Reading and bookmarks (CursorReading.cpp). These functions return the same codes as
-    // GetCurrentRecord. Buffers for records and bookmarks may be null if they aren't needed.
+    // Reading and bookmarks (CursorReading.cpp). These functions return the codes of
+    // GetCurrentRecord. Buffers that aren't needed may be null.
 
     virtual int GetNextRecord(std::uint8_t* record);
     virtual int GetPriorRecord(std::uint8_t* record);
     virtual int CloneCurrentRecord(std::uint8_t* record); // as a new record
-    // Read several records and their bookmarks. numRecords is the number wanted, and becomes the
-    // number read.
+    // Read several records and their bookmarks. numRecords is the number wanted, then the number
+    // read.
     int ReadFirstRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
         return ReadBlock({bsFirst}, numRecords, records, bookmarks);
     }
@@ -342,7 +334,7 @@ public:
                                 std::uint8_t* bookmarks) {
         return ReadBlock({bsAbsolute, readOffset}, numRecords, records, bookmarks);
     }
-    // If readOffset is 0, begins with the bookmark's record, if it is 1, with the next record.
+    // Begins with the bookmark's record if readOffset is 0, with the next one if it is 1.
     int ReadBookmarkRecordBlock(int readOffset, const std::uint8_t* bookmark, bool resetPosition,
                                 int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
         return ReadBlock({bsBookmark, readOffset, bookmark, resetPosition}, numRecords, records,
@@ -365,8 +357,8 @@ public:
     int CompareBookmarks(const std::uint8_t* first, const std::uint8_t* second) const;
     virtual void SetToCursor(TKarteiCursor& sourceCursor); // throws KARTEI_RECNOTFOUND
     // Moves a server's cursor to the position of its client's cursor. If that record is gone,
-    // returns dirForward if the cursor is now on the next record, dirBackward if it is on the one
-    // before.
+    // returns whether the cursor is now on the next record (dirForward) or the one before
+    // (dirBackward).
     TKarteiDirection VerifyBookmarkPosition(std::span<const std::uint8_t> bookmark, bool wasBOF,
                                             bool wasEOF);
 
@@ -392,14 +384,13 @@ public:
     void GotoLast();
     void MoveBy(int count);
     // Returns whether the key was found. If not, softSeek moves to the next key, or to the last one
-    // with IsEOF set. Without softSeek the cursor doesn't move.
+    // with IsEOF set; without softSeek the cursor doesn't move.
     bool SeekKey(const std::uint8_t* key, bool softSeek);
     void GotoPhysicalRecord(int recordNumber); // or its neighbour; only in natural order
     void RefreshCurrentRecord(TKarteiDirection direction = dirNone); // reads the record
     void VerifyCurrentRecord(TKarteiDirection direction = dirNone);  // skips filtered records
-    // Moves back to the record in CurrentRecordBuffer. Call it after the tree, the range or the
-    // filters have changed. If IsBOF or IsEOF is set, the cursor stays before the first or behind
-    // the last record, unless ClearBofAndEof was called before.
+    // Moves back to the record in CurrentRecordBuffer after the tree, the range or the filters have
+    // changed. A cursor at BOF or EOF stays there unless ClearBofAndEof was called.
     virtual void RepositionCurrentRecord();
     void ClearBofAndEof() { FBOF = FEOF = false; }
     void SetEmptyPosition();
@@ -463,8 +454,8 @@ public:
     bool CompareIndexDefinitions(const TKarteiIndexDefinition& first,
                                  const TKarteiIndexDefinition& second, bool partialFieldsMatch,
                                  bool descendingFieldsMatch) const;
-    // `begin` and `end` are keys if keysProvided is set, otherwise records. If one of them is null,
-    // the range is open at this end.
+    // `begin` and `end` are keys if keysProvided is set, otherwise records. Null leaves the range
+    // open at this end.
     virtual void SetRange(bool keysProvided, const std::uint8_t* begin, int beginFieldCount,
                           const std::uint8_t* end, int endFieldCount);
     virtual void ResetRange();
@@ -495,9 +486,9 @@ public:
     virtual void DropFilter(int filterHandle);
     bool HasActiveCallbackFilter() const;
 
-    // Finds all records that pass range and filters. Call it after the index, the range, the
+    // RefreshRangeAndFilters finds all records that pass. Call it after the index, the range, the
     // filters or the table have changed. If this cursor has only written or deleted one record,
-    // call one of the next two functions: they check only this record.
+    // call one of the other two.
     void RefreshRangeAndFilters();
     void RefreshRangeAndFilterUpdate(int recordUpdated, const std::uint8_t* record,
                                      const std::uint8_t* oldRecord);
@@ -505,8 +496,8 @@ public:
 
     // The functions from here on are used by the filters.
     //
-    // While this guard exists, the filters aren't evaluated again after other users' changes. The
-    // next read evaluates them.
+    // While this guard exists, filters aren't evaluated again after other users' changes. The next
+    // read does it.
     [[nodiscard]] auto PostponeChanges() {
         return TKarteiScopeGuard([this, before = std::exchange(FRangeFilterUpdating, true)] {
             FRangeFilterUpdating = before;
@@ -515,8 +506,8 @@ public:
     void ScanKeyRangeIntoBitmap(const std::uint8_t* beginKey, const std::uint8_t* endKey,
                                 TKarteiSparseBitmap& bitmap);
     using TPasses = std::function<bool(const std::uint8_t* record, int recordNumber)>;
-    // Sets `bitmap` to the records for which `passes` is true. If withinBitmap is set, checks only
-    // records that are in it already.
+    // Sets `bitmap` to the records for which `passes` is true, or with withinBitmap removes the
+    // others from it.
     void EvaluateFilterRecords(TKarteiSparseBitmap& bitmap, bool withinBitmap,
                                const TPasses& passes);
     void DropDeletedRecordBits(TKarteiSparseBitmap& bitmap);
@@ -537,8 +528,7 @@ public:
     void RebuildPrimaryIndex(); // from the records
     [[noreturn]] void RaiseKeyViolation(int indexPos) const;
     // Fills an empty index. Leaves out records whose key another record already has, and returns
-    // their numbers. Throws if OnDataLost doesn't accept the loss, unless suppressKeyViolation is
-    // set.
+    // their numbers. Throws if OnDataLost rejects the loss, unless suppressKeyViolation is set.
     std::vector<int> BuildIndex(int indexPos, bool suppressKeyViolation);
     void FreeIndexPages(int indexPos);
 
@@ -554,15 +544,15 @@ public:
     virtual TKarteiTextSettings ReadTextSettings(); // TextIndex caches them
     virtual void RenameTable(std::string_view newTableName);
     virtual void DeleteTable();
-    // Reads the table's header, also while the cursor is closed. Returns the table's password.
+    // Also works while the cursor is closed. Returns the table's password.
     virtual std::string GetDataHeader(TKarteiDataHeader& header) const;
     // Visits all records that the cursor shows, in their order, without moving it. Returns their
     // number.
     using TVisitRecord = std::function<void(int recordNumber, const std::uint8_t* record)>;
     int ReadShownRecords(TKarteiProgress& progress, const TVisitRecord& visit);
 
-    // The copy of the table for cached updates (transfer/CachedUpdates.h). It is deleted when this
-    // cursor closes or its indexes change.
+    // The copy of the table for cached updates (transfer/CachedUpdates.h). Deleted when this cursor
+    // closes or its indexes change.
     struct TPrivateCopy {
         TKarteiCursor* Cursor = nullptr; // owned by Session
         std::unique_ptr<TKarteiSessionManager> Session;
@@ -575,8 +565,8 @@ public:
     TKarteiIndexFile& Index() const { return FTableManager->IndexFile(); }
     TKarteiBlobFile& Blob() const { return FTableManager->BlobFile(); }
 
-    // Returns null if another user has changed the table. The caller must then start over. Never
-    // returns null under the write lock.
+    // Returns null if another user has changed the table; the caller must then start over. Never
+    // null under the write lock.
     TKarteiHeld<TKarteiRecord> GetTableRecord(int recordNumber,
                                               TKarteiDirection readAhead = dirNone);
     bool CopyTableRecord(int recordNumber, std::uint8_t* record, // false if the table was changed
@@ -586,8 +576,8 @@ public:
     TKarteiHeld<TKarteiRecord> TakeFreeRecordSlot(); // for a new record
     void FreeRecordSlot(TKarteiRecord& record);      // marks it deleted
 
-    // Returns null like GetTableRecord. readAheadBlocks is the number of blocks that the caller
-    // needs of this BLOB.
+    // Returns null like GetTableRecord. readAheadBlocks is the number of blocks still needed of
+    // this BLOB.
     TKarteiHeld<TKarteiBlock> GetTableBlock(int blockNumber, int readAheadBlocks = 1);
     TKarteiHeld<TKarteiBlock> AllocateBlobBlock();
 
@@ -822,12 +812,12 @@ private:
     int FCurKeyCounter = 0;
     int FPlaceStamp = 0; // LastIndexUpdateStamp() when the place was stored
     // Set if another user has deleted the current record: the cursor is then on its neighbour in
-    // this direction. Cleared at the end of the read that has noticed the deletion.
+    // this direction. Cleared at the end of the read that noticed it.
     TKarteiDirection FNeighbourDirection = dirNone;
     TKarteiKey FCurrentKey;
 
     // The range: its first and last key, and the sequence numbers of its first and last record. If
-    // one of these numbers is 0, the range is empty.
+    // one of these is 0, the range is empty.
     bool FRangeInEffect = false;
     TKarteiKey FBeginBuffer;
     TKarteiKey FEndBuffer;

@@ -2,7 +2,7 @@
 // them in the BLOB file.
 //
 // A record and the first block of its BLOB have the same signature, which changes whenever the BLOB
-// is written. So a reader notices if the BLOB no longer matches the record that it has read.
+// is written. So a reader notices a BLOB that doesn't match the record it has read.
 
 #include "engine/cursor/Cursor.h"
 
@@ -117,7 +117,7 @@ int TKarteiCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode 
     TKarteiBlobBuffer* const openBlob = FBlobBuffers.FindObject(slot.Handle());
     if (!openBlob) RaiseTableError(KARTEI_INVALIDBLOBOFFSET);
     if (mode == bmReadWrite && openBlob->EngineAllocated && !systemBlob)
-        openBlob->EngineAllocated = false; // the engine's use becomes the caller's
+        openBlob->EngineAllocated = false; // the caller takes over the engine's use
     else
         openBlob->UseCount++;
     if (mode == bmReadWrite && openBlob->OpenMode == bmRead) openBlob->OpenMode = bmReadWrite;
@@ -263,10 +263,10 @@ void TKarteiCursor::TruncateBlob(int fieldNum, std::uint8_t* record, int newByte
                [&](TKarteiBlobBuffer& blob) { blob.SetSize(std::max(newBytes, 0)); });
 }
 
-// Writing. These are steps of writing a record, under the table's write lock.
+// Steps of writing a record, under the table's write lock
 
-// A new record gets the slot of a deleted record, and reuses its BLOB blocks. The open BLOBs of the
-// new record will be written to these blocks.
+// A new record in the slot of a deleted one reuses its BLOB blocks: the new record's open BLOBs
+// will be written to them.
 void TKarteiCursor::CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* dest,
                                    TKarteiNumbering numbering) {
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
@@ -282,8 +282,8 @@ void TKarteiCursor::CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* des
     });
 }
 
-// Gives the changed BLOBs of this record new signatures, and selects them for writing. Open BLOBs
-// of other records are written with those records.
+// Gives the record's changed BLOBs new signatures, and selects them for writing. Open BLOBs of
+// other records are written with those records.
 void TKarteiCursor::UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering numbering) {
     FBlobsToWrite.clear();
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
@@ -296,7 +296,7 @@ void TKarteiCursor::UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering 
     });
 }
 
-// Replaces the handles of open BLOBs in the record by the numbers of their first blocks.
+// Replaces the handles of open BLOBs by the numbers of their first blocks.
 void TKarteiCursor::UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumbers,
                                      TKarteiNumbering numbering) {
     if (reuseBlockNumbers) return;
@@ -310,8 +310,8 @@ void TKarteiCursor::UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumber
 
 namespace {
 
-// Writes a BLOB to the file. HoldBlocks gets all blocks before Write changes any of them. So if a
-// block can't be read, nothing was changed.
+// Writes a BLOB to the file. HoldBlocks gets all blocks before Write changes any, so that nothing
+// is changed if a block can't be read.
 class TBlobWriter {
 public:
     TBlobWriter(TKarteiCursor& cursor, TKarteiBlobBuffer& blob) : FCursor(cursor), FBlob(blob) {
@@ -344,7 +344,7 @@ private:
     std::size_t FOldBlocks = 0; // blocks of the old chain; the others are new
 };
 
-// Throws if the block is already held: then it is part of two chains, or of a circle.
+// Throws if the block is already held: it is then part of two chains, or of a circle.
 void TBlobWriter::Add(TKarteiHeld<TKarteiBlock> block) {
     if (block->UseCount() > 1) FCursor.RaiseTableError(KARTEI_MEMOCORRUPT);
     FBlocks.push_back(std::move(block));
@@ -401,8 +401,8 @@ bool TKarteiCursor::WriteDirtyBlobs() {
     return !writers.empty();
 }
 
-// Empties the BLOBs of a record that is being deleted. Their blocks stay with the record's slot,
-// and the next record in this slot reuses them.
+// Empties the BLOBs of a record that is being deleted. Their blocks stay with the record's slot for
+// the next record there.
 void TKarteiCursor::DeleteAllBlobs(std::uint8_t* record) {
     struct TEmptied {
         const TKarteiFieldDefinition& Field;

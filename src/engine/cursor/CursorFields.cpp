@@ -126,8 +126,8 @@ const TKarteiExprToken* FieldExpression(const TKarteiCursor& cursor,
     return cursor.FFieldExpressions[number - 1].get();
 }
 
-// An expression can call a function of the application, which may use this cursor. The expressions
-// aren't evaluated again meanwhile.
+// An expression may call the application, which may use this cursor. The expressions aren't
+// evaluated again meanwhile.
 void TKarteiCursor::CalcExpressionFields(std::uint8_t* record) {
     if (!FHasExpressionFields || FCalculatingFields) return;
     FCalculatingFields = true;

@@ -23,8 +23,8 @@ void TKarteiCursor::CopyOrBuildKey(bool keyProvided, const std::uint8_t* buffer,
         GetKeyValues(buffer, key);
 }
 
-// If only the first fields are given, or only the first characters of a field, fills up the key, so
-// that the search finds the first key that begins with them.
+// Fills up the key behind the fields or characters given, so that the search finds the first key
+// that begins with them.
 TKarteiCursor::TSearch TKarteiCursor::MakeSearch(bool keyProvided, const std::uint8_t* buffer,
                                                  int fieldCount, int partialLength) const {
     TSearch search;
@@ -56,7 +56,7 @@ bool TKarteiCursor::MatchesButForCase(const TSearch& search, const std::uint8_t*
     return CompareStringsLocale(LocaleID(), text(key), text(search.Key), true) == 0;
 }
 
-// Finds the first record that matches and passes range and filters. Doesn't move the cursor.
+// Finds the first record that matches and passes range and filters.
 TKarteiIndexPlace TKarteiCursor::FindMatch(TKarteiIndexTree& tree, const TSearch& search) const {
     TKarteiIndexPlace place = FindShownRecord(tree, search.Key, dirForward);
     while (place && !Matches(search, place.Key())) {
@@ -102,8 +102,7 @@ bool TKarteiCursor::CompareCurrentRecordToKey(const std::uint8_t* key, int compa
     return !(FBOF && FEOF) && CompareKeys(current, key, compareLength) == 0;
 }
 
-// Ignores range and filters. Doesn't look for other users' changes, since the caller has locked the
-// table.
+// Ignores range and filters. Doesn't look for other users' changes, since the table is locked.
 bool TKarteiCursor::ExactFind(const std::uint8_t* record, std::uint8_t* newRecord) {
     auto read = KeepReadLock();
     TKarteiKey key;
@@ -259,7 +258,7 @@ std::optional<int> TKarteiCursor::IndexAvailableForFields(std::span<const std::u
     if (fields.size() > MaxKeyFieldCount) return std::nullopt;
     TKarteiIndexDefinition wanted;
     wanted.KeyFieldCount = static_cast<std::uint8_t>(fields.size());
-    // KeyFields is packed, which rules out std::copy.
+    // std::copy can't be used, since KeyFields is packed.
     for (std::size_t i = 0; i < fields.size(); i++) wanted.KeyFields[i] = fields[i];
     wanted.KeyCaseInsensitive = isCaseInsensitive;
     for (int pos = PrimaryIndexPos; pos <= IndexCount(); pos++)

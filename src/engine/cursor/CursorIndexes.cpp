@@ -34,7 +34,7 @@ void TKarteiCursor::UpdateIndexDefinition(int indexPos, const TKarteiIndexDefini
 
 // Adding
 
-// Returns the definition as it will be stored. Throws if it doesn't fit the table.
+// Returns the definition as it will be stored. Throws if it is invalid.
 TKarteiIndexDefinition TKarteiCursor::VerifyNewIndex(const TKarteiIndexDefinition& definition,
                                                      bool isPrimary) {
     if (!isPrimary && TrimText(definition.IndexName).empty())
@@ -76,8 +76,8 @@ void TKarteiCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPr
     ChangeIndexes(IndexPos(), add, [&] { RemoveDuplicates(indexPos, duplicates); });
 }
 
-// Runs `change`, writes the index file, and then runs `follow`. If `change` or writing fails,
-// restores the index file.
+// Runs `change`, writes the index file, and runs `follow`. Restores the file if `change` or writing
+// fails.
 template <class TChange, class TFollow>
 void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow follow) {
     CheckTransaction();
@@ -118,8 +118,7 @@ std::vector<int> TKarteiCursor::BuildIndex(int indexPos, bool suppressKeyViolati
         progress.Reached(number, 2LL * recordsUsed);
     }
 
-    // If records of a damaged table have equal IDs, all of them get keys, so that they can still be
-    // found.
+    // In a damaged table, records with equal IDs all get keys, so that they can still be found.
     const bool isUnique = keys.KeyUnique() && !(indexPos == PrimaryIndexPos && AutoPrimaryIndex());
     std::vector<int> duplicates;
     TKarteiIndexBuilder builder(Index(), keys);
@@ -140,7 +139,7 @@ std::vector<int> TKarteiCursor::BuildIndex(int indexPos, bool suppressKeyViolati
     return duplicates;
 }
 
-// Asks OnDataLost about each record that has to be removed. Throws if it doesn't accept the loss.
+// Asks OnDataLost about each record that must be removed, and throws if it rejects the loss.
 void TKarteiCursor::ConfirmDuplicateRemoval(int indexPos, std::size_t count) {
     bool stopAsking = false;
     for (std::size_t i = 0; i < count && !stopAsking; i++) {
@@ -152,8 +151,8 @@ void TKarteiCursor::ConfirmDuplicateRemoval(int indexPos, std::size_t count) {
     }
 }
 
-// Deletes the records that a new unique index has left out. If that fails, deletes the index, since
-// it lacks keys.
+// Deletes the records that a new unique index has left out. If that fails, deletes the incomplete
+// index.
 void TKarteiCursor::RemoveDuplicates(int indexPos, const std::vector<int>& recordNumbers) {
     if (recordNumbers.empty()) return;
     TKarteiScopeGuard dropIndex([&] { DeleteIndexByPos(indexPos, true, true); });

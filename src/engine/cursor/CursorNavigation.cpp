@@ -58,9 +58,8 @@ void TKarteiCursor::SetCurrentPlace(const TKarteiIndexPlace& place) {
     FNeighbourDirection = dirNone;
 }
 
-// Returns the place of the current key. If the index was written since the place was stored,
-// searches for the key again. If the key is gone, returns a neighbouring key, and
-// neighbourDirection is its side.
+// Returns the place of the current key, and searches for it if the index was written since the
+// place was stored. If the key is gone, returns its neighbour on the side neighbourDirection.
 TKarteiIndexPlace TKarteiCursor::CurrentPlace(TKarteiIndexTree& tree,
                                               TKarteiDirection& neighbourDirection) const {
     neighbourDirection = dirNone;
@@ -84,7 +83,7 @@ void TKarteiCursor::SetEmptyPosition() {
 }
 
 // Moves from `place` to the nearest record that passes range and filters, which may be `place`
-// itself. Returns false if there is none in this direction.
+// itself. Returns false if there is none.
 bool TKarteiCursor::StepToShownRecord(TKarteiIndexTree& tree, TKarteiIndexPlace& place,
                                       TKarteiDirection direction) const {
     const bool forward = direction == dirForward;
@@ -99,7 +98,7 @@ bool TKarteiCursor::StepToShownRecord(TKarteiIndexTree& tree, TKarteiIndexPlace&
 }
 
 // Returns the first record from `key` on that passes range and filters. If `key` is null, begins at
-// the first record, or for dirBackward at the last one.
+// the first record, or for dirBackward at the last.
 TKarteiIndexPlace TKarteiCursor::FindShownRecord(TKarteiIndexTree& tree, const std::uint8_t* key,
                                                  TKarteiDirection direction) const {
     const bool forward = direction == dirForward;
@@ -359,7 +358,7 @@ void TKarteiCursor::RefreshCurrentRecord(TKarteiDirection direction) {
             break;
         }
         if (CopyTableRecord(number, CurrentRecordBuffer(), direction)) break;
-        // Another user has changed the table, so this place may hold another record now.
+        // Another user has changed the table: this place may now hold another record.
         RefreshStampsAndFilters();
         if (IsPhysicalNavigation()) {
             RepositionPhysical();
@@ -372,7 +371,7 @@ void TKarteiCursor::RefreshCurrentRecord(TKarteiDirection direction) {
     if (FHasExpressionFields) CalcExpressionFields(CurrentRecordBuffer());
 }
 
-// Skips records that no longer pass because they were changed after the sets were built.
+// Skips records that were changed since the filters were evaluated, and no longer pass.
 void TKarteiCursor::VerifyCurrentRecord(TKarteiDirection direction) {
     if (IsPhysicalNavigation()) return;
     const TKarteiDirection first = direction == dirBackward ? dirBackward : dirForward;
@@ -399,8 +398,7 @@ void TKarteiCursor::RepositionCurrentRecord() {
     Reposition();
 }
 
-// Moves back to the current record. If it is gone, returns on which side of it the cursor is now,
-// otherwise dirNone.
+// Moves back to the current record. If it is gone, returns on which side of it the cursor is now.
 TKarteiDirection TKarteiCursor::Reposition() {
     auto read = KeepReadLock();
     TKarteiDirection neighbourDirection = dirNone;
@@ -423,8 +421,8 @@ TKarteiDirection TKarteiCursor::RepositionByKey(const std::uint8_t* key) {
     return std::exchange(FEOF, false) ? dirBackward : dirForward;
 }
 
-// A cursor before the first or behind the last record stays there, even if records were added next
-// to it: a loop that begins or ends there must not miss the new records.
+// A cursor before the first or behind the last record stays there even if records were added next
+// to it, so that a loop doesn't miss them.
 bool TKarteiCursor::RestoreBofOrEof() {
     if (!FBOF && !FEOF) return false;
     const bool atBegin = FBOF;

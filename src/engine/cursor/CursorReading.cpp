@@ -64,7 +64,7 @@ int TKarteiCursor::CloneCurrentRecord(std::uint8_t* record) {
     return result;
 }
 
-// Copies a field of the current record. An auto-increment field stays Null, so that the copy gets
+// Copies a field of the current record. Leaves an auto-increment field Null, so that the copy gets
 // its own number.
 void TKarteiCursor::CopyFieldTo(int fieldIndex, std::uint8_t* record) {
     const TKarteiFieldDefinition& field = GetFieldDefinitionByPos(fieldIndex);
@@ -86,8 +86,7 @@ void TKarteiCursor::CopyFieldTo(int fieldIndex, std::uint8_t* record) {
 
 // Blocks of records
 
-// Reads numRecords records. Begins with the current one if withCurrent is set, otherwise with the
-// next one.
+// Reads numRecords records, beginning with the current one (withCurrent) or the next.
 int TKarteiCursor::ReadForward(bool withCurrent, int& numRecords, std::uint8_t* records,
                                std::uint8_t* bookmarks) {
     const int wanted = std::exchange(numRecords, 0);
@@ -104,7 +103,7 @@ int TKarteiCursor::ReadForward(bool withCurrent, int& numRecords, std::uint8_t* 
     return 0;
 }
 
-// A block that is read backward fills from its end. If it isn't full, moves its entries to the
+// A block that is read backward fills from its end. If it isn't full, its entries move to the
 // front.
 static void MoveToFront(std::uint8_t* block, int size, int count, int wanted) {
     if (!block || count == wanted) return;
@@ -151,7 +150,7 @@ int TKarteiCursor::ReadBlock(const TBlockStart& start, int& numRecords, std::uin
     return result;
 }
 
-// The header of each record in a block gets the result for that record.
+// Blocks of records to write. The header of each record gets its result.
 
 void TKarteiCursor::PutRecordResult(std::uint8_t* record, TKarteiRecordStatus status, int code) {
     TKarteiRecordHeader header = RecordHeader(record);

@@ -57,8 +57,8 @@ void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
     }
 }
 
-// If a change sets an auto-increment field to a number above the table's last one, new records
-// continue from this number.
+// If a change sets an auto-increment field above the table's last number, new records continue from
+// there.
 void TKarteiCursor::UpdateLastAutoIncID(const std::uint8_t* record) {
     for (int i = 1; i <= PhysicalFieldCount(); i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
@@ -124,8 +124,7 @@ void TKarteiCursor::CheckUniqueKeys(const std::uint8_t* record, const std::uint8
     }
 }
 
-// The hash shows whether another user has changed the record. BLOBs aren't part of it, since they
-// have signatures for this.
+// The hash shows whether another user has changed the record. BLOBs have signatures instead.
 TMD5Digest TKarteiCursor::CalcRecordHash(const std::uint8_t* record) {
     if (BlobFieldCount() > 0 || ResultSet) {
         FHashRecord->Initialize(0);
@@ -210,9 +209,8 @@ void TKarteiCursor::CancelRecord() {
     end.Run();
 }
 
-// Moves to the record being edited, and reads it again. Even if the cursor is still on the record,
-// the buffer may be old: a search may have noticed another user's change without reading the
-// record. The cursor has left the record if it no longer passes a filter.
+// Moves to the record being edited, which may no longer pass a filter, and reads it again: a search
+// may have noticed another user's change without reading the record.
 void TKarteiCursor::GotoEditedRecord(int number) {
     if (NeedsLocks() || FCurRecordNumber != number) SetCurrentRecord(number);
 }
@@ -228,7 +226,7 @@ void TKarteiCursor::CheckNotChanged(const TKarteiRecordHeader& seenHeader, bool 
     RaiseTableError(KARTEI_KEYORRECDELETED);
 }
 
-// BLOBs are compared by their signatures, since the record's hash doesn't cover them.
+// BLOBs are compared by their signatures. The record's hash doesn't cover them.
 bool TKarteiCursor::BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const {
     for (int i = 1; i <= PhysicalFieldCount() && BlobFieldCount() > 0; i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
@@ -250,7 +248,7 @@ void TKarteiCursor::FireRecordTrigger(TKarteiTriggerType type, int recordNumber,
 }
 
 // If a write fails, asks the application whether to try again. `write` sets `trying` only while it
-// stores the record. Errors of the triggers before and after that are rethrown.
+// stores the record. Errors of the triggers before and after are rethrown.
 template <class TWrite>
 void TKarteiCursor::TryToWrite(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
                                TWrite write) {
@@ -301,8 +299,7 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
 
     PrepareScratchRecord(record);
     std::uint8_t* const scratch = FScratchRecord->Buffer();
-    // Records in a private copy have their number in the original table. A new record has none
-    // there yet.
+    // A record in a private copy stores its number in the original table, a new record 0.
     if (!options.CopyRecordNo) FScratchRecord->SetOriginalNumber(CachedUpdates ? 0 : number);
     if (FHasAutoIncFields && !options.SkipAutoInc) SetAutoIncFields(scratch, false);
     if (FHasValidityChecks) CheckRecordValidity(scratch);
@@ -455,7 +452,7 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
 //
 // If the table is shared, its files still have the old state, so all changes in memory are
 // discarded. In exclusive use or in a transaction, memory also has earlier changes, so `undo` must
-// revert only this write. Meanwhile BufferAll is set, so that this works on a full disk.
+// revert only this write. BufferAll lets this work on a full disk.
 template <class TUndo>
 auto TKarteiCursor::UndoOnFailure(TUndo undo) {
     struct TBlobState {
@@ -537,8 +534,8 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
     undoWrite.Dismiss();
 }
 
-// A client could send a record that refers to the blocks of another record. Throws unless each BLOB
-// has its old blocks or none.
+// A client's record could refer to the blocks of another record. Throws unless each BLOB has its
+// old blocks or none.
 static void ValidateBlobSlots(const TKarteiCursor& cursor, const std::uint8_t* stored,
                               std::uint8_t* record) {
     ForEachBlobField(cursor, [&](const TKarteiFieldDefinition& field) {

@@ -1,5 +1,4 @@
-// The range and the filters of a cursor, as sets of record numbers that are updated with every
-// change.
+// The range and the filters of a cursor, as sets of record numbers that every change updates.
 
 #include "engine/cursor/Cursor.h"
 
@@ -160,8 +159,8 @@ void TKarteiCursor::RemoveFilter(const TKarteiFilter& filter) {
     FFilterHandles.RemoveObject(filter.Handle());
 }
 
-// Rebuilds the sets of filters that started from the result of changedFilter. If changedFilter is
-// null, rebuilds the sets of all filters that started from results of others.
+// Rebuilds the sets of filters that started from the result of changedFilter or, if it is null, of
+// any other.
 void TKarteiCursor::UpdateDependentFilters(const TKarteiFilter* changedFilter) {
     const auto changed = std::find(FFilters.begin(), FFilters.end(), changedFilter);
     std::vector<TKarteiFilter*> builtOnOthers;
@@ -203,7 +202,7 @@ void TKarteiCursor::RefreshRangeAndFilters() {
     read.Run();
 }
 
-// Rebuilds the sets of the active filters in `filters`, which must be in the order of evaluation.
+// `filters` must be in the order of evaluation.
 void TKarteiCursor::UpdateFilterBitmaps(const std::vector<TKarteiFilter*>& filters) {
     auto changes = PostponeChanges();
     if (FRangeInEffect && FFiltersInEffect) {
@@ -242,8 +241,7 @@ void TKarteiCursor::CombineFilterBitmaps() {
         FFilterBitmap.SetBits();
     for (const TKarteiFilter* filter : FFilters)
         if (filter->IsActive) FFilterBitmap.AndBits(filter->Bitmap);
-    // Without filters and range, the set includes deleted records, so its size isn't the number of
-    // records.
+    // Without filters and range, the set includes deleted records.
     FFilterRecordCount = HasActiveFilter() || FRangeInEffect
                              ? std::min(FFilterBitmap.TotalBitsSet(), TotalRecordCount())
                              : TotalRecordCount();
@@ -276,7 +274,7 @@ static void PutBit(TKarteiSparseBitmap& bitmap, int number, bool value) {
     value ? bitmap.SetBit(number) : bitmap.ClearBit(number);
 }
 
-// Returns whether the record passes now, and updates the sets.
+// Updates the sets. Returns whether the record passes now.
 bool TKarteiCursor::VerifyRangeAndFilters(int recordNumber, const std::uint8_t* record) {
     if (PhysicalRecordsUsed() == 0) return false;
     if (IsPhysicalNavigation() && !HasActiveFilter()) return true;
@@ -343,7 +341,7 @@ void TKarteiCursor::EvaluateFilterRecords(TKarteiSparseBitmap& bitmap, bool with
                                           const TPasses& passes) {
     bitmap.SetBitCount(PhysicalRecordsUsed());
     if (!withinBitmap) bitmap.SetBits();
-    // The read lock is released after each part, so that other users can write.
+    // Other users can write between the parts.
     const int part = std::max(1, bitmap.TotalBitsSet() / std::max(1, Engine().MaxReadLockCount));
 
     auto read = KeepReadLock();

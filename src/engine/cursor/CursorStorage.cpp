@@ -1,4 +1,4 @@
-// Gives a cursor the records and BLOB blocks of its table, and completes inserts after a crash.
+// Reads and allocates records and BLOB blocks for a cursor, and completes inserts after a crash.
 
 #include "engine/cursor/Cursor.h"
 
@@ -9,15 +9,14 @@
 
 namespace kartei {
 
-// Takes the read lock when a record or page isn't in memory. Returns whether another user has
-// changed the table.
+// Called if a record or page isn't in memory. Returns whether another user has changed the table.
 bool TKarteiCursor::ReadLockTableForChanges() {
     return NeedsLocks() && FTableManager->ReadLockTable();
 }
 
-// If reading continues where the last read-ahead ended, reads twice as many records. So a single
-// record costs one short read, and a walk through the table a few long ones. Each read also brings
-// neighbouring records, so the next record that must be read may lie a bit further.
+// If reading continues where the last read-ahead ended, or within the neighbouring records that it
+// brought, reads twice as many records. So a single record costs one short read, and a walk through
+// the table a few long ones.
 int TKarteiCursor::CalcReadAheadRecords(int count, TKarteiDirection direction) {
     const int neighbours = TKarteiFilePieces::PieceSize / PhysicalRecordSize();
     const int distance = FReadNumber - FReadAheadNext;
@@ -125,10 +124,9 @@ void TKarteiCursor::BuildPrimaryIndexKeys() {
 
 // Completing inserts after a crash
 //
-// The data file can have a new record that is missing in its header and in the indexes. The journal
-// doesn't help after a power cut, or if a full cache had written the record early. Such a table
-// might not open, might take no new records, or might never show this record. So the next cursor
-// completes the insert.
+// The data file can have a new record that is missing in its header and in the indexes: the journal
+// doesn't help after a power cut, or if a full cache wrote the record early. Such a table might not
+// open, take no new records or never show this one. So the next cursor completes the insert.
 
 bool TKarteiCursor::LacksKeys() {
     return FIndexPos == PrimaryIndexPos && !Keys().Definition().NoKeyStatistics &&
@@ -160,8 +158,8 @@ void TKarteiCursor::FinishCrashedInserts() {
     }
 }
 
-// Completes an insert that was reusing the slot of a deleted record. This slot is still the first
-// one in the list of free slots. The rest of the list is lost.
+// Completes an insert into the slot of a deleted record. This slot is still the first in the list
+// of free slots; the rest of the list is lost.
 void TKarteiCursor::FinishCrashedInsertInFreeSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;

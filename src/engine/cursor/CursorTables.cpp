@@ -1,5 +1,5 @@
-// Creates, empties, renames and deletes whole tables, and reads all their records. For other work
-// on whole tables see maintenance/TableWork.h.
+// Creates, empties, renames and deletes whole tables, and reads all their records. See also
+// maintenance/TableWork.h.
 
 #include "engine/cursor/Cursor.h"
 
@@ -28,7 +28,7 @@ void TKarteiCursor::CreateFiles(const TKarteiTableDefinition& definition, bool l
         FDatabaseManager.CloseTable(*std::exchange(FTableManager, nullptr));
 }
 
-// Reads the header first: this throws if the table is encrypted and its password isn't known.
+// Reading the header throws if the table is encrypted and its password isn't known.
 void TKarteiCursor::DeleteTable() {
     CheckTransaction();
     CheckNotOpen();
@@ -70,8 +70,7 @@ void TKarteiCursor::EmptyIndex() {
 
 // All records
 
-// Visits all records that the cursor shows, in their order, without moving it. The table must be
-// locked or open exclusively.
+// The table must be locked or open exclusively.
 void TKarteiCursor::VisitShownRecords(const std::function<void(int recordNumber)>& visit) {
     if (IsPhysicalNavigation()) {
         for (int number = 0; FFilterBitmap.NextBitSet(number);) visit(number);

@@ -1,5 +1,4 @@
-// Types that a cursor exchanges with its callers: causes of losses, progress, options of the record
-// operations.
+// Types that a cursor exchanges with its callers.
 #pragma once
 
 #include "engine/storage/TableContext.h"
@@ -42,8 +41,8 @@ using TKarteiCacheErrorEvent = std::function<TKarteiCacheResponse(
 using TKarteiFilterEvent =
     std::function<bool(TKarteiCursor& cursor, const std::uint8_t* record, int recordNumber)>;
 
-// A cursor and its table each have a list of fields. This type says to which of them a field number
-// refers. The lists differ in query results, and while a table is being altered.
+// The list of fields to which a field number refers. The two lists differ in query results, and
+// while a table is being altered.
 enum TKarteiNumbering : bool {
     fnCursor, // the cursor's own list, with computed fields
     fnStored  // the table's list

@@ -1,5 +1,5 @@
-// The rules that a table's definition has for field values, as texts: the default in a new record,
-// and the limits of what may be stored.
+// A table definition's rules for field values, as texts: the default in a new record, and the
+// limits.
 #pragma once
 
 #include "engine/support/Types.h"

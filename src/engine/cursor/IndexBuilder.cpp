@@ -35,7 +35,7 @@ void TKarteiIndexBuilder::AddEntry(std::size_t level, const std::uint8_t* key, i
     page.AdjustCompression(entry, true);
 }
 
-// The parent's entry needs the number of keys in the page, which is final now.
+// The parent's entry needs the page's final number of keys.
 void TKarteiIndexBuilder::ClosePage(std::size_t level) {
     const TKarteiHeld<TKarteiPage> page = std::move(FPages[level]);
     AddEntry(level + 1, page->GetKey(1), page->Number(), page->TotalLowerKeyCount());

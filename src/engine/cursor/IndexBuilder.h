@@ -1,5 +1,5 @@
-// Builds the tree of a whole index from sorted keys. That is many times as fast as adding them one
-// by one.
+// Builds the tree of a whole index from sorted keys, many times as fast as by adding them one by
+// one.
 #pragma once
 
 #include "engine/cursor/IndexKeys.h"

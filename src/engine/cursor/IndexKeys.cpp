@@ -15,9 +15,8 @@ TKarteiIndexKeys::TKarteiIndexKeys(const TKarteiTableManager& table, int indexPo
     : FIndexPos(indexPos),
       FLocaleID(table.DataFile().LocaleID()),
       FDefinition(table.IndexFile().GetIndexDefinition(indexPos)) {
-    // The keys of the full-text index are made in cursor/TextIndex.h. They have no null flag before
-    // the word. The comparison expects one, so it uses the second byte of the field's position
-    // instead.
+    // The keys of the full-text index (cursor/TextIndex.h) have no null flag before the word. The
+    // comparison uses the second byte of the field's position in its place.
     if (indexPos == TextIndexPos) {
         if (KeySize() != TextIndexKeySize) table.IndexFile().RaiseCorruptError();
         FFields.emplace_back().KeySize = 2;
@@ -80,8 +79,8 @@ int TKarteiIndexKeys::CompareField(const TField& field, const std::uint8_t* a,
                                 false);
 }
 
-// Stops after the first text that is compared by locale. Different texts can have equal sort bytes,
-// and then a later field must not decide the order.
+// Stops after the first text that is compared by locale: different texts can have equal sort bytes,
+// and then a later field must not decide.
 int TKarteiIndexKeys::GetSortBytes(const std::uint8_t* key, std::span<std::uint8_t> bytes) const {
     std::size_t length = 0;
     for (const TField& field : FFields) {

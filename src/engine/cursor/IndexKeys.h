@@ -56,8 +56,8 @@ public:
     // the next.
     int KeyPrefixLength(int fieldCount, int partialLength = 0) const;
 
-    // Fill up a search key of which only the first `length` bytes are set. It then comes before or
-    // after all keys that begin with these bytes.
+    // Fill up a search key behind its first `length` bytes, so that it comes before or after all
+    // keys that begin with them.
     void FillKeyLowValues(std::uint8_t* key, int length) const { Fill(key, length, false); }
     void FillKeyHighValues(std::uint8_t* key, int length) const { Fill(key, length, true); }
 
@@ -70,8 +70,8 @@ private:
         bool AlwaysSet = false; // record ID and hash have no null flag in the record
     };
 
-    // Most keys are numbers and differ in their first bytes, so function calls would take longer
-    // than the comparison itself.
+    // Most keys are numbers and differ in their first bytes. Function calls would take longer than
+    // this.
     static int CompareShortKeys(const std::uint8_t* a, const std::uint8_t* b, int length) {
         const auto first = [](const std::uint8_t* key) {
             return std::uint32_t(key[0]) << 24 | key[1] << 16 | key[2] << 8 | key[3];

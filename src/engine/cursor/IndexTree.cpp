@@ -32,8 +32,8 @@ void TKarteiIndexTree::SetRoot(const TKarteiPage* page) {
     FFile.SetRootPageNumber(FKeys.IndexPos(), page ? page->Number() : 0);
 }
 
-// Returns null at the end of the chain. Throws if the neighbour doesn't link back, since such a
-// chain may be endless.
+// Returns null at the end of the chain. Throws if the neighbour doesn't link back: the chain could
+// be endless.
 TKarteiHeld<TKarteiPage> TKarteiIndexTree::GetNeighbour(const TKarteiPage& page,
                                                         TKarteiDirection direction) {
     const bool forward = direction == dirForward;
@@ -238,8 +238,8 @@ void TKarteiIndexTree::AdjustKeyCounts(TPath& path, int difference) {
                                      level.Page->GetLowerKeyCount(level.Entry) + difference);
 }
 
-// Each entry of an inner page repeats the first key of the page below it. If this key has changed,
-// the entry must change as well.
+// Each entry of an inner page repeats the first key of the page below it. If that key has changed,
+// the entry must follow.
 void TKarteiIndexTree::UpdateParentKey(TPath& path, int level) {
     for (; level > 0 && path[level].Entry == 1; level--)
         path[level - 1].Page->UpdateKey(path[level].Page->GetKey(1), path[level - 1].Entry);
@@ -283,8 +283,8 @@ void TKarteiIndexTree::AddKey(const std::uint8_t* key, int recordNumber) {
     SplitPages(path, newRoot.get());
 }
 
-// Allocates a new page for the leaf and for each full page above it. If the root is full too, also
-// allocates a new root.
+// Allocates a new page for the leaf and for each full page above it, and a new root if the root is
+// full too.
 void TKarteiIndexTree::HoldPagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& newRoot) {
     for (auto level = path.rbegin(); level != path.rend(); ++level) {
         const bool isFull = level->Page->NumberOfKeys() >= level->Page->MaximumKeys();
@@ -308,8 +308,7 @@ void TKarteiIndexTree::SplitPages(TPath& path, TKarteiPage* newRoot) {
         page.SetPageType(type);
         added.SetPageType(type);
         TKarteiPage* const right = path[level].Right.get();
-        // If keys are added in ascending order, only the last entry moves to the new page, so that
-        // pages stay full.
+        // If keys are added in ascending order, only the last entry moves, so that pages stay full.
         const bool isAppended = page.IsLeaf() && !right && path[level].Entry == page.NumberOfKeys();
         DividePage(page, isAppended ? 1 : page.NumberOfKeys() / 2, added);
 
@@ -366,8 +365,8 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
     leaf.Page->AdjustCompression(entry, false);
     leaf.Page->DeleteKey(leaf.Entry);
 
-    // The next key was stored without the bytes that it had in common with the removed one. It may
-    // now take more room than both keys did before.
+    // The next key was stored without the bytes it had in common with the removed one, and may now
+    // take more room than both did.
     TKarteiHeld<TKarteiPage> newRoot;
     if (leaf.Page->PageDataOverflowed()) {
         TKarteiScopeGuard addAgain([&] {

@@ -13,8 +13,8 @@
 
 namespace kartei {
 
-// Thrown when another user has changed the table during a walk through its pages: the pages are
-// gone, and the walk starts again. TKarteiCursor::Walk catches it.
+// Thrown during a walk through the pages if another user has changed the table. TKarteiCursor::Walk
+// catches it and starts the walk again.
 struct TKarteiRestart {};
 
 // The place of a key in a leaf. Keeps the page in memory while it exists.
@@ -69,8 +69,8 @@ public:
     void ReleasePage(TKarteiPage& page); // puts it on the chain of free pages
 
 private:
-    // One page on the path from the root (level 0) to a leaf, with all other pages that a change
-    // can need.
+    // One page on the path from the root (level 0) to a leaf, and its neighbours that a change can
+    // need.
     struct TLevel {
         TKarteiHeld<TKarteiPage> Page;
         int Entry = 0; // leads to the next level; in the leaf, the key's entry

@@ -15,7 +15,7 @@ static const int CipherBlockSize = 8; // a shorter rest would stay unencrypted
 
 namespace {
 
-// An entry and its first sort bytes, which decide most comparisons and are close together in
+// An entry and its first sort bytes. These decide most comparisons, and are close together in
 // memory.
 struct TPlace {
     const std::uint8_t* Entry;
@@ -69,7 +69,7 @@ void TKarteiKeySorter::Sort(
 
     AddRun([&](const TVisit& add) { SortEntries(add); });
     FEntries = TKarteiBytes();
-    // Each run that is read needs a piece of memory, and so does the one that is written.
+    // The runs being read need a piece of memory each, and so does the one being written.
     const std::size_t maxRuns = FMaxBytes / FPieceSize - 1;
     while (FRuns.size() > maxRuns) {
         const std::size_t count = std::min(maxRuns, FRuns.size() - maxRuns + 1);

@@ -1,5 +1,5 @@
-// Checks and compares table definitions. Error messages name the cursor's table. To compare an old
-// and a new structure, the cursor must have the old table open.
+// Checks and compares table definitions. Error messages name the cursor's table. To compare two
+// structures, the cursor must have the old table open.
 #pragma once
 
 #include "engine/session/TableDefinition.h"

@@ -98,8 +98,8 @@ std::vector<TKarteiTextIndex::TSought> TKarteiTextIndex::SoughtWords(std::string
     return sought;
 }
 
-// Compares words in upper case, in the same order as the keys. Ignores letter case all the same:
-// "ß" has no upper case, and equals "SS" only if case is ignored.
+// Compares words in upper case, in the order of the keys. Letter case is ignored all the same,
+// since "ß" has no upper case and equals "SS" only then.
 int TKarteiTextIndex::Compare(std::string_view a, std::string_view b) const {
     return CompareStringsLocale(FCursor.LocaleID(), a, b, FCursor.LocaleID() != 0);
 }
@@ -109,7 +109,7 @@ bool TKarteiTextIndex::Matches(const TSought& sought, std::string_view upperWord
     return Compare(upperWord, sought.Text) == 0;
 }
 
-// Returns how often each of the words sought occurs in the text.
+// Returns for each word sought how often it occurs in the text.
 std::vector<int> TKarteiTextIndex::CountMatches(std::string_view fieldName, std::string_view words,
                                                 std::string_view text) {
     const std::vector<TSought> sought = SoughtWords(fieldName, words);
@@ -155,8 +155,7 @@ TKarteiSparseBitmap TKarteiTextIndex::FindRecords(int fieldNum, std::string_view
     return FCursor.Walk(find, TextIndexPos);
 }
 
-// Searches in both directions from the word's own key, since matching keys may lie on both sides of
-// it.
+// Searches in both directions from the word's own key, since matching keys may lie on both sides.
 TKarteiSparseBitmap TKarteiTextIndex::FindWord(TKarteiIndexTree& tree, int fieldPos,
                                                const TSought& sought) const {
     const TKey key = MakeKey(fieldPos, sought.Text);
@@ -222,7 +221,7 @@ TKarteiTextIndex::TChange::TChange(TKarteiTextIndex& index, const std::uint8_t* 
         oldRecord && record &&
         int(FCursor.RecordHeader(oldRecord).ID) == FCursor.RecordHeader(record).ID;
     for (const TKarteiFieldDefinition* field : index.Fields()) {
-        // While a memo is being changed, its field holds a handle, so the bytes differ.
+        // While a memo is being changed, its field holds a handle. So the bytes differ.
         const int offset = field->Offset;
         if (isSameID && CompareBytes(oldRecord + offset, record + offset, field->DataSize + 1) == 0)
             continue;
@@ -231,7 +230,7 @@ TKarteiTextIndex::TChange::TChange(TKarteiTextIndex& index, const std::uint8_t* 
         std::ranges::set_difference(before, after, std::back_inserter(FRemoved), KeyOrder(FCursor));
         std::ranges::set_difference(after, before, std::back_inserter(FAdded), KeyOrder(FCursor));
     }
-    // Skips keys that are missing in the index, so that a record without them can still be deleted.
+    // Skips missing keys, so that a record without them can still be deleted.
     if (!record)
         std::erase_if(FRemoved, [&](const TKey& key) {
             return !FCursor.Tree(TextIndexPos).KeyExists(key.data());

@@ -1,8 +1,8 @@
 // The words in a table's texts: searching a text for them, and the full-text index, which has one
-// key for each word of an indexed field of a record, unless it is a stop word.
+// key for each word of an indexed field of a record, except for stop words.
 //
 // A key is the byte 1, the position of the field (2 bytes), the word in upper case (61) and the
-// record's ID (4). Each cursor has one such object, also where no field is indexed.
+// record's ID (4). Each cursor has a TKarteiTextIndex, even if no field is indexed.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -27,8 +27,8 @@ public:
                     std::string_view text) override;
     int TextOccurs(int fieldNumber, std::string_view fieldName, std::string_view words,
                    std::string_view text) override;
-    // Returns whether the index can answer the search. It can't if the field isn't indexed, or if
-    // one of the words matches a stop word, for which there are no keys.
+    // Returns false if the field isn't indexed, or if a word matches a stop word, which has no
+    // keys.
     bool CanFindRecords(int fieldNum, std::string_view words);
     // Searches the index; needs read access. Finds nothing if `words` has only stop words.
     TKarteiSparseBitmap FindRecords(int fieldNum, std::string_view words);
