@@ -40,8 +40,7 @@ void TKarteiExprEvaluator::CallCustomFunction(TKarteiExprToken& token) const {
         result = FunctionHost()->CustomFunction(name, record.Fields, record.Data.data(),
                                                 record.Blobs, token.DataType, token.SubType);
     } catch (...) {
-        // If the function fails, the result is NULL for this record. Other records are still
-        // evaluated.
+        // If the function fails, the result is NULL for this record.
     }
     if (result.empty()) return AssignNull(token);
     token.Value.Clear();

@@ -12,7 +12,7 @@
 namespace kartei {
 
 // Stores the value of a column in its token: Value, IsNull and, for a text or BLOB, the size.
-// recordData is what the caller has passed to EvaluateExprTokens; only this function reads it.
+// EvaluateExprTokens passes recordData on without reading it.
 using TKarteiEvaluateFieldEvent =
     std::function<void(const std::uint8_t* recordData, TKarteiExprToken& fieldToken)>;
 

@@ -9,8 +9,7 @@
 
 namespace kartei {
 
-// Returns whether a condition is true. Its value may also be a whole number, which is true unless
-// it is 0.
+// Returns whether a condition is true. A whole number is true unless it is 0.
 bool IsTrue(const TKarteiExprToken& token);
 
 class TKarteiExprEvaluator {

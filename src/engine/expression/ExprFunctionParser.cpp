@@ -145,7 +145,7 @@ void TKarteiExprParser::ParseOptionalArguments(TKarteiExprToken& token,
 }
 
 void TKarteiExprParser::ParseCase(TKarteiExprToken& token, TKarteiParseOptions options) {
-    // In CASE x WHEN …, each test gets its own copy of x. Parameters can't be copied, so x may not
+    // In CASE x WHEN …, each test gets a copy of x. Parameters can't be copied, so x may not
     // contain any.
     TKarteiExprTokenPtr value;
     if (!CheckTokenSymbol("WHEN")) value = ParseExpression1(options & ~pmAllowParameters);

@@ -174,7 +174,7 @@ void TKarteiExprVerifier::VerifyFunctionArgument(TKarteiExprToken& argument, cha
     CheckFamily(argument, row.Family, options.AllowUnknownTypes);
 }
 
-// Converts a text constant to a date, time or timestamp, whichever is possible first.
+// Converts a text constant to a date, time or timestamp, the first that is possible.
 void TKarteiExprVerifier::ReadDateTimeText(TKarteiExprToken& token) const {
     const std::string text(token.Value.Text());
     for (const auto type : {dtDate, dtTime, dtTimestamp}) {
@@ -218,8 +218,8 @@ void TKarteiExprVerifier::VerifyAggregate(TKarteiExprToken& token, const TOption
 }
 
 void TKarteiExprVerifier::VerifyCast(TKarteiExprToken& token, const TOptions& options) {
-    // Argument 0 is the value to convert. The others are the length and decimals of the type, and
-    // need no check.
+    // Only argument 0, the value to convert, needs a check. The others are the type's length and
+    // decimals.
     Verify(token.ArgumentExpTokens[0], &token, options);
     const TKarteiExprToken& value = *token.ArgumentExpTokens[0];
     const TKarteiTypeRule* rule = CastSourceRule(token.DataType);

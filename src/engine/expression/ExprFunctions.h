@@ -29,13 +29,12 @@ struct TKarteiExprFunction {
 const TKarteiExprFunction* FindExprFunction(std::string_view word); // null when there is none
 
 // Returns the words that can follow TRIM( or EXTRACT(, in the order of their operators, and sets
-// `first` to the first operator. Returns nothing for other operators.
+// `first` to the first operator. Returns nothing for other functions.
 std::span<const char* const> ExprQualifiers(TKarteiExprOperator op, TKarteiExprOperator& first);
 
 // Returns eoSUM for "SUM", and eoNOTDEFINED for names that aren't aggregates.
 TKarteiExprOperator AggregateNameToOperator(std::string_view name);
 
-// Returns how many arguments a function or predicate needs for its evaluation.
 std::size_t RequiredArgumentCount(TKarteiExprOperator op);
 
 } // namespace kartei

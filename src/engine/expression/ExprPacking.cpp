@@ -11,9 +11,8 @@ namespace kartei {
 namespace {
 
 // A packed node is a sequence of items, each with its length (32 bits) in front. The last four
-// items are the position of the left node, the position of the right node, the number of arguments,
-// and the position of the first argument. A position of 0 means that there is none. These nodes
-// follow, each with the nodes below it.
+// items are the positions of the left and the right node, the number of arguments, and the position
+// of the first argument. A position of 0 means none. The nodes below follow.
 //
 // legacyTypes has the legacy number of each node type.
 constexpr std::uint8_t legacyTypes[] = {0, 1, 2, 3, 12, 4, 5, 6, 10};
@@ -41,7 +40,7 @@ public:
 
 private:
     // Packs the node without the nodes below it. Returns the offset of the left node's position.
-    // The positions of the right node and of the arguments are stored 8 and 24 bytes behind it.
+    // Those of the right node and of the arguments are stored 8 and 24 bytes behind it.
     std::size_t PackNode(const TKarteiExprToken& token) {
         PutText(token.TokenLiteral);
         Put<std::uint8_t>(static_cast<std::uint8_t>(PackedType(token.TokenType, FNumbering)));
@@ -155,7 +154,6 @@ private:
         Refuse();
     }
 
-    // Returns whether the node has all operands that its evaluation needs.
     static bool HasOperands(const TKarteiExprToken& token) {
         switch (token.TokenType) {
         case etUNARY:

@@ -19,8 +19,8 @@ namespace {
 // Far more than anybody writes, and far less than the stack has room for.
 constexpr int MaxNesting = 200;
 
-// How many tokens may be copied while a text is parsed, in addition to one for each of its
-// characters. A CASE inside the value of another CASE doubles the number of copies.
+// Number of tokens that may be copied while parsing, besides one for each character of the text.
+// Each CASE inside the value of another CASE doubles the copies.
 constexpr std::size_t MaxCopiedTokens = 20000;
 
 const char* const TooDeep = "Expression is nested too deeply";

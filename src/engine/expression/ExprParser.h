@@ -34,8 +34,8 @@ class TKarteiExprParser : public TKarteiExprScanner {
 public:
     // The query that contains the expression, needed for sub-selects. Null for filters.
     TKarteiSubSelectSource* ObjectContext = nullptr;
-    // If set, the parser appends the token of each "?". The tokens belong to the parsed trees, so
-    // after an error the list may have invalid pointers.
+    // If set, the parser appends the token of each "?". The parsed trees own the tokens, so after
+    // an error some pointers may be invalid.
     std::vector<TKarteiExprToken*>* ConstantParameters = nullptr;
     std::string TableExtension = ".dat"; // removed from a table's name before a column
 
@@ -57,8 +57,7 @@ public:
     bool ParseDataTypeExpression(TKarteiExprToken& token, TKarteiParseOptions options,
                                  bool ignoreMissing = false);
 
-    // Returns a new token. Its text begins with the token that MarkSaveToken has marked, and ends
-    // with the current one.
+    // Returns a new token, with the text from the token marked by MarkSaveToken to the current one.
     TKarteiExprTokenPtr GetNewExpToken() const;
 
 private:

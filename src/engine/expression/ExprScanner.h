@@ -58,8 +58,8 @@ public:
     int CurLine() const { return FCurrent.Line; }
     int GetCurColumn() const { return FCurrent.Column; }
 
-    // SkipToken and SkipSymbol skip the current token if it is the given one, and return whether it
-    // was. The other functions throw if it isn't.
+    // SkipToken and SkipSymbol skip the current token only if it is the given one, and return
+    // whether it was. The others throw if it isn't.
     bool SkipToken(char code);
     bool SkipSymbol(std::string_view keyword);
     void ErrorIfNotToken(char code) const;
@@ -67,8 +67,8 @@ public:
     void ErrorIfNotSkipToken(char code);
     void ErrorIfNotSkipSymbol(std::string_view keyword);
 
-    // Marks where a token begins. TextSince returns the text from there to the end of the token
-    // before the current one.
+    // Marks where a token begins. TextSince returns the text from there to the token before the
+    // current one.
     struct TMark {
         std::size_t Start = 0;
         int Line = 0;
@@ -79,13 +79,13 @@ public:
     void MarkExpression() { FExpressionStart = FCurrent.Start; }
     std::string ExpressionAsString() const; // without line breaks
 
-    // Marks the current token. SaveTokenLiteralString returns the text from this token to the end
-    // of the token that is current when it is called.
+    // Marks the current token. SaveTokenLiteralString returns the text from there to the token that
+    // is then the current one.
     void MarkSaveToken() { FSaved = FCurrent; }
     std::string_view SaveTokenLiteralString() const;
 
     // Throw errors that say what was expected and found. If `saved` is set, the text found begins
-    // at the token that MarkSaveToken has marked.
+    // at the token marked by MarkSaveToken.
     [[noreturn]] void ExpectedTokenError(char expected) const;
     [[noreturn]] void ExpectedExpressionError(std::string_view expected, bool saved = false) const;
     [[noreturn]] void InvalidExpressionError(bool saved = false) const;

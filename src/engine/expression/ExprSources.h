@@ -1,5 +1,4 @@
-// The interfaces through which expressions use tables, queries and the engine. All are optional, so
-// that expressions can also be parsed and evaluated without them.
+// The interfaces through which expressions use tables, queries and the engine. All are optional.
 #pragma once
 
 #include "engine/support/FunctionDefinition.h"
@@ -68,7 +67,7 @@ public:
                                                      int resultDataType, int resultSubType) = 0;
 };
 
-// The host of the whole program. If it is null, there are no registered functions.
+// The only host of the program. Null if no functions are registered.
 TKarteiFunctionHost* FunctionHost();
 void SetFunctionHost(TKarteiFunctionHost* host); // only while no expression is in use
 

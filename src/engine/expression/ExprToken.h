@@ -1,7 +1,7 @@
-// One node of an expression: what it is, its type, its current value and the nodes below it.
+// One node of an expression: what it is, its type, its current value and the nodes below it, which
+// it owns.
 //
-// Each node owns the nodes below it, so that deleting the root deletes the whole tree. Evaluation
-// writes into the nodes, so only one caller at a time may use a tree.
+// Evaluation writes into the nodes, so only one caller at a time may use a tree.
 #pragma once
 
 #include "engine/expression/ExprSources.h"
@@ -83,8 +83,8 @@ public:
     std::uint16_t FieldNumber = 0;
     std::string SourceAlias;                     // the table named before the column
     TKarteiExprDataSource* DataSource = nullptr; // null in a tree from a peer
-    // The query that contains the token. If the token is a sub-select, the query of this
-    // sub-select. Null in filters and in trees from peers.
+    // The query that contains the token, or for a sub-select its own query. Null in filters and in
+    // trees from peers.
     TKarteiSubSelectSource* SourceObject = nullptr;
 
     // The value of a constant, or the last computed one. The type is valid even if the value is
@@ -118,8 +118,8 @@ public:
     // The registered function, after it was looked up.
     const TKarteiFunctionDefinition* FunctionDefinition = nullptr;
 
-    // The size of the value in bytes, with the closing zero of a text. The buffer has room for it
-    // and one more zero. Throws KARTEI_OSENOMEM if there isn't enough memory.
+    // The value's size in bytes, with the closing zero of a text. The buffer has room for one more
+    // zero. Throws KARTEI_OSENOMEM if there isn't enough memory.
     int DataSize() const { return FDataSize; }
     void SetDataSize(std::int64_t size);
     void SetText(std::string_view text); // the value and its size
@@ -128,14 +128,13 @@ public:
     void SetType(int dataType, int subType, std::int64_t dataSize);
     void CopyTypeFrom(const TKarteiExprToken& source); // also its size and decimals
 
-    // Returns null if there is no such argument.
     TKarteiExprToken* GetArgumentExpToken(std::size_t index) const {
         return index < ArgumentExpTokens.size() ? ArgumentExpTokens[index].get() : nullptr;
     }
     void SetArgumentExpToken(std::size_t index, TKarteiExprTokenPtr token); // grows the list
 
-    // Copies all members except the links to other nodes, the position in the source text, the
-    // chosen index and the bitmap.
+    // Copies all but the links to other nodes, the position in the source text, the chosen index
+    // and the bitmap.
     void Copy(const TKarteiExprToken& source);
     void CopyValue(const TKarteiExprToken& source);      // with its type
     void CopyAttributes(const TKarteiExprToken& source); // becomes a NULL of the source's type
@@ -154,7 +153,7 @@ public:
     // only for constants.
     bool Compare(const TKarteiExprToken& other) const;
     // Returns whether the token's value equals `value`, which must have the same type. Returns
-    // false for types that can't be compared.
+    // false if the type can't be compared.
     bool CompareValue(const void* value, int size) const;
 
 private:

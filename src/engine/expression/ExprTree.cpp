@@ -10,7 +10,6 @@ namespace kartei {
 
 namespace {
 
-// Returns whether `test` is true for one of the node's operands.
 template <class TTest>
 bool AnyOperand(const TKarteiExprToken& token, TTest test) {
     const auto holds = [&](const TKarteiExprTokenPtr& operand) {
@@ -160,7 +159,6 @@ bool CompareExprTokens(const TKarteiExprToken* a, const TKarteiExprToken* b) {
 
 namespace {
 
-// Returns the arguments from `first` on as text, joined by the separator.
 std::string ArgumentsText(const TKarteiExprToken& token, std::size_t first, const char* separator) {
     std::string text;
     for (std::size_t i = first; i < token.ArgumentExpTokens.size(); ++i) {

@@ -1,5 +1,4 @@
-// Searches, copies and compares whole expressions, and makes the small changes that optimisers
-// need.
+// Searches, copies, compares and changes whole expressions.
 #pragma once
 
 #include "engine/expression/ExprToken.h"
@@ -9,7 +8,6 @@
 
 namespace kartei {
 
-// Returns whether isOfKind is true for any node of the tree.
 bool ExprHasToken(const TKarteiExprToken& token,
                   const std::function<bool(const TKarteiExprToken&)>& isOfKind);
 bool ExprHasFieldReference(const TKarteiExprToken& token);

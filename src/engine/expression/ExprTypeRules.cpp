@@ -49,7 +49,7 @@ const struct {
     {{eoMOD}, {integers, integerSubTypes}},
 };
 
-// The types that the right operand may have, by the operator and the type of the left operand. For
+// The types allowed for the right operand, by the operator and the type of the left operand. For
 // strings and memos see TextRule.
 const struct {
     TOperators Operators;

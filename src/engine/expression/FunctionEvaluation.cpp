@@ -56,7 +56,6 @@ std::optional<std::int64_t> Truncated(const TKarteiExprToken& token) {
     return value;
 }
 
-// Returns the value, rounded up or down to a whole number.
 std::optional<std::int64_t> RoundedTo(const TKarteiExprToken& token, bool up) {
     const std::optional<std::int64_t> whole = Truncated(token);
     if (!whole) return {};

@@ -14,7 +14,6 @@ namespace {
 
 constexpr int MaxFloatDecimals = 20;
 
-// Calls the function with the start of every occurrence.
 template <class TFunction>
 void ForEachOccurrence(std::string_view sought, std::string_view text, TFunction function) {
     if (sought.empty()) return;
@@ -53,8 +52,8 @@ std::int32_t FirstDayOfYear(std::int32_t day) {
     return DateTimeToDayNumber(first);
 }
 
-// Computes in long double. The double 2.675 is a little less than this number. In double, it would
-// become exactly 267.5 when multiplied by 100, and would be rounded up.
+// Computes in long double: 2.675 is stored as a little less, but in double 2.675 * 100 would be
+// exactly 267.5, and rounded up.
 template <class TFunction>
 double WithDecimals(int decimals, double value, TFunction function) {
     constexpr long double end = 9223372036854775808.0L; // 2^63

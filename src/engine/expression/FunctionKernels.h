@@ -27,8 +27,8 @@ int DayOfWeekMondayFirst(std::int32_t day); // Monday is 1
 int DayOfYearOf(std::int32_t day);
 int WeekOfYearOf(std::int32_t day); // ISO 8601
 
-// The parts of a time span. MSecsToPart splits the span into years (of 365 days), days, hours,
-// minutes, seconds and milliseconds, and returns one of these parts.
+// MSecsToPart splits a time span into years (of 365 days), days, hours, minutes, seconds and
+// milliseconds, and returns one of these parts.
 enum TMSecsPart { mpYears, mpDays, mpHours, mpMinutes, mpSeconds, mpMSecs };
 std::int64_t MSecsToPart(TMSecsPart part, std::int64_t msecs);
 

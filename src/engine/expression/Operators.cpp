@@ -189,8 +189,8 @@ void EvaluateComparison(TKarteiExprOperator op, const TKarteiExprToken& left,
 // - '+': joins texts
 // - '.': can't be computed
 //
-// The columns are the types of the left operand. Each letter in a column stands for a type of the
-// right operand, in the same order.
+// Each column is a type of the left operand. Its letters are the types of the right operand, in the
+// same order.
 const struct {
     TKarteiExprOperator Operator;
     const char* Kinds;
