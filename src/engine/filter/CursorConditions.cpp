@@ -77,8 +77,8 @@ TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_vie
                                options.NoPartialMatch, nullptr);
 }
 
-// Gives the columns access to the cursor's text search. Throws for invalid columns, since a tree
-// from another PC can contain anything.
+// Gives the columns access to the cursor's text search. Throws for invalid columns, which a tree
+// from another PC can contain.
 void BindColumns(const TKarteiCursor& cursor, TKarteiExprToken& token) {
     const auto check = [&](const TKarteiExprTokenPtr& operand) {
         if (operand) BindColumns(cursor, *operand);

@@ -16,9 +16,8 @@ int AddFilter(TKarteiCursor& cursor, TKarteiExprTokenPtr filterTokens,
 // Returns how far indexes can answer a prepared condition.
 TKarteiOptimizeLevel GetExpressionOptimizeLevel(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                                 bool calculateCosts);
-// Activates a condition that uses outside values, such as those of a joined record, after reading
-// these values by onField. If forceReset is set, evaluates the filter again even if they haven't
-// changed.
+// Activates a filter that uses outside values, such as those of a joined record, after reading them
+// by onField. forceReset evaluates it again even if they haven't changed.
 void ResetFilter(TKarteiCursor& cursor, int filterHandle, const std::uint8_t* record,
                  const TKarteiEvaluateFieldEvent& onField, int localeID, bool forceReset);
 

@@ -37,8 +37,8 @@ void TKarteiExpressionFilter::Update(bool withinBitmap) {
         Bitmap = std::move(found);
 }
 
-// Returns the records for which the condition is true. With `within`, only the result for records
-// in that set is valid.
+// Returns the records for which the condition is true. With `within`, the result is valid only for
+// records in that set.
 TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
                                                   const TKarteiSparseBitmap* within) {
     if (token.Bitmap) return *token.Bitmap;
@@ -125,8 +125,8 @@ static bool UpdateConstant(TKarteiExprToken& constant, const TKarteiExprToken& v
     return !isSame;
 }
 
-// Deletes the sets of all nodes whose result may have changed. Returns whether the result of
-// `token` itself may have changed.
+// Deletes the record sets of all nodes whose result may have changed. Returns whether `token` is
+// one of them.
 static bool ResetTokenBitmaps(TKarteiExprToken& token, const std::uint8_t* record,
                               const TKarteiEvaluateFieldEvent& onField, int localeID, bool force) {
     bool changed = force;

@@ -13,7 +13,7 @@ namespace kartei {
 
 namespace {
 
-// Any number can be converted to any other type of number, and dates to timestamps and back.
+// Numbers can be converted to any type of number, and dates to timestamps and back.
 bool CanConvert(int source, int target) {
     static const TKarteiDataTypeSet numbers{dtBoolean,  dtSmallInt, dtInteger, dtWord,
                                             dtLargeInt, dtFloat,    dtBcd};
@@ -22,7 +22,7 @@ bool CanConvert(int source, int target) {
            (dates.Contains(source) && dates.Contains(target));
 }
 
-// Returns the lowest and highest value of a type for whole numbers, std::nullopt for other types.
+// Returns the lowest and highest value of a type for whole numbers.
 std::optional<std::pair<std::int64_t, std::int64_t>> WholeLimits(int dataType) {
     switch (dataType) {
     case dtSmallInt:

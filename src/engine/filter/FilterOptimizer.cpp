@@ -81,7 +81,7 @@ void TRating::RateAnd(TKarteiExprToken& token) const {
 }
 
 // Reading the few records that the other condition finds may cost less than reading all keys for
-// this condition.
+// this one.
 void TRating::DemoteIfDearer(TKarteiExprToken& token, const TKarteiExprToken& cheaper) const {
     const std::int64_t cost = CostOfRecords(cheaper.OptimizeCount);
     if (cost >= token.OptimizeCost) return;
@@ -135,7 +135,7 @@ void TRating::RateByWords(TKarteiExprToken& token) const {
     token.OptimizeCost = CostOfKeys(TextIndexPos, token.OptimizeCount);
 }
 
-// Collects the conditions that are joined by AND, in the order in which they are tested.
+// Collects the conditions joined by AND, in the order in which they are tested.
 void CollectAndedConditions(TKarteiExprTokenPtr& token, std::vector<TKarteiExprTokenPtr*>& places) {
     if (!IsJunction(*token, eoAND)) return places.push_back(&token);
     CollectAndedConditions(token->LeftExpToken, places);

@@ -8,9 +8,9 @@ namespace kartei {
 
 class TKarteiCursor;
 
-// Rates every node. Needs read access. With calculateCosts, counts the matching records. If an
-// index would find far too many records, its condition isn't answered by the index, but tested on
-// the records that the other side of the AND finds.
+// Rates every node; needs read access. With calculateCosts, counts the matching records. A
+// condition for which an index would find far too many is then tested on the records that the other
+// side of the AND finds.
 TKarteiOptimizeLevel RateExpression(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                     bool calculateCosts);
 

@@ -61,15 +61,15 @@ void MakeFixedCondition(TKarteiExprToken& node, bool value) {
     node.ArgumentExpTokens.clear();
 }
 
-// Makes the node compare only the first characters. Every text matches an empty start.
+// Every text matches an empty start.
 void ConvertToPrefixComparison(TKarteiExprToken& node, const std::string& start) {
     if (start.empty()) return MakeFixedCondition(node, node.TokenOperator == eoEQ);
     node.PartialLength = static_cast<int>(start.size());
     node.RightExpToken->SetText(start);
 }
 
-// Corrects the operator if the constant on the right was cut to fit the column's type. No value of
-// the type lies between the original and the cut constant.
+// If the constant was cut to fit the column's type, corrects the operator: Nr < 2.5 becomes Nr <=
+// 2.
 void AdjustCutComparison(TKarteiExprToken& node, int difference) {
     if (difference == 0) return;
     switch (node.TokenOperator) {
@@ -175,8 +175,8 @@ TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token) const {
     return PrepareOrFold(token, token, difference);
 }
 
-// Prepares the token. If it has no columns, computes it and returns a constant. `difference` gets
-// the result of ConvertConstantToFieldType.
+// Prepares the token, or computes it if it has no columns. `difference` gets the result of
+// ConvertConstantToFieldType.
 TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token,
                                                 const TKarteiExprToken& typeToken,
                                                 int& difference) const {

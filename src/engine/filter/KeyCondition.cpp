@@ -127,8 +127,8 @@ bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
     return true;
 }
 
-// Returns whether all texts with the same start follow each other in the index. In Danish they may
-// not: "Aa" comes after "Z", far from "Ab".
+// Returns whether texts with the same start are neighbours in the index. In Danish they may not be:
+// "Aa" comes after "Z", far from "Ab".
 bool TKarteiKeyCondition::IsPrefixContiguous(const TBound& bound) const {
     if (FLocaleID == 0 || bound.Low == bound.High) return true;
     std::string text = bound.Low + ' ';

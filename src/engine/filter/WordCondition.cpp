@@ -8,8 +8,7 @@ static bool IsValue(const TKarteiExprToken& token) {
     return token.TokenType == etCONST && !token.IsNull && !token.InvalidValue;
 }
 
-// The condition is always a comparison: if TEXTSEARCH stands alone, the verifier compares it with
-// TRUE.
+// The verifier has changed a TEXTSEARCH that stands alone to a comparison with TRUE.
 std::optional<TKarteiWordCondition> TKarteiWordCondition::Make(TKarteiCursor& cursor,
                                                                const TKarteiExprToken& condition) {
     if (condition.TokenType != etBINARY || condition.TokenOperator != eoEQ ||
