@@ -4,9 +4,8 @@
 //     admin.Call(REQUEST_ADDUSER, name, TKarteiConfigUser{.Password = password});
 //     const auto user = admin.Ask<TKarteiConfigUser>(REQUEST_GETUSER, name);
 //
-// Both ways call the same function in server/requests/AdminCalls.cpp. Its parameters and its result
-// are the values of the request. The main port serves only a few of these calls, and only for the
-// user's own data.
+// The values are the parameters and the result of a function in server/requests/AdminCalls.cpp. The
+// main port serves only a few calls, and only for the user's own data.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
@@ -26,8 +25,7 @@ public:
     explicit TKarteiAdministration(const TKarteiEngineManager& engine);
     explicit TKarteiAdministration(const TKarteiSessionManager& session);
 
-    // Returns false if the engine isn't a server, or the session is local. Calls do nothing then,
-    // and return empty results.
+    // If this returns false, calls do nothing and return empty results.
     bool HasServer() const { return FServer || FRemote; }
 
     template <class... T>

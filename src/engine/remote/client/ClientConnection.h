@@ -1,6 +1,5 @@
-// A client's connection to its server. It sends and receives whole messages, and reports progress
-// and traces. Its remote session owns it, lets only one thread at a time use it, and does the
-// logins.
+// A client's connection to its server: sends and receives whole messages, and reports progress and
+// traces. Its remote session does the logins, and lets only one thread at a time use it.
 #pragma once
 
 #include "engine/remote/client/RemoteSettings.h"
@@ -18,13 +17,13 @@ public:
                             const TKarteiRemoteEvents& events)
         : FSession(session), FSettings(settings), FEvents(events) {}
 
-    // Messages aren't encrypted until StartEncryption(). If `kind` is teReconnect, the connection
-    // keeps its encryption key and the server's version.
+    // Messages aren't encrypted until StartEncryption(). A teReconnect keeps the encryption key and
+    // the server's version.
     void Open(TTraceEventType kind);
     void StartEncryption() { FCodec->Encrypted = FSettings.Encrypted; }
     void Close();
     bool Connected() const { return FConnected; }
-    // Call this between requests. Closes the connection if the server has closed it or has sent
+    // Call this between requests. Closes the connection if the server has closed it or sent
     // unexpected data.
     void CloseIfEnded();
     void AwaitEnd(std::uint32_t timeout) { FSocket.WaitForData(timeout); }
@@ -34,7 +33,7 @@ public:
     bool Quiet = false; // no progress events; a timeout ends the wait without asking
 
     // Return false or std::nullopt if the connection is lost. Throw EAbort if a timeout ends the
-    // wait or a progress handler throws. In all these cases, the connection is closed.
+    // wait or a progress handler throws. The connection is then closed.
     bool Send(std::uint16_t code, const TKarteiPacker& body);
     std::optional<TKarteiMessage> Receive(std::size_t maxSize);
 

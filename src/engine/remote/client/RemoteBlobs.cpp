@@ -1,5 +1,5 @@
-// The BLOBs of a remote cursor. Opening a BLOB fetches its content, and writing the record sends
-// changed contents. Client and server have different handles for a BLOB.
+// The BLOBs of a remote cursor. Opening one fetches its content, and writing the record sends
+// changes. Client and server have different handles for a BLOB.
 
 #include "engine/remote/client/RemoteCursor.h"
 
@@ -26,8 +26,7 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
     return blob.Size();
 }
 
-// Creates the client's buffer for a BLOB that the server has opened, and puts its handle into the
-// record.
+// Adds the client's buffer for a BLOB opened on the server. Puts its handle into the record.
 TKarteiBlobBuffer& TKarteiRemoteCursor::AddReceivedBlob(const TKarteiFieldDefinition& field,
                                                         TBlobSlot slot, TKarteiBytes content,
                                                         std::uint8_t* record) {
@@ -63,8 +62,7 @@ TKarteiBytes TKarteiRemoteCursor::ReadClosedBlob(const TKarteiFieldDefinition& f
     return FindBlobBuffer(LoadSlot(field, copy.data()).Handle()).Buffer;
 }
 
-// Requests the content of each BLOB on its own. The reply to the clone request contains all open
-// BLOBs, but doesn't say which is which.
+// Requests each BLOB on its own: the reply to the clone request doesn't say which BLOB is which.
 void TKarteiRemoteCursor::FetchClonedBlobs(std::uint8_t* record) {
     const TKarteiBytes serverRecord(record, record + RecordSize());
     ForEachBlobField(*this, [&](const auto& field) { StoreSlot(field, record, {}); });
@@ -98,7 +96,7 @@ TKarteiBytes TKarteiRemoteCursor::RecordForServer(const std::uint8_t* record) co
         TBlobSlot slot = LoadSlot(field, record);
         if (slot.Handle() == 0) return;
         const TKarteiBlobBuffer* const blob = BlobBuffers().FindObject(slot.Handle());
-        // A BLOB that the client doesn't know gets a handle that the server doesn't know either.
+        // If the client doesn't know the BLOB, sends a handle that the server doesn't know either.
         slot.Reference = blob ? -blob->RemoteID : -INT32_MAX;
         StoreSlot(field, sent.data(), slot);
     });
@@ -115,8 +113,7 @@ TKarteiRemoteCursor::ChangedBlobs(const std::uint8_t* record) const {
     return blobs;
 }
 
-// Sends false as EngineAllocated, so that the server doesn't free the BLOBs when it has stored the
-// record.
+// EngineAllocated is sent as false, so that the server doesn't free the BLOBs itself.
 void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     out.Pack(static_cast<int>(blobs.size()));
@@ -126,7 +123,7 @@ void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_
     }
 }
 
-// Sends the changed BLOBs in requests of their own, for a request that can't contain them.
+// Sends the changed BLOBs on their own, for a request that can't contain them.
 void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     for (const TKarteiBlobBuffer* blob : ChangedBlobs(record)) {
         const std::uint16_t position = StoredPosition(blob->FieldDefinition);
@@ -136,8 +133,8 @@ void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     }
 }
 
-// Called after the record was written. The server's record then contains the first block and the
-// signature of each changed BLOB. Closing the BLOBs copies them into the caller's record.
+// Call this after writing the record. The server's record then has the first block and signature of
+// each changed BLOB. Closing the BLOBs copies them into the caller's record.
 void TKarteiRemoteCursor::MarkBlobsWritten(const std::uint8_t* record, int recordNumber) {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     for (TKarteiBlobBuffer* blob : blobs) blob->IsDirty = false;

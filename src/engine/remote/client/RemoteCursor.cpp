@@ -36,8 +36,8 @@ int TKarteiRemoteCursor::RemoteID() {
     return FRemoteID;
 }
 
-// If a callback filter throws, the server's filters have wrong results. FSetsInDoubt then makes the
-// next request set them again first.
+// If a callback filter throws, the server's filters have wrong results. FSetsInDoubt makes the next
+// request set them again first.
 TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker& body) {
     if (FSession.IsAnswering()) return FSession.SendReceive(call, body);
     const bool asksFilter = HasActiveCallbackFilter();
@@ -101,8 +101,8 @@ void TKarteiRemoteCursor::SetState(TKarteiCursorState state) {
     FBeginSequenceNumber = FState.RecordCount > 0;
 }
 
-// Reads a record from the reply, and copies it to `copy` if that isn't nullptr. If isValid, the
-// record becomes the current one.
+// Reads a record from the reply, also into `copy` if given. If isValid, it becomes the current
+// record.
 void TKarteiRemoteCursor::UnpackCurrentRecord(TKarteiUnpacker& reply, bool isValid,
                                               std::uint8_t* copy) {
     const std::span<const std::uint8_t> record = reply.NextItem();
@@ -145,8 +145,8 @@ void TKarteiRemoteCursor::AttachReceivedTable(TKarteiUnpacker& reply,
     forget.Dismiss();
 }
 
-// Throws, and stays open, if the server can't write the table's changes. A lost connection doesn't
-// prevent closing.
+// Stays open and throws if the server can't write the table's changes, but not if the connection is
+// lost.
 void TKarteiRemoteCursor::CloseCursor(bool) {
     if (!IsOpen()) return;
     if (!ResultSet) FSession.ReleaseOnServer(REQUEST_CLOSECURSOR, FRemoteID);
@@ -214,8 +214,8 @@ void TKarteiRemoteCursor::ResultChanged(TKarteiUnpacker& reply) {
 
 // Moving and reading
 
-// At BOF or EOF, the current record is the first or last one. The server returns it only for a
-// position without IsBOF and IsEOF, so the second request sends just the bookmark.
+// At BOF or EOF, the current record is the first or last one. The server returns it only without
+// IsBOF and IsEOF, so the second request sends just the bookmark.
 void TKarteiRemoteCursor::FetchCurrentRecord() {
     if (FHasCurrentRecord) return;
     const TKarteiPosition& position = FState.Position;

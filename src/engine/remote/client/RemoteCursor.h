@@ -1,12 +1,11 @@
-// A cursor on a table of a server. The server has a cursor of its own, which does the work. Each
-// reply contains the new position.
+// A cursor on a table of a server, where another cursor does the work. Each reply contains the new
+// position.
 //
-// Work that needs no table data is done by the client: fields, keys, conditions in text form, and
-// the contents of open BLOBs. For this, the client has a table manager without files, which
-// contains the table's headers and definitions.
+// The client itself handles fields, keys, conditions in text form and the contents of open BLOBs.
+// For this it has a table manager without files, but with the table's headers and definitions.
 //
-// The client's position is the valid one, and is sent with the requests. The server's cursor may be
-// elsewhere, because the server has read ahead or its last reply was lost.
+// Requests contain the client's position, which is the valid one. The server's cursor may be
+// elsewhere, because it has read ahead or its last reply was lost.
 #pragma once
 
 #include "engine/cursor/BlobSlot.h"
@@ -22,8 +21,8 @@ public:
     ~TKarteiRemoteCursor() override;
     TKarteiRemoteCursor* Remote() override { return this; }
 
-    // Requests (RemoteCursor.cpp). Each request begins with the cursor's number. The cursor's
-    // events handle the server's callbacks.
+    // Requests (RemoteCursor.cpp). Each begins with the cursor's number. The cursor's events handle
+    // callbacks.
 
     int RemoteID(); // the first call creates the server's cursor
     template <class... T>
@@ -50,7 +49,7 @@ public:
     void OpenCursor() override;
     void CloseCursor(bool freeIfTemporary = false) override;
     // Makes this closed cursor the result of an SQL statement. databaseID is the database of the
-    // result's table. The server closes and frees its cursor with the statement.
+    // result's table.
     void OpenResult(TKarteiUnpacker& reply, int databaseID);
     void UnpackResultFields(TKarteiUnpacker& reply);
     // Call this after another execution of the statement. Drops BLOBs, filters and range.
@@ -102,8 +101,8 @@ public:
 
     int GetCurrentRecord(std::uint8_t* record, bool lockIt) override;
     int CloneCurrentRecord(std::uint8_t* record) override;
-    // Writes the new record's number into `record`; 0 if range or filters hide the record, because
-    // the server doesn't send its number then.
+    // Writes the new record's number into `record`, or 0 if range or filters hide the record: the
+    // server then doesn't send it.
     void AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) override;
     void ModifyRecord(std::uint8_t* record, const TKarteiModifyOptions& options) override;
     void DeleteRecord(std::uint8_t* record, bool refreshFilter) override;
@@ -141,8 +140,8 @@ public:
     }
     int DeleteRecordBlock(int numRecords, std::uint8_t* records, std::uint8_t* bookmarks) override;
 
-    // Whole tables and indexes (RemoteTables.cpp). maintenance/TableWork.h and transfer/Streams.h
-    // describe the functions from CreateTable to LoadFromStream.
+    // Whole tables and indexes (RemoteTables.cpp). See also maintenance/TableWork.h and
+    // transfer/Streams.h.
 
     void CreateTable(const TKarteiTableDefinition& definition, bool overwriteExisting);
     void AlterTable(const TKarteiTableDefinition& definition, bool suppressBackups);
@@ -177,8 +176,8 @@ private:
 
     TKarteiPacker Packer() const { return TKarteiPacker(FSession.RemoteEngineVersion()); }
     TKarteiUnpacker Send(TKarteiCall call, const TKarteiPacker& body);
-    // Runs a request that acquires something on the server. If the reply is lost, sends
-    // releaseRequest later, which releases it.
+    // Runs a request that acquires something on the server. If the reply is lost, releases it later
+    // by releaseRequest.
     TKarteiUnpacker AcquireOnServer(TKarteiRequestCode releaseRequest,
                                     const std::function<TKarteiUnpacker()>& request);
     void AttachReceivedTable(TKarteiUnpacker& reply, std::shared_ptr<TKarteiRemoteTable> table);
@@ -187,8 +186,7 @@ private:
     void FetchCurrentRecord() override;
     void UnpackCurrentRecord(TKarteiUnpacker& reply, bool isValid, std::uint8_t* copy);
     unsigned Changes() const { return FTable->Changes + FSession.Changes(); }
-    // Moves the server's cursor to the client's position. Call this before requests that don't
-    // contain the position.
+    // Moves the server's cursor to the client's position, for requests that don't contain it.
     void MoveServerCursor();
     void SetToEdge(TKarteiRequestCode code) { UnpackState(Call({code})); }
     int Step(TKarteiDirection direction, std::uint8_t* record);
@@ -231,7 +229,7 @@ private:
 
     TKarteiRemoteSession& FSession;
     int FRemoteID = 0;
-    // FTable and FOwnTableManager are only set while the cursor is open.
+    // Null while the cursor is closed.
     std::shared_ptr<TKarteiRemoteTable> FTable;
     std::unique_ptr<TKarteiTableManager> FOwnTableManager;
 
@@ -248,7 +246,7 @@ private:
     bool FSetsInDoubt = false;         // the server's index, range or filters may differ
 };
 
-// Creates a closed cursor in the database. In a remote session, it is a TKarteiRemoteCursor.
+// Creates a closed cursor, in a remote session a TKarteiRemoteCursor.
 TKarteiCursor& NewCursor(TKarteiDatabaseManager& database);
 
 } // namespace kartei

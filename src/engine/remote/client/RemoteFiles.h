@@ -1,5 +1,5 @@
-// Import, export, backup and restore in a remote session. The file names are those of the server,
-// which restricts them (server/ServerFiles.h).
+// Import, export, backup and restore in a remote session. File names are those of the server (see
+// server/ServerFiles.h).
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -7,8 +7,7 @@
 
 namespace kartei {
 
-// `code` is REQUEST_IMPORTTABLE or REQUEST_EXPORTTABLE. Returns 0, because the server doesn't send
-// the number of records.
+// `code` is REQUEST_IMPORTTABLE or REQUEST_EXPORTTABLE. Always returns 0.
 int TransferRemoteTable(TKarteiCursor& cursor, TKarteiRequestCode code, const std::string& fileName,
                         const std::vector<int>& fields, const TKarteiTextFormat& format);
 

@@ -1,5 +1,3 @@
-// Records, blocks of records and locks of a remote cursor.
-
 #include "engine/remote/client/RemoteCursor.h"
 
 namespace kartei {
@@ -10,7 +8,7 @@ std::span<std::uint8_t> Bytes(std::uint8_t* first, int count, int size) {
     return {first, std::size_t(count) * size};
 }
 
-// Reads the next item into `target`, or skips the item if `target` is nullptr.
+// Skips the item if `target` is nullptr.
 void UnpackOrSkipItem(TKarteiUnpacker& reply, std::uint8_t* target, int count, int size) {
     if (target) return void(reply.Unpack(Bytes(target, count, size)));
     if (reply.NextItem().size() != std::size_t(count) * size) RaiseError(KARTEI_UNCOMPRESS);
@@ -72,9 +70,8 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     });
 }
 
-// Returns the number of the new record, or 0 if range or filters hide it. If the current record has
-// the values of the new record, it is the new record. Any other record with these values would be
-// hidden too.
+// Returns the number of the new record, or 0 if range or filters hide it. The current record is the
+// new one if it has the same values: another record with these would be hidden too.
 int TKarteiRemoteCursor::NumberOfAppended(const std::uint8_t* record) {
     if (!RangeInEffect() && !FiltersInEffect() && !ResultSet) return FState.PhysicalRecordNumber;
     const std::uint8_t* const current = CurrentRecordBuffer();

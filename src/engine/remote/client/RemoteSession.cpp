@@ -102,7 +102,7 @@ void TKarteiRemoteSession::OpenConnection(TTraceEventType kind) {
     }
 }
 
-// Sends one request and returns its reply. Doesn't handle callbacks or try again.
+// Doesn't handle callbacks or try again.
 TKarteiMessage TKarteiRemoteSession::Handshake(TKarteiRequestCode code, const TKarteiPacker& body) {
     const auto busy = SetForScope(FState, TState::Exchanging);
     std::optional<TKarteiMessage> reply;
@@ -128,8 +128,8 @@ void TKarteiRemoteSession::Connect() {
     FRemoteUniqueID.clear();
     FSentParams.reset();
     FQueuedReleases.clear();
-    // Reconnects send the same thread number, even from the ping's thread, because old servers
-    // recognise the client by it.
+    // Old servers recognise a reconnecting client by this thread number, even if the ping's thread
+    // reconnects.
     FIdentity = {FSettings.Encrypted, SystemComputerName() + std::to_string(SystemProcessID()),
                  static_cast<std::int32_t>(SystemThreadID())};
 
@@ -160,7 +160,7 @@ void TKarteiRemoteSession::Login() {
     TKarteiScopeGuard disconnect([this] { Disconnect(); });
     for (int attempt = 1;; ++attempt) {
         AskForCredentials(attempt > 1);
-        // The server may have closed the connection while the user was typing his password.
+        // The connection may have been closed while the user was typing his password.
         FConnection.CloseIfEnded();
         Connect();
         const TKarteiBytes block =
@@ -189,7 +189,7 @@ void TKarteiRemoteSession::Logout() {
             CheckForConnection(true);
             FLoggedIn = !FConnection.Send(REQUEST_LOGOUT, TKarteiPacker(FRemoteEngineVersion));
         }
-        // The server doesn't reply to a logout. It releases the session's locks and then closes the
+        // The server doesn't reply to a logout, but releases the session's locks and closes the
         // connection.
         FConnection.AwaitEnd(LogoutWait);
     } catch (...) {
@@ -235,14 +235,13 @@ void TKarteiRemoteSession::Reconnect() {
     disconnect.Dismiss();
 }
 
-// Does nothing if the timer has these settings already.
 void TKarteiRemoteSession::RestartPing() {
     FPingTimer.SetInterval(std::clamp(FSettings.PingInterval, 0, UINT16_MAX) * 1000);
     FPingTimer.SetEnabled(FLoggedIn && FSettings.Ping);
 }
 
-// Never waits for the lock. A running request keeps the connection alive anyway, and the thread
-// that holds the lock may be waiting for this one to end.
+// Never waits for the lock: a running request keeps the connection alive anyway, and its thread may
+// be waiting for this one to end.
 void TKarteiRemoteSession::Ping() {
     const std::unique_lock lock(FSessionLock, std::try_to_lock);
     if (!lock || !FLoggedIn) return;
@@ -262,16 +261,14 @@ void TKarteiRemoteSession::Ping() {
 TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
                                                   const TKarteiPacker& body) {
     const auto lock = StartRemoteRequest();
-    // Rejects a request while another one is running: the server doesn't read it yet, and the
-    // replies would be mixed up.
+    // Rejects a request while another one is running, because the replies would be mixed up.
     if (FState == TState::Exchanging) Raise(KARTEI_REMOTEINVREQUEST);
     if (call.Code != REQUEST_SESSIONPARAMS) SetSessionParams();
     if (FState == TState::Idle) SendQueuedReleases();
     return SendOrRepeat(call, body);
 }
 
-// Ignores the server's errors, because the server may have run the request before the connection
-// was lost.
+// Ignores the server's errors: it may have run the request before the connection was lost.
 void TKarteiRemoteSession::SendQueuedReleases() {
     for (; !FQueuedReleases.empty(); FQueuedReleases.pop_front()) {
         try {
@@ -322,8 +319,8 @@ TKarteiRemoteSession::Exchange(const TKarteiCall& call, const TKarteiPacker& bod
     const auto busy = SetForScope(FState, TState::Exchanging);
     wasSent = FConnection.Send(call.Code, body);
     if (!wasSent) return std::nullopt;
-    // If a handler throws, disconnects, because the reply to the request is still to come. The
-    // server stops the work then.
+    // If a handler throws, disconnects, because the reply is still to come. The server then stops
+    // the work.
     TKarteiScopeGuard disconnect([this] { Disconnect(); });
     const std::size_t maxSize = FLoggedIn ? MaxMessageSize : MaxStrangerMessageSize;
     while (std::optional<TKarteiMessage> reply = FConnection.Receive(maxSize)) {
@@ -406,8 +403,8 @@ bool TKarteiRemoteSession::TableExists(int id, const std::string& tableName) {
     return Ask<bool>(REQUEST_TABLEEXISTS, id, tableName);
 }
 
-// If the reply is lost, the server may have a transaction that the client doesn't know and would
-// never commit. So it is rolled back later.
+// If the reply is lost, the server may have started a transaction that the client would never
+// commit. So it is rolled back later.
 void TKarteiRemoteSession::StartTransaction(int id, const std::vector<std::string>& tableNames) {
     TKarteiScopeGuard lost([&] {
         if (!Connected()) QueueRelease(REQUEST_ROLLBACKTRANS, id);
@@ -426,8 +423,7 @@ void TKarteiRemoteSession::RollbackTransaction(int id) {
 
 // Cursors
 
-// Returns the entry for a table. Entries are never deleted: if the server doesn't send a table's
-// definitions again, the client uses those in the entry.
+// Entries are never deleted, because the server may not send a table's definitions again.
 std::shared_ptr<TKarteiRemoteTable> TKarteiRemoteSession::Table(int databaseID,
                                                                 std::string_view tableName) {
     auto& table = FTables[{databaseID, FileNameKey(AnsiToUtf8(tableName))}];

@@ -4,9 +4,8 @@
 //     const bool exists = remote.Ask<bool>(REQUEST_TABLEEXISTS, databaseID, tableName);
 //     remote.Call({REQUEST_UPGRADETABLE, {.OnLog = onLog}}, cursorID, tableName, false, true);
 //
-// The session manager owns it. Any thread may send requests; they run one after the other. After a
-// lost connection, the next request resumes the session on the server, with everything that it has
-// open.
+// Any thread may send requests; they run one after the other. After a lost connection, the next
+// request resumes the session on the server, with everything that it has open.
 #pragma once
 
 #include "engine/remote/client/ClientConnection.h"
@@ -28,8 +27,8 @@ struct TKarteiRemoteTable;
 struct TKarteiCall {
     TKarteiRequestCode Code;
     TKarteiCallbacks Callbacks = {}; // OnPassword, OnProcedureProgress and OnFilter are ignored
-    // If true, the request is never repeated, even if RepeatableRequests() has its code. Set it for
-    // requests that take a lock.
+    // Prevents repeating the request even if RepeatableRequests() has its code. Set it if the
+    // request takes a lock.
     bool NeverRepeat = false;
     int CursorID = 0; // 0 if the request isn't about a cursor
 };
@@ -65,9 +64,9 @@ public:
     // Requests; for the values see protocol/Items.h. These functions throw the server's errors.
     //
     // A request that wasn't sent completely is sent once more after a reconnect. If only the reply
-    // is lost, the server may have done the work: the request is repeated only if
-    // RepeatableRequests() has its code, and otherwise throws KARTEI_REMOTECOMMLOST. An event
-    // handler may send requests only if the server waits for its answer.
+    // is lost, the request is repeated only if RepeatableRequests() has its code, and otherwise
+    // throws KARTEI_REMOTECOMMLOST. An event handler may send requests only if the server waits for
+    // its answer.
 
     template <class... T>
     TKarteiUnpacker Call(const TKarteiCall& call, const T&... values) {
@@ -84,9 +83,8 @@ public:
     TKarteiUnpacker SendReceive(const TKarteiCall& call, const TKarteiPacker& body);
     bool IsAnswering() const { return FState == TState::Answering; }
 
-    // Sends a request that closes or unlocks the server's object with the number `id`. If the
-    // server can't be reached, the request is queued and sent before the next one. Throws other
-    // failures.
+    // Closes or unlocks the server's object with the number `id`. If the server can't be reached,
+    // the request is sent before the next one. Throws other failures.
     void ReleaseOnServer(TKarteiRequestCode code, int id);
     void QueueRelease(TKarteiRequestCode code, int id) { FQueuedReleases.push_back({code, id}); }
 
@@ -99,7 +97,7 @@ public:
     void SetSessionParams();
     void RemoveAllRemoteMemoryTables(); // for all processes on this computer
 
-    // Passwords, databases and transactions, for the session manager
+    // Passwords, databases and transactions
 
     [[noreturn]] void Raise(std::uint16_t errorCode, TKarteiErrorNames names = {}) const override;
     void AddPassword(std::string_view text) override;

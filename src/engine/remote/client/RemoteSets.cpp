@@ -1,5 +1,3 @@
-// Index, range and filters of a remote cursor.
-
 #include "engine/expression/ExprPacking.h"
 #include "engine/remote/client/RemoteCursor.h"
 
@@ -7,8 +5,7 @@ namespace kartei {
 
 namespace {
 
-// The client's object for a condition that the server evaluates. The client itself accepts all
-// records.
+// Represents a condition that the server evaluates. The client accepts all records.
 class TServerFilter final : public TKarteiFilter {
 public:
     explicit TServerFilter(bool useExistingBitmaps) : TKarteiFilter(useExistingBitmaps) {}
@@ -19,8 +16,8 @@ public:
 
 } // namespace
 
-// If the request fails, the server's index, range and filters are unknown. They are set again
-// before the next request.
+// If the request fails, the server's index, range and filters are unknown, and are set again before
+// the next request.
 TKarteiUnpacker
 TKarteiRemoteCursor::CallChangingFilters(const std::function<TKarteiUnpacker()>& request) {
     TKarteiScopeGuard doubt([&] { FSetsInDoubt = true; });
@@ -174,8 +171,8 @@ void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     deactivate.Dismiss();
 }
 
-// The filter is off on the client even if the request fails. It is then removed from the server
-// before the next request.
+// If the request fails, the filter is off on the client, and is removed from the server before the
+// next request.
 void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
     for (TKarteiFilter* filter : FiltersOf(filterHandle)) {
         const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);
@@ -195,7 +192,7 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         UnpackState(reply);
-        // The server asks once for all callback filters. So the remaining filters have to check the
+        // The server asked once for all callback filters, so the remaining ones must check the
         // records again.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;

@@ -15,8 +15,7 @@ struct TKarteiRemoteSettings {
     int Port = 12005;
     std::string Service = {}; // has priority over Port
     bool Encrypted = false;
-    // Logins are always encrypted with this password. If it is empty, RemoteEncryptPassword of the
-    // engine's settings is used.
+    // Encrypts all logins. If it is empty, the engine's RemoteEncryptPassword is used.
     std::string EncryptPassword = {};
     std::string UserName = {};
     std::string Password = {};
@@ -31,15 +30,15 @@ struct TKarteiRemoteSettings {
     bool operator==(const TKarteiRemoteSettings&) const = default;
 };
 
-// Events are called in the thread that sends the request. OnTrace is also called in the ping's
-// thread, where it must not change the session.
+// Events are called in the thread that sends the request, OnTrace also in the ping's thread, where
+// it must not change the session.
 struct TKarteiRemoteEvents {
-    // Asks for a user name or password that is missing or was refused. False cancels the login with
+    // Called if a user name or password is missing or was refused. False cancels the login with
     // EAbort.
     std::function<bool(std::string& userName, std::string& password)> OnLogin = {};
     std::function<bool()> OnTimeout = {}; // returns whether to go on waiting
-    // `proceed` is true at first. If the handler sets it to false and stopAsking to true, it isn't
-    // asked again until the next Connect().
+    // `proceed` is true at first. If the handler declines, stopAsking prevents further questions
+    // until the next Connect().
     std::function<void(bool& proceed, bool& stopAsking)> OnReconnect = {};
     std::function<void(int numBytes, int percentDone)> OnSend = {};
     std::function<void(int numBytes, int percentDone)> OnReceive = {};

@@ -1,5 +1,3 @@
-// The operations of a remote cursor on whole tables and their indexes.
-
 #include "base/Abort.h"
 #include "base/Text.h"
 #include "engine/fulltext/TextSettings.h"
@@ -104,8 +102,7 @@ TKarteiBytes TKarteiRemoteCursor::SaveToStream(TKarteiStreamMode mode) {
     return stream;
 }
 
-// OnCacheError can't read or change BLOBs, because the server rejects requests for them during this
-// callback.
+// OnCacheError can't read or change BLOBs: the server rejects such requests during this callback.
 void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
                                          TKarteiStreamMode mode) {
     TKarteiCacheResponse response = crFail;
@@ -134,8 +131,8 @@ void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
     }
 }
 
-// Indexes. The server doesn't send the new definitions, so the client changes its own definitions
-// in the same way.
+// Indexes. The server doesn't send the new definitions, so the client changes its own in the same
+// way.
 
 void TKarteiRemoteCursor::ChangeIndexes(const std::function<TKarteiUnpacker()>& request,
                                         const std::function<void()>& changeDefinitions) {

@@ -1,5 +1,5 @@
-// The requests that a client may send again if the connection was lost before the reply came. They
-// change no data, locks or positions on the server.
+// The requests that a client may repeat after a lost reply. They change no data, locks or positions
+// on the server.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 namespace kartei {
 
-// Not thread-safe: requests may be added only before the first connection is made.
+// Requests may be added only before the first connection is made.
 std::set<std::uint16_t>& RepeatableRequests();
 
 } // namespace kartei

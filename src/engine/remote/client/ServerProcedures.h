@@ -1,5 +1,5 @@
 // Procedures are code of the server's host program (OnServerProcedure) that clients call by name.
-// The server's configuration lists them, and who may call them.
+// The server's configuration lists them and their users.
 #pragma once
 
 #include "engine/expression/ParamRecord.h"
@@ -8,7 +8,7 @@ namespace kartei {
 
 class TKarteiSessionManager;
 
-// Returns the procedure's results; empty in a local session. Its progress goes to the session's
+// Returns the results, empty in a local session. Progress goes to the session's
 // OnProcedureProgress. Throws KARTEI_REMOTENOPROC if the procedure doesn't exist or the user may
 // not call it.
 TKarteiParamRecord CallRemoteProcedure(TKarteiSessionManager& session, const std::string& name,

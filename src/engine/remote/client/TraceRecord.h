@@ -1,4 +1,4 @@
-// An event of a client's connection to its server, which is reported while tracing is on.
+// An event of a client's connection to its server, reported while tracing is on.
 #pragma once
 
 #include "engine/support/Types.h"

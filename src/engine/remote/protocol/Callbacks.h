@@ -1,6 +1,6 @@
-// While a request runs, the server can report to the client or ask it something. Such a callback is
-// a reply with the result KARTEI_REMOTECALLBACK, whose first item is the type. The reply to the
-// request comes afterwards. This file has the server's and the client's side of the callbacks.
+// Callbacks: while a request runs, the server can report to the client or ask it something. A
+// callback is a reply with the result KARTEI_REMOTECALLBACK, whose first item is the type. The
+// reply to the request comes afterwards.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -24,7 +24,6 @@ enum TKarteiCallbackType : std::uint16_t {
     cbCacheError = 8
 };
 
-// Returns whether the server waits for REQUEST_CALLBACKRESPONSE.
 constexpr bool NeedsAnswer(TKarteiCallbackType type) {
     return type != cbProgress && type != cbSteppedProgress && type != cbLog;
 }
@@ -41,7 +40,7 @@ struct TKarteiFilterQuestion {
 using TKarteiFilterAnswerer = std::function<bool(const TKarteiFilterQuestion& question)>;
 
 // A change in a stream that can't be applied (TKarteiCacheErrorEvent). The client's handler may
-// change Record, so the client's answer contains it again.
+// change Record, so the answer contains it again.
 struct TKarteiCacheConflict {
     TKarteiBytes Record = {};
     TKarteiBytes OldRecord = {};
@@ -75,12 +74,12 @@ struct TKarteiCallbacks {
 using TKarteiCallbackSender = std::function<std::optional<TKarteiUnpacker>(
     TKarteiCallbackType type, const std::function<void(TKarteiPacker&)>& pack)>;
 
-// Returns the server's handlers, which forward each event to the client. If the client doesn't
-// answer, they stop the work.
+// Returns handlers for the server, which forward each event to the client. If it doesn't answer,
+// they stop the work.
 TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send);
 
-// Calls the client's handler and packs its answer. If there is no handler, the answer refuses or
-// has the values unchanged. Returns false if the type is unknown.
+// Calls the client's handler and packs its answer. Without a handler, the answer refuses or has the
+// values unchanged. Returns false if the type is unknown.
 bool ServeCallback(const TKarteiCallbacks& callbacks, TKarteiCallbackType type, TKarteiUnpacker& in,
                    TKarteiPacker& answer);
 

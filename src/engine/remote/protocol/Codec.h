@@ -1,5 +1,4 @@
-// Encodes a message, which has a code and a body, into bytes, and decodes it. Requests and replies
-// have the same format, so client and server each have one codec for a connection:
+// Encodes messages into bytes and decodes them. Requests and replies have the same format:
 //     signature 16 | total size 4 | compression 1 | code 2 | body size 4 | body | zeros
 //
 // The total size is a multiple of 8. Everything after it is encrypted, except the last four bytes.
@@ -42,8 +41,8 @@ public:
     // maxSize when unpacked.
     TKarteiMessage DecodeMessage(TKarteiBytes bytes, std::size_t maxSize = MaxMessageSize) const;
 
-    // The user name and password of a login are encrypted even if the connection isn't. Decrypting
-    // them with another password returns garbage or empty texts.
+    // The user name and password of a login are encrypted even if the connection isn't. With
+    // another password, decrypting returns garbage or empty texts.
     TKarteiBytes EncodeCredentials(const TKarteiCredentials& credentials) const;
     TKarteiCredentials DecodeCredentials(TKarteiBytes block) const;
 

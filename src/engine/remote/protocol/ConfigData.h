@@ -1,5 +1,5 @@
-// The configuration of a server. Texts and paths are 8-bit. Items() lists the values that are
-// exchanged with an administrator; the file contains more (ConfigFormat.cpp).
+// The configuration of a server. Texts and paths are 8-bit. Items() lists the values that an
+// administrator gets; the file contains more (ConfigFormat.cpp).
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
@@ -34,7 +34,6 @@ struct TKarteiServerSettings {
     }
 };
 
-// Sorts and finds names without regard to letter case.
 struct TKarteiNameOrder {
     bool operator()(const std::string& a, const std::string& b) const {
         return CompareTextNoCase(a, b) < 0;

@@ -24,7 +24,7 @@ std::vector<T> UnpackSoMany(TKarteiUnpacker& in, int count) {
     return values;
 }
 
-// Packs each field without the number of its expression, which has a meaning only in this process.
+// The number of a field's expression has a meaning only in this process, so it isn't sent.
 void PackEachField(TKarteiPacker& out, const std::vector<TKarteiFieldDefinition>& fields) {
     for (TKarteiFieldDefinition field : fields) {
         field.ExpressionTokens = 0;

@@ -64,8 +64,8 @@ struct TKarteiCursorIdentity {
 };
 
 // Headers and definitions of an open table. The server omits them if the client already has the
-// table open through another cursor. The client doesn't count its cursors to know this: ComesNext()
-// looks at the size of the next item. So a lost reply can't confuse the client.
+// table open through another cursor. ComesNext() tells this by the size of the next item, so that a
+// lost reply can't confuse the client.
 struct TKarteiTableImage {
     bool ReadOnly = false;
     bool MarkedReadOnly = false;
@@ -85,13 +85,11 @@ struct TKarteiTableImage {
     static TKarteiTableImage Unpack(TKarteiUnpacker& in);
 };
 
-// Throws KARTEI_UNCOMPRESS if the field's size doesn't fit its type, or if the field doesn't fit
-// into the record.
+// Throws KARTEI_UNCOMPRESS if the field's size doesn't fit its type or the record.
 void CheckReceivedField(const TKarteiFieldDefinition& field, int recordSize);
 
-// The definition of a new or altered table is sent in two halves, because each request has other
-// values between them. Unpacking throws KARTEI_REMOTEINVREQUEST for more fields or indexes than a
-// table can have.
+// The definition of a new or altered table is sent in two halves, with other values between them.
+// Unpacking throws KARTEI_REMOTEINVREQUEST if there are too many fields or indexes.
 void PackTableSettings(TKarteiPacker& out, const TKarteiTableDefinition& definition);
 void UnpackTableSettings(TKarteiUnpacker& in, TKarteiTableDefinition& definition);
 void PackTableStructure(TKarteiPacker& out, const TKarteiTableDefinition& definition);

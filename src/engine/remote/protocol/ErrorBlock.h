@@ -1,5 +1,5 @@
-// Reports an error on the server to the client. The error code is the reply's result code, and the
-// names that belong to the error are its body.
+// An error on the server, as it is sent to the client. Its code is the reply's result code, and the
+// names that belong to it are the body.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"
@@ -21,14 +21,14 @@ struct TKarteiErrorBlock {
     }
 };
 
-// For an engine error, the block names the table without its folder and dataExtension. For any
-// other exception, it has only the message.
+// Table names lose their folder and dataExtension. If it isn't an engine error, the block has only
+// the message.
 TKarteiErrorBlock MakeErrorBlock(const std::exception& error, std::string_view dataExtension);
 // Returns KARTEI_REMOTEUNKNOWN if the exception isn't an engine error.
 std::uint16_t ResultCodeOf(const std::exception& error);
 
-// Runs `work` and passes its exception, if any, to onFailure. EAbort and others that aren't a
-// std::exception are passed as an EError.
+// Runs `work` and passes its exception to onFailure, as an EError if it isn't a std::exception
+// (like EAbort).
 template <class TWork, class TOnFailure>
 void CatchFailure(TWork&& work, TOnFailure&& onFailure) {
     try {

@@ -1,5 +1,4 @@
-// The values that client and server exchange about files on the server. File names are sent as
-// 8-bit text.
+// Values that client and server exchange about files on the server. File names are 8-bit text.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -8,7 +7,7 @@
 
 namespace kartei {
 
-// The text format of an export or import. It is sent after the fields.
+// The text format of an export or import
 struct TKarteiTextFormatItems : TKarteiTextFormat {
     static auto Items(auto& self) {
         return ItemsOf(self.DateFormat, self.TimeFormat, self.DecSeparator, self.Headers);

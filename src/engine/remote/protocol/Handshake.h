@@ -5,7 +5,7 @@
 
 namespace kartei {
 
-// How a client identifies itself. It sends its engine version before this.
+// Sent after the client's engine version.
 struct TKarteiClientIdentity {
     bool Encrypted = false;  // whether all later messages are encrypted
     std::string Process;     // name of the computer and number of the process

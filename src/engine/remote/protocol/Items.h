@@ -1,6 +1,5 @@
-// The body of a request or reply consists of items, each an Int32 count and that many bytes. Items
-// have no type information. The C++ type of a value decides its format, and must be the same on
-// both sides:
+// The body of a request or reply consists of items, each an Int32 count and that many bytes. The
+// C++ type of a value decides its format, and must be the same on both sides:
 //     bool, numbers, enumerations      one item of their size; so lengths and counts are int
 //     texts, TKarteiBytes, byte spans  one item of any length
 //     std::vector of anything else     an Int32 item with the count, then each of them
@@ -128,8 +127,8 @@ private:
     TKarteiBytes FBody;
 };
 
-// Reads a body, and owns it, so that the rest of a reply can be read later. If an item is missing
-// or has the wrong length for its value, throws KARTEI_UNCOMPRESS and copies nothing of the item.
+// Reads a body, which it owns. If an item is missing or has the wrong length for its value, throws
+// KARTEI_UNCOMPRESS and copies nothing of the item.
 class TKarteiUnpacker {
 public:
     TKarteiUnpacker() = default;
@@ -147,8 +146,7 @@ public:
         (UnpackValue(values), ...);
         return *this;
     }
-    // Don't call this twice within the arguments of one function call: C++ doesn't define their
-    // order.
+    // Don't call this twice in the arguments of one function call: their order isn't defined.
     template <class T>
     T Get() {
         T value = {};
@@ -162,8 +160,8 @@ public:
 
     std::span<const std::uint8_t> NextItem(); // of any length; points into this object
     void UnpackItem(void* bytes, std::size_t count);
-    // Throws if the rest of the body is too short for `count` items of this size. Call this before
-    // allocating memory for them.
+    // Throws if the rest of the body is too short for `count` items. Call this before allocating
+    // their memory.
     void CheckCount(std::int64_t count, std::size_t itemSize = 0) const;
 
 private:

@@ -40,8 +40,7 @@ void UnpackBlob(TKarteiUnpacker& in, TKarteiParamRecord& params, std::size_t off
     std::memcpy(&params.Data[offset], &slot, sizeof slot);
 }
 
-// Checks the size of numbers and dates, because conversions copy them into small buffers without
-// checking it.
+// Conversions copy numbers and dates into small buffers without checking their size.
 bool HasFittingSize(const TKarteiFieldDefinition& definition) {
     const int type = definition.DataType;
     return type == dtString || type == dtBlob || type == dtBytes || type == dtVarBytes ||

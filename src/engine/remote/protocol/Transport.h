@@ -1,5 +1,5 @@
-// Sends and receives the bytes of whole messages over a socket, on both sides. Exceptions of the
-// event handlers are passed on, and leave the connection in the middle of a message.
+// Sends and receives whole messages over a socket. Exceptions of event handlers are passed on, and
+// leave a message incomplete.
 #pragma once
 
 #include "engine/remote/protocol/Codec.h"
@@ -26,9 +26,8 @@ struct TKarteiReceiveRules {
     TKarteiTransferEvent OnTransfer = {};
 };
 
-// Returns std::nullopt if the connection or the wait has ended, or if signature or size are wrong.
-// The connection can't be used any more then. Allocates memory only for bytes that have arrived,
-// not for the announced size.
+// Returns std::nullopt if the connection or the wait has ended, or signature or size are wrong. The
+// connection is then unusable. Allocates memory only for bytes that have arrived.
 std::optional<TKarteiBytes> ReceiveMessageBytes(TKarteiSocketWrapper& socket,
                                                 const TKarteiCodec& codec,
                                                 const TKarteiReceiveRules& rules);

@@ -1,8 +1,8 @@
 // A client's session on a server. After a login it outlives its connection, until the client
 // reconnects or the server manager removes it.
 //
-// Only the thread that holds a TKarteiLockedSession may use it. Only the functions under "For any
-// thread" need no lock.
+// Only the thread that holds a TKarteiLockedSession may use it, except for the functions under "For
+// any thread".
 #pragma once
 
 #include "engine/remote/protocol/Handshake.h"
@@ -32,8 +32,7 @@ struct TKarteiClient : TKarteiClientIdentity {
     TKarteiLogRecord LogRecord() const; // filled with these data
 };
 
-// A TKarteiSeat counts a connected user towards the server's maximum (MaxConnections) until it is
-// destroyed.
+// While it exists, a TKarteiSeat counts a connected user towards MaxConnections.
 struct TKarteiSeatReleaser {
     void operator()(std::atomic<int>* taken) const { --*taken; }
 };
@@ -53,8 +52,8 @@ public:
     TKarteiSessionInfo Info() const;
     bool Connected() const;
     const std::string& UniqueID() const { return FUniqueID; }
-    // Returns whether this is the client's session. The client must send the session's UniqueID.
-    // Clients too old for a UniqueID are recognised by process and thread.
+    // Returns whether the client has sent the session's UniqueID. Old clients without a UniqueID
+    // are recognised by process and thread.
     bool BelongsTo(const TKarteiClient& client) const;
     void CancelProgress(); // shuts the connection down, which ends waits for the client
 
@@ -62,13 +61,11 @@ public:
 
     TKarteiBaseServerThread* Thread() const { return FThread; } // null without a connection
     std::chrono::steady_clock::duration TimeWithoutConnection() const;
-    // The log record contains the user and the handle. If the client is connected, it also contains
-    // the client's data.
+    // Contains the user and the handle, and the client's data while it is connected.
     TKarteiLogRecord LogRecord() const;
 
     virtual void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat);
-    // Returns the socket of the ended connection. The caller must shut it down after all other
-    // work.
+    // Returns the connection's socket, which the caller must shut down after all other work.
     virtual std::shared_ptr<TKarteiSocketWrapper> Disconnect();
     virtual void SetUserName(const std::string& userName);
     virtual void Release() {} // closes all that the client has open
@@ -79,8 +76,8 @@ public:
     bool HasSeat() const { return FSeat != nullptr; }
     void SetSeat(TKarteiSeat seat) { FSeat = std::move(seat); }
 
-    // Counts the connection for this user instead of the one it was counted for before. Returns
-    // false if the user has too many connections.
+    // Counts the connection for this user, and no longer for the previous one. Returns false if the
+    // user has too many.
     bool ReserveUserConnection(const std::string& userName);
     void ReleaseUserConnection();
 

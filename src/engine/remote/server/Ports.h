@@ -1,4 +1,4 @@
-// A server listens on two ports, with the same protocol: one for work with tables, and one for its
+// A server listens on two ports, with the same protocol: one for work with tables, one for
 // administration.
 #pragma once
 

@@ -1,5 +1,5 @@
-// Runs the events of a server's configuration when they are due, each on a thread of its own. What
-// an event does is up to the host program (OnServerScheduledEvent).
+// Runs the events of a server's configuration when they are due, each on a thread of its own, by
+// OnServerScheduledEvent of the host program.
 #pragma once
 
 #include "engine/remote/protocol/ConfigData.h"
@@ -14,7 +14,7 @@ namespace kartei {
 class TKarteiServerManager;
 
 // Times are local. Intervals are counted in whole minutes since the start of the last completed
-// run, so it doesn't matter by how many seconds that run was late.
+// run, so that a few seconds of delay don't matter.
 bool IsEventDue(const TKarteiEventSettings& settings, TKarteiDateTime lastRun, TKarteiDateTime now);
 
 class TKarteiEventScheduler {

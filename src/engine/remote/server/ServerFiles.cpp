@@ -25,8 +25,8 @@ bool IsAdministrator(const TKarteiServerSession& session) {
     return session.Server().Configuration().CheckForAdministrator(session.UserName());
 }
 
-// Returns the full path, with the letter case of the file on disk if it exists. Rejects a name with
-// a zero character, because the system would ignore the rest of the name.
+// Returns the full path, in the letter case of an existing file. Rejects names with a zero
+// character, at which the system would end the name.
 std::string CheckedFullPath(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name) {
     Check(!database.InMemory() || IsAdministrator(session), session, database);
@@ -39,8 +39,8 @@ std::string CheckedFullPath(const TKarteiServerSession& session,
     return full;
 }
 
-// Decides by the name alone, so the file needn't exist. Also returns true for the temporary names
-// of files that are being replaced.
+// The file needn't exist. Also returns true for the temporary names of files that are being
+// replaced.
 bool IsEngineFile(const TKarteiEngineSettings& settings, const std::string& path) {
     const std::string name = FileNameKey(ExtractFileName(path));
     // On a network share, Windows ignores a full stop at the end of a name, and ":" refers to

@@ -1,8 +1,7 @@
-// Checks which files on the server a client may use, and returns their full paths. Names are UTF-8.
-// Relative names refer to the database's folder. Throws KARTEI_REMOTENOTAUTH if the file isn't
-// allowed.
+// Checks which files on the server a client may use, and returns their full paths. Names are UTF-8,
+// and relative to the database's folder. Throws KARTEI_REMOTENOTAUTH if the file isn't allowed.
 //
-// In the database "Memory" every user has all rights, so there only administrators may use files.
+// Every user has all rights on the database "Memory", so only administrators may use files there.
 #pragma once
 
 #include <string>
@@ -12,8 +11,8 @@ namespace kartei {
 class TKarteiDatabaseManager;
 class TKarteiServerSession;
 
-// For an export or import. Administrators may use any file. Other users may use the database's
-// folder, except the files of tables, locks, the journal, the configuration and backups.
+// For an export or import. Administrators may use any file, other users those in the database's
+// folder except the engine's own: tables, locks, journal, configuration and backups.
 std::string TextFileFor(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
                         const std::string& name);
 

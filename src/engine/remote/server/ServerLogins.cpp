@@ -58,8 +58,7 @@ bool TKarteiBaseServerThread::LacksEncryption() const {
     return !FClient.Encrypted && (FPort == AdminPort || Server().Engine().ServerEncryptedOnly);
 }
 
-// Checks the rules for connecting and reconnecting, in this order. Returns nullptr if the client is
-// accepted. Administrators may connect even if the server is full.
+// Returns nullptr if the client may connect. Administrators may do so even if the server is full.
 auto TKarteiBaseServerThread::CheckAdmission() const -> const TKarteiRefusal* {
     if (LacksEncryption()) return &Unencrypted;
     if (FPort == MainPort && !Server().CheckMaxConnections()) return &ServerFull;
@@ -67,8 +66,8 @@ auto TKarteiBaseServerThread::CheckAdmission() const -> const TKarteiRefusal* {
     return nullptr;
 }
 
-// Counts the user towards MaxConnections when he logs in or reconnects. Refuses him if the server
-// has become full since CheckAdmission(). Administrators aren't counted.
+// Counts the user towards MaxConnections, unless he is an administrator. Refuses him if the server
+// has become full since CheckAdmission().
 auto TKarteiBaseServerThread::AcquireSeat(TKarteiSeat& seat) const -> const TKarteiRefusal* {
     if (FPort == AdminPort) return nullptr;
     seat = Server().AcquireSeat();
@@ -104,8 +103,8 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     TKarteiLogRecord details = LogRecord();
     details.ClientSession = handle;
 
-    // Ends the session's old connection first. The server may not have noticed yet that it is lost,
-    // and would still count it towards MaxConnections.
+    // Ends the session's old connection first. It may be lost unnoticed, and still count towards
+    // MaxConnections.
     TKarteiLockedSession session;
     const TKarteiSessionPtr oldSession = Server().Sessions().Find(FPort, handle);
     if (oldSession && oldSession->BelongsTo(FClient) && !LacksEncryption() &&

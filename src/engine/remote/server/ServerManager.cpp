@@ -88,8 +88,8 @@ void TKarteiServerManager::ModifyServer(TKarteiServerSettings settings) {
 
 // Listeners
 
-// Throws if the calling thread serves a connection of this listener, because stopping the listener
-// would wait for this thread.
+// Throws if the calling thread serves a connection of this listener: stopping would wait for this
+// thread.
 std::unique_lock<TKarteiCriticalSection> TKarteiServerManager::LockListener(TKarteiPort port) {
     if (Listener(port).IsOwnThread())
         throw EDatabaseError("Cannot start or stop the server from one of its own connections");
@@ -152,8 +152,8 @@ void TKarteiServerManager::StopMainServer() {
 }
 
 void TKarteiServerManager::StopAll() {
-    // An administrator can restart the main listener until the admin listener has stopped. So this
-    // stops the main listener once more at the end.
+    // Until the admin listener has stopped, an administrator can restart the main listener. So that
+    // one is stopped again at the end.
     const TKarteiScopeGuard again([this] { StopMainServer(); });
     const TKarteiScopeGuard admin([this] { StopAdminServer(); });
     StopMainServer();
@@ -179,8 +179,7 @@ void TKarteiServerManager::LogEvent(TLogCategory category, TLogEventType eventTy
     try {
         FEngine.Events.OnServerLogEvent(details);
     } catch (...) {
-        // A failing log must not leave a session half removed, and there is no other place to
-        // report this.
+        // A failing log must not leave a session half removed.
     }
 }
 
@@ -272,7 +271,7 @@ void TKarteiServerManager::RemoveSession(TKarteiBaseSession& session) {
     FreeSession(session);
 }
 
-// The socket is shut down last, so that a client that notices it can rely on its locks being
+// Shuts the socket down last, so that a client that notices this can rely on its locks being
 // released.
 void TKarteiServerManager::FreeSession(TKarteiBaseSession& session) {
     const std::shared_ptr<TKarteiSocketWrapper> socket = session.Disconnect();
@@ -334,8 +333,7 @@ void TKarteiServerManager::RevokeDeadSessionLocks() {
     }
 }
 
-// Returns how many clients may be connected without a login. The number grows with MaxConnections,
-// because all users connect at once after a restart of the server.
+// Grows with MaxConnections, because all users connect at once after a restart of the server.
 std::size_t TKarteiServerManager::MaxStrangers() const {
     return FewStrangers + FConfiguration.GetServer().MaxConnections;
 }

@@ -1,11 +1,8 @@
-// The database server: its two listeners, its configuration and the sessions of its clients.
+// The database server: its listeners, configuration and client sessions. Any thread may call it.
 //
-// The engine manager creates it if the engine is to run as a server. For this, the program links
-// this library and sets, before the engine starts:
+// To run the engine as a server, the program links this library and sets, before the engine starts:
 //
 //     engine.CreateServer = CreateServerManager;
-//
-// Any thread may call it. It stores no log: each entry goes to the host program's handler.
 #pragma once
 
 #include "engine/remote/server/ScheduledEvents.h"
@@ -31,13 +28,12 @@ public:
     const std::string& EncryptionPassword() const;
 
     // For the engine manager. Open() reads the configuration and starts the timers, but no
-    // listener. Close() ends all threads and sessions, and then rethrows the exception of
-    // OnServerStop, if any.
+    // listener. Close() ends all threads and sessions, then rethrows any exception of OnServerStop.
     void Open() override;
     void Close() override;
 
-    // Listeners. Stopping one ends its connections, but keeps the sessions so that the clients can
-    // resume them. A listener can't be started or stopped from one of its own connections.
+    // Listeners. Stopping one ends its connections, but the clients can resume their sessions. A
+    // listener can't be started or stopped from one of its own connections.
 
     void StartMainServer() override;
     void StopMainServer();
@@ -49,12 +45,11 @@ public:
     void RunAdminCall(TKarteiRequestCode code, TKarteiUnpacker& in, TKarteiPacker& out) override;
     std::int64_t GetUpTime() const; // seconds; -1 while the main listener is stopped
     double GetMemoryUsage() const { return 0; }
-    // Changes the settings, and adjusts the timer for dead sessions. So a handler of that timer
-    // must not call this.
+    // Also adjusts the timer for dead sessions. So a handler of that timer must not call this.
     void ModifyServer(TKarteiServerSettings settings);
 
-    // The log. LogEvent() sets time, server version and the request's name, and ignores exceptions
-    // of the handler.
+    // The log. Entries go to the host program's handler, whose exceptions are ignored. LogEvent()
+    // adds the time, the server version and the request's name.
 
     void LogEvent(TLogCategory category, TLogEventType eventType, const std::string& text,
                   TKarteiLogRecord details = {});
@@ -63,7 +58,7 @@ public:
     int GetLogCount();
     TKarteiLogRecord GetLogRecord(int number);
 
-    // The sessions of the main port, as an administrator sees them
+    // Sessions of the main port
 
     int GetServerSessionCount() const;
     int GetConnectedServerSessionCount() const;

@@ -128,8 +128,7 @@ TKarteiStatementManager& TKarteiServerSession::FindStatementManager(int handle) 
     return ObjectOrRaise<TKarteiStatementManager>(FStatementManagers.Find(handle));
 }
 
-// Returns the cursor's database. For the temporary result of an SQL statement, this is the
-// statement's database.
+// For the temporary result of an SQL statement, returns the statement's database.
 const TKarteiDatabaseManager&
 TKarteiServerSession::ClientDatabaseOf(const TKarteiCursor& cursor) const {
     for (const auto& entry : FStatementManagers.All()) {
@@ -159,8 +158,7 @@ void TKarteiServerSession::CheckRight(const TKarteiDatabaseManager& database,
     RaiseError(KARTEI_REMOTENOTAUTH, {.DatabaseName = database.Name(), .UserName = UserName()});
 }
 
-// Encodes special characters, because the client chooses the name, and they could have a meaning in
-// a path or mask.
+// Encodes special characters, which could have a meaning in a path or mask.
 std::string TKarteiServerSession::MemoryFolder(std::string_view process) const {
     std::string folder = FFirstAddress + "-";
     for (const char c : process) {

@@ -1,7 +1,5 @@
 // A client's session on the main port. It has an engine session of its own, the handles of the
 // client's cursors and statements, and the user's rights.
-//
-// Like the base class, it may only be used under its lock.
 #pragma once
 
 #include "engine/remote/protocol/Callbacks.h"
@@ -42,12 +40,11 @@ public:
 
     TKarteiSessionManager& SessionManager() const { return *FSessionManager; }
 
-    // Handles. Databases own their cursors and statements. When one is deleted, its handle becomes
-    // free. Adding throws if there are too many handles. Finding throws KARTEI_REMOTEINVREQUEST if
-    // there is no such handle.
+    // Handles. Databases own their cursors and statements. Adding throws if there are too many
+    // handles, finding throws KARTEI_REMOTEINVREQUEST if there is no such handle.
 
     // FindDatabase() finds only databases that the client has opened. Opening one again returns the
-    // same database, with the rights as they are configured now. Closing it once is enough.
+    // same database, with the rights as configured now. Closing it once is enough.
     TKarteiDatabaseManager& OpenDatabase(const std::string& name, bool keepTablesOpen);
     void CloseDatabase(TKarteiDatabaseManager& database);
     TKarteiDatabaseManager& FindDatabase(int handle) const;
@@ -66,19 +63,16 @@ public:
     // Throws KARTEI_REMOTENOTAUTH if the user didn't have this right when the database was opened.
     void CheckRight(const TKarteiDatabaseManager& database, TDatabaseRight right) const;
 
-    // Returns the folder for the in-memory tables of a client's process, without a slash at its
-    // end. The folder begins with the client's address, so that no client can use those of other
-    // computers.
+    // Returns the folder for the in-memory tables of a client's process, without a slash at the
+    // end. It begins with the client's address, which separates it from those of other computers.
     std::string MemoryFolder(std::string_view process) const;
 
-    // Event handlers that forward the engine's events to the client, over the session's current
-    // connection.
+    // Event handlers that forward the engine's events to the client.
     const TKarteiCallbacks& Callbacks() const { return FCallbacks; }
     std::optional<TKarteiUnpacker> SendCallback(TKarteiCallbackType type,
                                                 const std::function<void(TKarteiPacker&)>& pack);
 
-    // Returns whether the connection was lost or ended by the server, so that nobody waits for the
-    // reply.
+    // Returns whether the connection was lost or ended by the server.
     bool ClientIsGone() const;
 
     void Connect(TKarteiBaseServerThread& thread, TKarteiSeat seat) override;

@@ -16,8 +16,8 @@ namespace {
 const std::uint16_t UnloggedErrors[] = {KARTEI_KEYORRECDELETED, KARTEI_NOCURRREC,
                                         KARTEI_RECNOTFOUND, KARTEI_KEYVIOL};
 
-// The most callbacks that may wait at the same time. During a callback, the client can send a
-// request that causes another callback, and each one needs space on the stack.
+// During a callback, the client can send a request that causes another callback. Each one needs
+// space on the stack.
 const int MaxWaitingCallbacks = 8;
 
 bool MayRun(const TKarteiRequestRule& rule, std::optional<TKarteiCallbackType> waiting) {
@@ -61,8 +61,7 @@ void TKarteiBaseServerThread::Initialize(const std::shared_ptr<TKarteiSocketWrap
     Server().Strangers(FPort).Add(FSocket, Server().MaxStrangers());
 }
 
-// Waits for the session's lock without a limit, because otherwise the session might count as
-// connected for ever.
+// Waits for the lock without a limit: otherwise the session might count as connected for ever.
 void TKarteiBaseServerThread::Reset() {
     Server().Strangers(FPort).Remove(FSocket);
     const TKarteiScopeGuard forget([this] { FSession.reset(); });
@@ -105,8 +104,8 @@ bool TKarteiBaseServerThread::HoldsLocks() {
 
 std::optional<TKarteiBytes> TKarteiBaseServerThread::Receive() {
     const std::size_t maxSize = MaxRequestSize();
-    // A user may take long to send a request, but a client without a login must not block the
-    // thread with half a message. A user who holds locks stays connected, so that he keeps them.
+    // A client without a login must not block the thread with half a message. A user who holds
+    // locks stays connected, so that he keeps them.
     const auto keepWaiting = [&](bool isInBody) {
         return (isInBody && maxSize == MaxMessageSize) || (FSocket->Connected() && HoldsLocks());
     };

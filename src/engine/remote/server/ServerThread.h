@@ -1,10 +1,9 @@
 // The thread that serves a connection: it reads each request, calls its handler and sends the
-// reply. When the connection has ended, the thread may serve another one, and keeps no data of the
-// old one.
+// reply. Afterwards the thread may serve another connection.
 //
-// ServerLogins.cpp handles connecting and logging in. The tables in requests/ have all other
-// requests. Only the thread itself may use this class. The one exception is Client(), which the
-// thread that holds the session's lock may also call.
+// ServerLogins.cpp handles connecting and logging in, the tables in requests/ all other requests.
+// Only the thread itself may use this class, except for Client(), which the holder of the session's
+// lock may call.
 #pragma once
 
 #include "engine/remote/protocol/Callbacks.h"
@@ -26,8 +25,8 @@ public:
     TKarteiLogRecord LogRecord() const; // with client, session and current request, but no user
 
     // Sends a callback. If its type has an answer, waits for it and meanwhile handles the client's
-    // requests. After a timeout, ends the connection, because a late answer would be taken for the
-    // next request.
+    // requests. A timeout ends the connection, because a late answer would be taken for the next
+    // request.
     std::optional<TKarteiUnpacker> SendCallback(TKarteiCallbackType type,
                                                 const std::function<void(TKarteiPacker&)>& pack);
 

@@ -1,8 +1,7 @@
 // All sessions of a server by their handles, with the lock of each.
 //
-// The table locks itself only briefly, and never while waiting for a session. A thread may use the
-// configuration or the log while it has a session locked. But it must not lock a session while it
-// has the configuration or the log locked.
+// The table locks itself only briefly, and never while waiting for a session. A thread that has
+// locked a session may use the configuration or the log, but not the other way round.
 #pragma once
 
 #include "engine/remote/server/BaseSession.h"

@@ -14,7 +14,7 @@ namespace {
 const std::string_view Keyword = "ENCRYPTED";
 const std::string Mask = "********";
 
-// Returns the position after the first ENCRYPTED. Also finds the word inside texts and comments.
+// Returns the position after the first ENCRYPTED, even one inside a text or comment.
 std::size_t FindKeyword(std::string_view text) {
     for (std::size_t at = 0; at + Keyword.size() <= text.size(); ++at) {
         if (CompareTextNoCase(text.substr(at, Keyword.size()), Keyword) == 0)
@@ -53,8 +53,8 @@ std::string MaskPasswords(std::string_view sqlText) {
     return MaskTokens(sqlText).value_or(std::string(sqlText.substr(0, end)) + " " + Mask);
 }
 
-// The parser's message may quote a word of the statement. If the masked statement doesn't have this
-// word, the word is a password, and is replaced in the message too.
+// The parser's message may quote a word of the statement. If the masked statement lacks this word,
+// it is a password, and is masked in the message too.
 std::string MaskPasswordsInMessage(const std::string& message, std::string_view sqlText) {
     const std::string_view found = "instead found ";
     const std::size_t at = message.find(found);

@@ -1,8 +1,7 @@
 // The connections of one port on which nobody has logged in yet.
 //
-// They don't count towards MaxConnections, but have limits of their own for number and time. If
-// there are too many, the oldest one is ended, so that clients without a login can't keep users
-// from logging in.
+// They don't count towards MaxConnections, but are limited in number and time. If there are too
+// many, the oldest one is ended.
 #pragma once
 
 #include <chrono>

@@ -6,8 +6,8 @@ namespace kartei {
 
 namespace {
 
-// The pause after a connection couldn't be accepted. Without it, the thread would try again all the
-// time while the process has no free file handles.
+// The pause after a connection couldn't be accepted, for instance because the process has no free
+// file handles.
 constexpr std::chrono::milliseconds PauseAfterFailure(50);
 
 thread_local const TKarteiServerSocket* servedListener = nullptr;
@@ -92,13 +92,12 @@ void TKarteiServerSocket::Open(const TKarteiEndpoint& local) {
 void TKarteiServerSocket::Close() {
     FAcceptThread.reset();
     FSocket.Close();
-    // Frees the busy threads first, because a busy thread moves to one of the other lists when its
-    // connection ends.
+    // Frees the busy threads first: they move to the other lists when their connections end.
     for (TThreads* threads : {&FThreads, &FThreadStack, &FEndedThreads}) FreeThreads(*threads);
 }
 
-// Terminates all threads before waiting for the first one, because a thread may wait for a lock
-// that another thread holds.
+// Terminates all threads before waiting for the first one, because threads may wait for each
+// other's locks.
 void TKarteiServerSocket::FreeThreads(TThreads& threads) {
     std::unique_lock lock(FThreadsSection);
     const TThreads ending = std::exchange(threads, {});

@@ -1,5 +1,5 @@
-// A listener that serves each connection on a thread of its own. When connections have ended, up to
-// ThreadCacheSize threads are kept for further ones.
+// A listener that serves each connection on a thread of its own. Keeps up to ThreadCacheSize idle
+// threads for further connections.
 #pragma once
 
 #include "engine/remote/sockets/SocketWrapper.h"
@@ -46,8 +46,8 @@ public:
     int ThreadCacheSize = 10;
     int MaxNumThreads = 4096; // further connections are closed at once
 
-    // Open() and Close() must not be called by two threads at the same time, nor by a thread that
-    // serves a connection of this listener.
+    // Open() and Close() must not run at the same time, nor on a thread that serves a connection of
+    // this listener.
     void Open(const TKarteiEndpoint& local);
     void Close(); // ends all connections and waits for their threads
     bool Opened() const { return FAcceptThread != nullptr; }

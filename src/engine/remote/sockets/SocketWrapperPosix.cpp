@@ -66,8 +66,8 @@ std::optional<sockaddr_in> Lookup(const char* name, const char* service) {
     return address;
 }
 
-// Throws if the host is unknown. Otherwise the address would stay 0.0.0.0, with which a client
-// connects to its own computer.
+// Throws if the host is unknown: with the address 0.0.0.0, a client would connect to its own
+// computer.
 sockaddr_in Resolve(const TKarteiEndpoint& endpoint, const char* api) {
     sockaddr_in address = {};
     address.sin_family = AF_INET;
@@ -101,8 +101,8 @@ void SwitchOn(int socket, int level, int option) {
     SetOption(socket, level, option, 1);
 }
 
-// Detects clients that disappear without closing the connection, for instance because of a cut
-// cable. The system probes a silent client, and disconnects after two minutes without an answer.
+// Detects clients that disappear without closing the connection: the system disconnects after two
+// minutes without an answer.
 void EnableKeepAlive(int socket) {
     SwitchOn(socket, SOL_SOCKET, SO_KEEPALIVE);
     SetOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, 60);
@@ -128,8 +128,8 @@ void TKarteiSocketWrapper::Create() {
     Adopt(handle);
 }
 
-// Turns off the delay of small packets (TCP_NODELAY). Otherwise a message that follows a ping or a
-// callback would wait until the peer has acknowledged the ping or the callback.
+// Turns off the delay of small packets (TCP_NODELAY), so that a message after a ping or callback
+// doesn't wait for the peer's acknowledgement.
 void TKarteiSocketWrapper::Adopt(int socket) {
     SwitchOn(socket, IPPROTO_TCP, TCP_NODELAY);
     const std::lock_guard lock(FSocketSection);
@@ -168,8 +168,8 @@ void TKarteiSocketWrapper::Listen(const TKarteiEndpoint& local) {
 
     SwitchOn(FSocket, SOL_SOCKET, SO_REUSEADDR); // so that the port can be used again at once
     if (bind(FSocket, ToSockaddr(address), sizeof address) != 0) RaiseSocketError(errno, "bind");
-    // After a restart of the server, all clients connect at once. A client that finds the queue
-    // full would have to wait for seconds.
+    // All clients connect at once after a restart of the server, and would wait for seconds if the
+    // queue were full.
     if (listen(FSocket, SOMAXCONN) != 0) RaiseSocketError(errno, "listen");
 
     close.Dismiss();

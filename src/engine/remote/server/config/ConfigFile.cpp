@@ -36,9 +36,9 @@ std::string FullPath(const std::string& path) {
     return {full.begin(), full.end()};
 }
 
-// Writes a new file and then replaces the old one. The engine's own class for this isn't suitable:
-// other users could open the file before its rights are restricted, and for a moment there would be
-// no file. A server that starts then would accept the default administrator.
+// Writes a new file and then replaces the old one. With the engine's own class for this, others
+// could open the file before its rights are restricted, and for a moment there would be no file: a
+// server that starts then would accept the default administrator.
 class TNewPrivateFile {
 public:
     TNewPrivateFile(std::string name, std::span<const std::uint8_t> bytes)

@@ -1,5 +1,5 @@
-// A server's configuration file, and its former version as a backup. Both contain passwords, so
-// only their owner may read them. The file is always complete, even while a new version is written.
+// A server's configuration file, with its former version as a backup. Both contain passwords, so
+// only their owner may read them. The file is always complete.
 #pragma once
 
 #include "engine/support/Compression.h"
@@ -17,9 +17,8 @@ public:
     std::optional<TKarteiBytes> Read() const; // std::nullopt if there is no file
     void Write(std::span<const std::uint8_t> bytes);
 
-    // Call this if the file can't be decoded. The file stays unchanged until the next Write(), so
-    // that reading can be tried again. Write() then renames the file and its backup instead of
-    // overwriting them.
+    // Call this if the file can't be decoded. The next Write() then renames the file and its backup
+    // instead of overwriting them.
     void MarkUnreadable() { FUnreadable = true; }
 
 private:

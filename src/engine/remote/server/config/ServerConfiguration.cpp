@@ -41,8 +41,8 @@ bool MatchesAny(const std::string& text, const std::vector<std::string>& pattern
                        [&](const std::string& pattern) { return WildcardMatch(text, pattern); });
 }
 
-// The password for the configuration file. If the server's own password differs from the common one
-// only in letter case, the common one is used, because existing files were encrypted with it.
+// If the server's own password differs from the common one only in letter case, existing files were
+// encrypted with the common one.
 std::string ConfigPassword(const TKarteiEngineSettings& settings) {
     const std::string& own = settings.ServerConfigPassword;
     const std::string& common = settings.RemoteEncryptPassword;
@@ -100,8 +100,8 @@ TKarteiServerConfiguration::TKarteiServerConfiguration(const TKarteiEngineManage
       FPassword(ConfigPassword(engine)),
       FFile(ConfigFileName(engine)) {}
 
-// Here and below, errors are reported after unlocking, because the handler that logs them may read
-// the configuration.
+// Errors are reported after unlocking, because the handler that logs them may read the
+// configuration.
 void TKarteiServerConfiguration::ReadFromFile() {
     std::unique_lock lock(FSection);
     SetDefault();

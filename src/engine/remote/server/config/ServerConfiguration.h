@@ -1,8 +1,9 @@
 // A server's settings, users, databases, procedures and events, and the rights that follow from
 // them.
-// Any thread may call it. Each change is saved at once. If that fails, the error is logged, the
-// change stays in effect, and the next change saves it too. If a name is missing, or a new one
-// exists already, functions return false or std::nullopt and don't throw.
+//
+// Any thread may call it. Each change is saved at once. If that fails, the error is logged, and the
+// next change saves this one too. Functions return false or std::nullopt if a name is missing, or a
+// new name exists already.
 #pragma once
 
 #include "engine/remote/protocol/ConfigData.h"
@@ -22,8 +23,7 @@ public:
     using TName = const std::string&;
     using TOnError = std::function<void(const std::string& text)>;
 
-    // Uses the file name and the password from the engine's settings. The configuration is empty
-    // until ReadFromFile().
+    // The configuration is empty until ReadFromFile().
     TKarteiServerConfiguration(const TKarteiEngineManager& engine, TOnError onError);
 
     void ReadFromFile(); // uses defaults if there is no readable file
@@ -71,7 +71,7 @@ public:
     TOutcome ModifyDatabase(TName name, const std::string& description, const std::string& path);
     bool DeleteDatabase(TName name);
 
-    // `entry` is a user name or pattern exactly as it was added. No pattern is evaluated here.
+    // `entry` is a user name or pattern exactly as it was added.
     std::optional<TNames> GetDatabaseUserList(TName database) const;
     std::optional<TKarteiRights> GetDatabaseUser(TName database, TName entry) const;
     bool AddDatabaseUser(TName database, TName entry, TKarteiRights rights);

@@ -1,5 +1,5 @@
-// The calls that manage a server. Each is a function whose parameters after `server` are the values
-// of the request, and whose result is the reply. The table Calls lists them.
+// The calls that manage a server, listed in the table Calls. The parameters after `server` are the
+// values of the request, and the result is the reply.
 
 #include "engine/files/PathNames.h"
 #include "engine/remote/server/requests/Request.h"
@@ -119,8 +119,7 @@ void DeleteProcedure(TServer& server, TName name) {
           {.ProcedureName = name});
 }
 
-// The rights on a database or a procedure, both called the owner here. Each entry has the rights of
-// one user or pattern.
+// The rights on a database or procedure (the owner). Each entry has those of one user or pattern.
 
 struct TOwnerKind {
     std::string TKarteiErrorNames::*Name;

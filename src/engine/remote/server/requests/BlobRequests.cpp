@@ -15,8 +15,7 @@ TField GetField(TKarteiRequest& request, const TKarteiCursor& cursor) {
     return {request.Get<std::uint16_t>(), GetRecord(request, cursor)};
 }
 
-// Reads the last item of the request, which tells how the field is numbered. Throws if the field
-// isn't a BLOB.
+// Reads the last item of the request, the field's numbering. Throws if the field isn't a BLOB.
 TKarteiNumbering GetNumbering(TKarteiRequest& request, const TKarteiCursor& cursor,
                               const TField& field) {
     const TKarteiNumbering numbering = request.Get<bool>() ? fnStored : fnCursor;

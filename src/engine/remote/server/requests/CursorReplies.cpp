@@ -33,16 +33,16 @@ TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor) {
         record.at(field.Offset) = record.at(field.Offset) == 1;
         if (field.DataType == dtString) record.at(field.Offset + field.DataSize) = 0;
         if (field.DataType != dtBlob) continue;
-        // Rejects the handle of a BLOB that belongs to another field, because both fields would
-        // then use the same blocks of the file.
+        // Rejects the BLOB handle of another field: both fields would then use the same blocks of
+        // the file.
         const auto* blob = cursor.BlobBuffers().FindObject(LoadSlot(field, record.data()).Handle());
         CheckRequest(!blob || blob->FieldDefinition.Offset == field.Offset);
     }
     return record;
 }
 
-// Rejects a name with a zero character, because the system would ignore the rest of the name with
-// the extension.
+// Rejects names with a zero character, at which the system would end the name, without the
+// extension.
 std::string GetTableName(TKarteiRequest& request) {
     const auto name = request.Get<std::string>();
     CheckRequest(name.find('\0') == std::string::npos);

@@ -8,13 +8,12 @@
 
 namespace kartei {
 
-// The most bytes for which a number in a request, such as a count of records, may make the server
-// allocate memory.
+// The most memory that the server allocates for a number in a request, such as a count of records.
 inline constexpr std::int64_t MaxUnsentBytes = 64 << 20;
 
 void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false
 
-// For the tables of rules. Calls the handler only if the cursor is open, and throws otherwise.
+// For the tables of rules. Throws if the cursor isn't open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
 void RequireOpen(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(cursor.IsOpen());
@@ -30,11 +29,10 @@ TKarteiBytes GetBytes(TKarteiRequest& request, std::size_t size); // an item of 
 TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor);
 std::string GetTableName(TKarteiRequest& request);
 std::vector<std::string> GetTableNames(TKarteiRequest& request, int count);
-// Sets the cursor's table name. Throws for the result of an SQL statement, because clients may not
-// use the folder of results.
+// Throws for the result of an SQL statement, because clients may not use the folder of results.
 void ReceiveTableName(TKarteiRequest& request, TKarteiCursor& cursor);
 
-// Wraps a callback for progress. If the client has disconnected, the wrapper ends the work.
+// Wraps a progress callback, and ends the work if the client has disconnected.
 auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback) {
     return [&](const auto&... values) {
         callback(values...);
@@ -42,8 +40,8 @@ auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback
     };
 }
 
-// Forwards the cursor's events to the client as long as this object exists. If the client has
-// disconnected, the next progress event ends the work.
+// Forwards the cursor's events to the client while this object exists. Progress ends the work if
+// the client has disconnected.
 class TKarteiCursorEventForwarder {
 public:
     struct TWanted {
@@ -65,11 +63,11 @@ private:
 // Write the reply
 
 TKarteiCursorState StateOf(TKarteiCursor& cursor);
-// Sends the table's headers and definitions if the client doesn't have them, and then the cursor's
+// Sends the table's headers and definitions if the client doesn't have them, then the cursor's
 // state and index. The cursor must have a handle.
 void ReplyOpenCursor(TKarteiRequest& request, TKarteiCursor& cursor);
-// Gives the result of an SQL statement a handle. Sends the result's identity first, and then the
-// same values as ReplyOpenCursor().
+// Gives the result of an SQL statement a handle. Sends the result's identity, then the same values
+// as ReplyOpenCursor().
 void ReplyResultCursor(TKarteiRequest& request, TKarteiCursor& cursor);
 // Sends the fields' definitions, with their expressions.
 void ReplyResultFields(TKarteiRequest& request, const TKarteiCursor& cursor);

@@ -1,5 +1,3 @@
-// Requests that create, open and move a cursor, and set its index, range and filters.
-
 #include "engine/expression/ExprPacking.h"
 #include "engine/filter/CursorConditions.h"
 #include "engine/remote/server/requests/CursorReplies.h"
@@ -70,8 +68,7 @@ void SetToBookmark(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(StateOf(cursor));
 }
 
-// Always refreshes an exclusive table, because the client's filter may depend on other data that
-// have changed.
+// Refreshes even an exclusive table, because the client's filter may depend on other data.
 void Refresh(TKarteiRequest& request, TKarteiCursor& cursor) {
     GotoClientPosition(request, cursor);
     cursor.Exclusive ? cursor.ForceRefresh() : cursor.Refresh();
@@ -162,8 +159,7 @@ void AddExpressionFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(handle, std::uint8_t(cursor.FindFilter(handle).OptimizeLevel));
 }
 
-// The filter asks the client through the session, which outlives the cursor and knows the current
-// connection.
+// The filter asks through the session, which outlives the cursor and knows the current connection.
 void AddCallbackFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto ask = [&session = request.Session()](TKarteiCursor& asked,
                                                     const std::uint8_t* record, int number) {

@@ -1,5 +1,3 @@
-// Requests about databases, their transactions, and the passwords of tables.
-
 #include "engine/remote/server/requests/CursorReplies.h"
 
 namespace kartei {

@@ -1,5 +1,3 @@
-// Requests that name a file on the server: export and import, backup and restore.
-
 #include "base/Text.h"
 #include "engine/remote/protocol/FileItems.h"
 #include "engine/remote/server/ServerFiles.h"

@@ -1,5 +1,3 @@
-// The call of a procedure, which is code of the server's host program (OnServerProcedure).
-
 #include "engine/remote/protocol/Parameters.h"
 #include "engine/remote/server/requests/Request.h"
 #include "engine/session/EngineManager.h"

@@ -1,5 +1,3 @@
-// Requests that read, write and lock records, one by one and in blocks.
-
 #include "engine/remote/server/requests/CursorReplies.h"
 
 namespace kartei {
@@ -30,8 +28,8 @@ void CloneCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     }
 }
 
-// If the client's current record has been deleted, the cursor may already be on the first record to
-// read. Then this record is read without moving the cursor.
+// If the client's current record was deleted, the cursor may already be on the first record to
+// read, and needn't move.
 template <TKarteiDirection Direction>
 void ReadAhead(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [position, count] = request.Get<TKarteiPosition, int>();
@@ -50,7 +48,7 @@ void ReadAhead(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Writing
 
-// Copies the BLOB contents that the client has changed into the BLOBs that are open on the server.
+// Copies the client's changed BLOB contents into the BLOBs that are open on the server.
 void UnpackChangedBlobs(TKarteiRequest& request, TKarteiCursor& cursor, TKarteiBytes& record) {
     const int count = request.Get<int>();
     request.In.CheckCount(count);

@@ -5,8 +5,7 @@
 //     }
 //
 // The user is logged in, the session is locked, and the rule's right has been checked. If a handler
-// throws, the error is logged and sent to the client, instead of the reply that it has written so
-// far.
+// throws, the error is logged and sent to the client instead of the reply.
 #pragma once
 
 #include "engine/remote/server/ServerManager.h"

@@ -1,5 +1,5 @@
-// The requests that a server answers to a logged-in client. Each group of them is one table in a
-// file of its own; RequestTable.cpp lists the groups.
+// The requests that a server answers to a logged-in client. Each group is a table in a file of its
+// own; RequestTable.cpp lists the groups.
 //
 //     const TKarteiRequestRule Rules[] = {
 //         {REQUEST_TABLEEXISTS, NoRight, TableExists},
@@ -7,8 +7,7 @@
 //         {REQUEST_ADDPASSWORD, NoRight, AddPassword, OnMainPort | InCallbacks},
 //     };
 //
-// support/RequestCodes.h has the codes and their names for logs and traces.
-// client/RepeatableRequests.cpp lists the requests that a client may send again after a lost reply.
+// See also support/RequestCodes.h and client/RepeatableRequests.cpp.
 #pragma once
 
 #include "engine/remote/server/Ports.h"
@@ -62,8 +61,7 @@ private:
     std::map<std::uint16_t, const TKarteiRequestRule*> FRules[2];
 };
 
-// Returns the table with all groups. Not thread-safe: rules may be added only before the first
-// connection is made.
+// Returns the table with all groups. Rules may be added only before the first connection is made.
 TKarteiRequestTable& KnownRequests();
 
 } // namespace kartei

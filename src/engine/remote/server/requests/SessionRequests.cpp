@@ -1,5 +1,3 @@
-// Requests about a client's session as a whole.
-
 #include "engine/remote/server/requests/Request.h"
 #include "engine/session/EngineManager.h"
 

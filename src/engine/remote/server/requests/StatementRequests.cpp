@@ -1,5 +1,4 @@
-// Requests about SQL statements. A statement checks the rights itself, for each table that it
-// opens.
+// Requests about SQL statements, which check the rights themselves for each table that they open.
 
 #include "engine/expression/ExprPacking.h"
 #include "engine/remote/protocol/Parameters.h"
@@ -14,14 +13,13 @@ namespace {
 
 using TStatement = TKarteiStatementManager;
 
-// The largest line or column number at which a statement may begin. The parser adds to these
-// numbers, so the limit avoids an overflow.
+// The largest line or column at which a statement may begin. The parser adds to these numbers,
+// which must not overflow.
 const int MaxOffset = 100'000'000;
 
 void CreateStatement(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     auto& statement = dynamic_cast<TKarteiLocalStatement&>(CreateStatementManager(database));
-    // If the client has disconnected, a SELECT ends, because nobody would read its rows. Statements
-    // that change a table are completed.
+    // Ends a SELECT if the client has disconnected. Statements that change a table are completed.
     statement.OnSelectRow = [&session = request.Session()] {
         if (session.ClientIsGone()) Abort();
     };
@@ -34,8 +32,8 @@ void FreeStatement(TKarteiRequest&, TStatement& statement) {
     statement.Database().RemoveStatementManager(statement);
 }
 
-// If `work` throws, the log gets the statement's text. Passwords are masked there, and in the error
-// message, which may quote the statement.
+// If `work` throws, logs the statement's text. Passwords are masked there and in the error message,
+// which may quote the statement.
 template <class TWork>
 void RunWithSqlLogging(TKarteiRequest& request, std::string_view sqlText, TWork work) {
     TKarteiScopeGuard failed([&] { request.LogData = MaskPasswords(sqlText); });
@@ -79,8 +77,8 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
 
 // Executing
 
-// Forwards the statement's events to the client until the returned guard is destroyed. If the
-// client has disconnected, the next progress event ends the work.
+// Forwards the statement's events to the client until the guard is destroyed. Progress ends the
+// work if the client has disconnected.
 [[nodiscard]] auto Report(TKarteiServerSession& session, TStatement& statement,
                           const TKarteiExecuteItems& options) {
     const TKarteiCallbacks& client = session.Callbacks();
@@ -132,8 +130,8 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     if (!hasResult) request.Reply(true); // an inner query was cancelled, so the rows are old
 }
 
-// If no database is given, a temporary result is saved in the statement's database, because clients
-// may not create tables in the folder of temporary results.
+// Without a database name, uses the statement's database: clients may not create tables in the
+// folder of temporary results.
 void SaveResult(TKarteiRequest& request, TStatement& statement) {
     auto databaseName = request.Get<std::string>();
     const std::string tableName = GetTableName(request);

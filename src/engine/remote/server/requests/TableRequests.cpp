@@ -1,5 +1,3 @@
-// Requests about whole tables and their indexes.
-
 #include "engine/cursor/TextIndex.h"
 #include "engine/maintenance/TableWork.h"
 #include "engine/remote/server/requests/CursorReplies.h"
@@ -33,8 +31,7 @@ void ReplyTextIndexParams(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Closed tables
 
-// For the tables of rules. Gives the handler exclusive access to the table that the request names.
-// Throws if the cursor is open.
+// For the tables of rules. Sets the table's name and exclusive use. Throws if the cursor is open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
 void RequireClosed(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.CheckNotOpen();
@@ -117,8 +114,7 @@ TKarteiStreamMode GetStreamMode(TKarteiRequest& request) {
     return mode;
 }
 
-// A stream of changes can also update and delete records. Checks the rights for all records before
-// any is stored.
+// Checks the rights to update and delete records before any change is stored.
 void CheckRightsForChanges(TKarteiRequest& request, TKarteiCursor& cursor,
                            const TKarteiBytes& stream) {
     if (stream.empty()) return;
