@@ -66,7 +66,8 @@ void TKarteiCursor::AttachTable(bool markedReadOnly) {
         *record = Data().CreateRecord();
 }
 
-// The cursor's own copies also name the origin of each field. Queries replace them.
+// The cursor has its own field definitions: they also name each field's origin, and queries replace
+// them.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();

@@ -497,7 +497,7 @@ public:
     // The functions from here on are used by the filters.
     //
     // While this guard exists, filters aren't evaluated again after other users' changes. The next
-    // read does it.
+    // read evaluates them.
     [[nodiscard]] auto PostponeChanges() {
         return TKarteiScopeGuard([this, before = std::exchange(FRangeFilterUpdating, true)] {
             FRangeFilterUpdating = before;

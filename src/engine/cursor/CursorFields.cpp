@@ -1,5 +1,3 @@
-// Reads and writes the fields of a record buffer, and finds the definitions of fields.
-
 #include "engine/cursor/Cursor.h"
 
 #include "engine/cursor/FieldExpressions.h"

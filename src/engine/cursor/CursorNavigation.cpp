@@ -255,7 +255,6 @@ void TKarteiCursor::GotoSequenceNumber(int value) {
 
 // Moving by record numbers
 
-// If there aren't enough records, moves to the last one in this direction and returns false.
 bool TKarteiCursor::StepPhysical(TKarteiDirection direction, int count) {
     int steps = 0;
     if (direction == dirForward)

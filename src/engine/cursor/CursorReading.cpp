@@ -9,7 +9,6 @@ namespace kartei {
 
 // One step
 
-// Moves to the next record in this direction. Returns false if there is none.
 bool TKarteiCursor::Step(TKarteiDirection direction) {
     const bool forward = direction == dirForward;
     if (forward ? FBOF : FEOF)

@@ -14,9 +14,8 @@ bool TKarteiCursor::ReadLockTableForChanges() {
     return NeedsLocks() && FTableManager->ReadLockTable();
 }
 
-// If reading continues where the last read-ahead ended, or within the neighbouring records that it
-// brought, reads twice as many records. So a single record costs one short read, and a walk through
-// the table a few long ones.
+// If reading continues near the end of the last read-ahead, reads twice as many records. So a
+// single record costs one short read, and a walk through the table a few long ones.
 int TKarteiCursor::CalcReadAheadRecords(int count, TKarteiDirection direction) {
     const int neighbours = TKarteiFilePieces::PieceSize / PhysicalRecordSize();
     const int distance = FReadNumber - FReadAheadNext;

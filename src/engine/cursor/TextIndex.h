@@ -43,8 +43,8 @@ public:
     public:
         TChange(TKarteiTextIndex& index, const std::uint8_t* oldRecord, const std::uint8_t* record,
                 int recordNumber);
-        bool Apply();    // false when there is nothing to change
-        void Undo();     // undoes what Apply has done so far
+        bool Apply(); // false when there is nothing to change
+        void Undo();  // undoes what Apply has done so far
 
     private:
         TKarteiCursor& FCursor;
