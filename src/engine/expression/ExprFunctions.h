@@ -32,7 +32,7 @@ const TKarteiExprFunction* FindExprFunction(std::string_view word); // null when
 // `first` to the first operator. Returns nothing for other functions.
 std::span<const char* const> ExprQualifiers(TKarteiExprOperator op, TKarteiExprOperator& first);
 
-// Returns eoSUM for "SUM", and eoNOTDEFINED for names that aren't aggregates.
+// Returns eoNOTDEFINED if the name isn't an aggregate.
 TKarteiExprOperator AggregateNameToOperator(std::string_view name);
 
 std::size_t RequiredArgumentCount(TKarteiExprOperator op);

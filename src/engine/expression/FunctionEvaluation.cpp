@@ -1,4 +1,3 @@
-// The functions of expressions.
 #include "engine/expression/ExprEvaluator.h"
 #include "engine/expression/ExprTree.h"
 #include "engine/expression/FunctionKernels.h"
