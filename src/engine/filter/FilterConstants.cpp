@@ -1,4 +1,3 @@
-// Constants of filters: computed once, and converted to the type that they are compared with.
 #include "engine/filter/FilterPreparation.h"
 
 #include "engine/expression/ExprTree.h"

@@ -254,7 +254,6 @@ TKarteiExprTokenPtr TPreparation::PrepareLike(TKarteiExprToken& token) const {
     return node;
 }
 
-// Prepares IN and BETWEEN.
 TKarteiExprTokenPtr TPreparation::PrepareList(TKarteiExprToken& token) const {
     const auto& given = token.ArgumentExpTokens;
     TKarteiExprTokenPtr node = CopyNode(token);
