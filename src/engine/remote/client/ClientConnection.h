@@ -1,5 +1,5 @@
 // A client's connection to its server: sends and receives whole messages, and reports progress and
-// traces. Its remote session does the logins, and lets only one thread at a time use it.
+// traces. Only one thread at a time may use it.
 #pragma once
 
 #include "engine/remote/client/RemoteSettings.h"

@@ -64,9 +64,9 @@ public:
     // Requests; for the values see protocol/Items.h. These functions throw the server's errors.
     //
     // A request that wasn't sent completely is sent once more after a reconnect. If only the reply
-    // is lost, the request is repeated only if RepeatableRequests() has its code, and otherwise
-    // throws KARTEI_REMOTECOMMLOST. An event handler may send requests only if the server waits for
-    // its answer.
+    // is lost, it is repeated only if RepeatableRequests() has its code, and otherwise throws
+    // KARTEI_REMOTECOMMLOST. An event handler may send requests only if the server waits for its
+    // answer.
 
     template <class... T>
     TKarteiUnpacker Call(const TKarteiCall& call, const T&... values) {
@@ -88,7 +88,7 @@ public:
     void ReleaseOnServer(TKarteiRequestCode code, int id);
     void QueueRelease(TKarteiRequestCode code, int id) { FQueuedReleases.push_back({code, id}); }
 
-    // Blocks the requests of other threads until the returned lock is destroyed.
+    // Blocks other threads' requests while the returned lock exists.
     [[nodiscard]] std::unique_lock<TKarteiCriticalSection> StartRemoteRequest() const {
         return std::unique_lock(FSessionLock);
     }

@@ -146,8 +146,8 @@ bool TKarteiRemoteCursor::Passes(const TKarteiFilterQuestion& question) {
     return false;
 }
 
-// Activates each filter on its own, because the server's cursor may have filters that the client
-// doesn't know.
+// Activates each filter on its own: the server's cursor may have filters that the client doesn't
+// know.
 void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     const std::vector<TKarteiFilter*> filters = FiltersOf(filterHandle);
     RestoreServerFilters();

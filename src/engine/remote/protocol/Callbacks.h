@@ -1,6 +1,5 @@
-// Callbacks: while a request runs, the server can report to the client or ask it something. A
-// callback is a reply with the result KARTEI_REMOTECALLBACK, whose first item is the type. The
-// reply to the request comes afterwards.
+// Callbacks: while a request runs, the server can report to the client or ask it something, by
+// replies with the result KARTEI_REMOTECALLBACK whose first item is the type.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"

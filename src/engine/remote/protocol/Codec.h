@@ -37,8 +37,8 @@ public:
 
     TKarteiBytes EncodeMessage(std::uint16_t code, std::span<const std::uint8_t> body) const;
     bool AcceptsSignature(const TMD5Digest& signature) const;
-    // Throws KARTEI_UNCOMPRESS if the body doesn't match the header, or would be larger than
-    // maxSize when unpacked.
+    // Throws KARTEI_UNCOMPRESS if the body doesn't match the header, or exceeds maxSize when
+    // unpacked.
     TKarteiMessage DecodeMessage(TKarteiBytes bytes, std::size_t maxSize = MaxMessageSize) const;
 
     // The user name and password of a login are encrypted even if the connection isn't. With

@@ -64,8 +64,7 @@ struct TKarteiCursorIdentity {
 };
 
 // Headers and definitions of an open table. The server omits them if the client already has the
-// table open through another cursor. ComesNext() tells this by the size of the next item, so that a
-// lost reply can't confuse the client.
+// table open through another cursor. ComesNext() tells this by the size of the next item.
 struct TKarteiTableImage {
     bool ReadOnly = false;
     bool MarkedReadOnly = false;

@@ -21,8 +21,8 @@ struct TKarteiErrorBlock {
     }
 };
 
-// Table names lose their folder and dataExtension. If it isn't an engine error, the block has only
-// the message.
+// The block's table name has no folder and no dataExtension. If `error` isn't an engine error, the
+// block has only the message.
 TKarteiErrorBlock MakeErrorBlock(const std::exception& error, std::string_view dataExtension);
 // Returns KARTEI_REMOTEUNKNOWN if the exception isn't an engine error.
 std::uint16_t ResultCodeOf(const std::exception& error);

@@ -1,5 +1,5 @@
-// Runs the events of a server's configuration when they are due, each on a thread of its own, by
-// OnServerScheduledEvent of the host program.
+// Calls the host program's OnServerScheduledEvent for each event of a server's configuration that
+// is due, on a thread of its own.
 #pragma once
 
 #include "engine/remote/protocol/ConfigData.h"

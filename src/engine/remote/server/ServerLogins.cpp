@@ -103,8 +103,8 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     TKarteiLogRecord details = LogRecord();
     details.ClientSession = handle;
 
-    // Ends the session's old connection first. It may be lost unnoticed, and still count towards
-    // MaxConnections.
+    // Ends the session's old connection first: its loss may not have been noticed, and it would
+    // still count towards MaxConnections.
     TKarteiLockedSession session;
     const TKarteiSessionPtr oldSession = Server().Sessions().Find(FPort, handle);
     if (oldSession && oldSession->BelongsTo(FClient) && !LacksEncryption() &&

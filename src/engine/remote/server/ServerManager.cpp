@@ -333,7 +333,8 @@ void TKarteiServerManager::RevokeDeadSessionLocks() {
     }
 }
 
-// Grows with MaxConnections, because all users connect at once after a restart of the server.
+// The limit grows with MaxConnections, because all users connect at once after a restart of the
+// server.
 std::size_t TKarteiServerManager::MaxStrangers() const {
     return FewStrangers + FConfiguration.GetServer().MaxConnections;
 }

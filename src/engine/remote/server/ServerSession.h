@@ -44,7 +44,7 @@ public:
     // handles, finding throws KARTEI_REMOTEINVREQUEST if there is no such handle.
 
     // FindDatabase() finds only databases that the client has opened. Opening one again returns the
-    // same database, with the rights as configured now. Closing it once is enough.
+    // same database, with the rights as configured now.
     TKarteiDatabaseManager& OpenDatabase(const std::string& name, bool keepTablesOpen);
     void CloseDatabase(TKarteiDatabaseManager& database);
     TKarteiDatabaseManager& FindDatabase(int handle) const;

@@ -6,8 +6,8 @@
 
 namespace kartei {
 
-// Replaces each password after ENCRYPTED WITH by asterisks. The statement may have errors: if its
-// quotes aren't closed, everything after the first ENCRYPTED is replaced.
+// Replaces each password after ENCRYPTED WITH by asterisks. If the statement's quotes aren't
+// closed, replaces everything after the first ENCRYPTED.
 std::string MaskPasswords(std::string_view sqlText);
 std::string MaskPasswordsInMessage(const std::string& message, std::string_view sqlText);
 

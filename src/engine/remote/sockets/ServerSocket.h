@@ -22,7 +22,7 @@ public:
     void Terminate() override; // also shuts down its connection
 
 protected:
-    // Must return when the connection has ended. The socket is closed afterwards.
+    // Must return when the connection has ended.
     virtual void ServeConnection(const std::shared_ptr<TKarteiSocketWrapper>& socket) = 0;
 
 private:

@@ -41,8 +41,7 @@ public:
     // If Open() or Listen() throws, the socket is closed.
     void Open(const TKarteiEndpoint& server, std::uint32_t timeout = ConnectTimeout);
     void Listen(const TKarteiEndpoint& local);
-    // Waits for the next connection to a listener. Returns nullptr if that fails, or after
-    // Shutdown().
+    // Waits for the next connection. Returns nullptr on failure or after Shutdown().
     std::shared_ptr<TKarteiSocketWrapper> AcceptClient();
 
     // Ends the connection, and wakes the thread that waits, reads, writes or accepts on it.
@@ -50,8 +49,8 @@ public:
     void Close();
     bool Connected() const { return FConnected; } // until Shutdown(), Close() or a failure
 
-    // Return the number of bytes transferred, which may be less than `count`, or 0 if the
-    // connection has ended. They throw on a failure.
+    // Return the number of bytes transferred, maybe fewer than `count`, or 0 if the connection has
+    // ended. Throw on a failure.
     int SendBuffer(const void* buffer, int count);
     int ReceiveBuffer(void* buffer, int count);
     bool WaitForData(std::uint32_t timeout); // true also when the connection has ended

@@ -31,7 +31,7 @@ private:
 
 bool IsConfigFileName(const std::string& name); // of any server, or of a backup
 
-// Converts a path of the configuration to a full path in UTF-8, with "/" and ending in "/".
+// Returns a full path in UTF-8, with "/" also at the end.
 std::string ExpandDirectory(const std::string& path);
 bool EnsureDirectory(const std::string& path); // creates it with its parents; false on failure
 

@@ -100,7 +100,7 @@ void SerializeEvent(auto& file, auto& event) {
          settings.DayOfMonth, settings.DayOfWeek, settings.Months, event.LastRun);
 }
 
-// Lists the values that follow the version in the file. `file` is a TWriter or a TReader.
+// `file` is a TWriter or a TReader.
 void SerializeConfiguration(auto& file, auto& data) {
     auto& server = data.Server;
     file(server.AuthorizedAddresses, server.BlockedAddresses, server.DenyLogins,

@@ -163,7 +163,7 @@ TNames GetEntries(TServer& server, TName owner) {
                         Kind.Names(owner));
 }
 
-// Throws if `holds` is false. The error says whether the owner is missing or the entry is wrong.
+// If `holds` is false, throws an error for a missing owner or a wrong entry.
 template <const TOwnerKind& Kind>
 void CheckEntry(TServer& server, bool holds, TKarteiErrorCode code, TName owner, TName entry) {
     if (!holds) GetEntries<Kind>(server, owner);

@@ -40,8 +40,8 @@ auto UntilClientIsGone(const TKarteiServerSession& session, const auto& callback
     };
 }
 
-// Forwards the cursor's events to the client while this object exists. Progress ends the work if
-// the client has disconnected.
+// Forwards the cursor's events to the client while this object exists. Ends the work if the client
+// has disconnected.
 class TKarteiCursorEventForwarder {
 public:
     struct TWanted {

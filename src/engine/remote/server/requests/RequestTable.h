@@ -6,8 +6,6 @@
 //         {REQUEST_BACKUP, drBackup, Backup},
 //         {REQUEST_ADDPASSWORD, NoRight, AddPassword, OnMainPort | InCallbacks},
 //     };
-//
-// See also support/RequestCodes.h and client/RepeatableRequests.cpp.
 #pragma once
 
 #include "engine/remote/server/Ports.h"

@@ -1,4 +1,4 @@
-// Requests about SQL statements, which check the rights themselves for each table that they open.
+// SQL statements check the rights themselves, for each table that they open.
 
 #include "engine/expression/ExprPacking.h"
 #include "engine/remote/protocol/Parameters.h"
@@ -77,8 +77,8 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
 
 // Executing
 
-// Forwards the statement's events to the client until the guard is destroyed. Progress ends the
-// work if the client has disconnected.
+// Forwards the statement's events to the client until the guard is destroyed. Ends the work if the
+// client has disconnected.
 [[nodiscard]] auto Report(TKarteiServerSession& session, TStatement& statement,
                           const TKarteiExecuteItems& options) {
     const TKarteiCallbacks& client = session.Callbacks();
