@@ -5,7 +5,7 @@
 //     statement.ExecuteStatement(parameters);
 //     database.RemoveStatementManager(statement);
 //
-// The database owns it. Texts are 8-bit. Only one thread at a time may use it.
+// The database owns the statement. Texts are 8-bit. Only one thread at a time may use it.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -23,8 +23,7 @@ using TKarteiAbortProgressEvent = std::function<void(int percentDone, bool& abor
 
 class TKarteiStatementManager : public TKarteiDatabaseUser {
 public:
-    // Options for a SELECT. Set them before preparing it; in a local session, MaxNumOfRows may
-    // change later.
+    // Options for a SELECT. Set them before preparing it.
     bool WantLiveResult = false;
     int MaxNumOfRows = -1; // -1: no limit
 
@@ -36,23 +35,20 @@ public:
     // INDEX fails instead of deleting records.
     TKarteiDataLostEvent OnDataLost;
 
-    // Replaces the statement that was prepared before. Throws KARTEI_SQLPARSE for errors in the
-    // text; nothing is prepared then. If the text is part of a longer one, the offsets are its
-    // position there.
+    // Replaces the former statement. Throws KARTEI_SQLPARSE for errors in the text; nothing is
+    // prepared then. The offsets are the text's position in a longer one.
     virtual void PrepareStatement(std::string_view sqlText, int lineOffset = 1,
                                   int columnOffset = 1) = 0;
-    // Returns a parameter for each "?" in the text. It has its last value or, before the first
-    // execution, only the type that the statement needs there.
+    // Returns a parameter for each "?" in the text, with its last value or, before the first
+    // execution, only its type.
     TKarteiParamRecord GetStatementParameters() const;
-    // The same parameters as tokens. Each execution sets their values. They are valid while the
-    // statement is prepared.
+    // The same parameters as tokens, which are valid while the statement is prepared.
     const std::vector<TKarteiExprToken*>& ConstantParameters() const { return FParameters; }
-    // If there are fewer parameters than needed, the others keep their values. Returns the result
-    // of a SELECT, which the statement owns. Returns nullptr for other statements, and if an inner
-    // query was cancelled.
+    // Missing parameters keep their values. Returns the result of a SELECT, which the statement
+    // owns; nullptr for other statements, or if an inner query was cancelled.
     virtual TKarteiCursor* ExecuteStatement(const TKarteiParamRecord& parameters = {},
                                             bool generatePlan = false) = 0;
-    // Copies the result of a SELECT. If the database name is empty, the copy is in the result's own
+    // Copies the result of a SELECT. Without a database name, the copy is in the result's own
     // database.
     virtual void SaveResultToTable(std::string_view newDatabaseName,
                                    std::string_view newTableName) = 0;

@@ -12,14 +12,13 @@ namespace kartei {
 
 namespace {
 
-// Copies an option of the statement, if it was written. Returns whether it was.
 template <class TTarget, class TValue>
 bool AssignIfWritten(TTarget& target, const std::optional<TValue>& written) {
     if (written) target = *written;
     return written.has_value();
 }
 
-// Copies the options that were written for this column. Returns whether there were any.
+// Copies the options written for this column. Returns whether there were any.
 bool ApplyColumnOptions(TKarteiFieldDefinition& field, const TKarteiCreateField& item) {
     bool hasOptions = item.DataType != dtUnknown; // a new name always has a type
     if (hasOptions) {
@@ -106,7 +105,7 @@ bool TBuilder::Apply() {
 
 // Columns
 
-// Compares only the first MaxNameLength characters, because a field's name has no more.
+// A field's name has at most MaxNameLength characters.
 TBuilder::TFields::iterator TBuilder::FindField(std::string_view name) {
     return std::find_if(Table.Fields.begin(), Table.Fields.end(), [&](const auto& field) {
         return SameName(field.FieldName, name.substr(0, MaxNameLength));
@@ -170,8 +169,8 @@ void TBuilder::ApplyIndex(const TKarteiCreateIndex& item) {
     Table.PrimaryIndex = item.Action == aaDrop ? AutoPrimaryIndexDefinition() : MakeIndex(item);
 }
 
-// If a redefined column already has this index, it only becomes unique. If another index has this
-// name, the cursor reports the duplicate later.
+// If a redefined column already has this index, it only becomes unique. Any other index of this
+// name is a duplicate, which the cursor reports later.
 void TBuilder::ApplyUniqueColumn(const TKarteiCreateIndex& item) {
     const TKarteiIndexDefinition index = MakeIndex(item);
     for (TKarteiIndexDefinition& old : Table.SecondaryIndexes) {
@@ -222,12 +221,12 @@ std::uint16_t TBuilder::KeyFieldNum(const TKarteiCreateIndexField& column) {
 TKarteiTableDefinition NewTableDefinition(TKarteiQueryManager& query) {
     TBuilder builder(query, {});
     builder.Table.UserMajorVersion = 1;
-    // If the statement says which characters separate words, the table doesn't get the default stop
+    // If the statement defines which characters separate words, the table gets no default stop
     // words.
     if (query.TableOptions.SpaceChars || query.TableOptions.IncludeChars)
         builder.Table.TextStopWords.emplace();
     builder.Apply();
-    // If the statement has no primary key, the first UNIQUE column becomes the primary key.
+    // Without a primary key, the first UNIQUE column becomes the primary key.
     auto& unique = builder.Table.SecondaryIndexes;
     if (!unique.empty() && unique.size() == query.CreateIndexes.size()) {
         builder.Table.PrimaryIndex = unique.front();

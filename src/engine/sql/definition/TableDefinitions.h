@@ -1,6 +1,5 @@
 // Converts a parsed CREATE TABLE, CREATE INDEX or ALTER TABLE to definitions for a cursor. Throws
-// KARTEI_SQLPARSE, with the position in the text, if a column is unknown or duplicate. The cursor
-// checks everything else.
+// KARTEI_SQLPARSE if a column is unknown or duplicate. The cursor checks everything else.
 #pragma once
 
 #include "engine/session/TableDefinition.h"

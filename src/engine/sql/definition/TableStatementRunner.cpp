@@ -29,8 +29,7 @@ auto TKarteiTableStatementRunner::ReadTable(TRead read) {
     return read();
 }
 
-// Commits an open transaction, which would keep the table open, so that it couldn't be opened
-// exclusively.
+// Commits an open transaction, which would keep the table from being opened exclusively.
 void TKarteiTableStatementRunner::OpenForChange() {
     FCursor.CheckTransaction();
     FCursor.OpenCursor();

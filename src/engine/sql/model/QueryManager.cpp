@@ -114,7 +114,7 @@ TKarteiSourceTable& TKarteiQueryManager::AddExtraTable(std::string_view referenc
     return *ExtraTables.emplace_back(std::move(added));
 }
 
-// Returns whether the result is expected to fit into memory. Few results are much larger than their
+// Returns whether the result probably fits into memory. Few results are much larger than their
 // tables.
 bool TKarteiQueryManager::HasSmallSources() const {
     std::int64_t bytes = 0;

@@ -1,7 +1,7 @@
 // A parsed SQL statement, or a SELECT inside one.
 //
 // The parser fills the public members. A runner for this kind of statement prepares and executes
-// the query. The statement owns the outermost query, and each query owns the queries inside it.
+// the query. Each query owns the queries inside it.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -113,7 +113,7 @@ public:
     bool InPlaceResult = false;
     int RowsAffected = 0;
 
-    // Both begin with the inner queries. ExecuteQuery() returns false if the user has cancelled.
+    // Both begin with the inner queries. ExecuteQuery() returns false after a cancel.
     void PrepareQuery();
     bool ExecuteQuery();
     bool WasExecuted() const { return FWasExecuted; }       // false if an inner query was cancelled
@@ -123,7 +123,7 @@ public:
     // For the runners
 
     TKarteiDatabaseManager& Database() const; // the statement's
-    // Returns the statement's verifier, set up for this query: errors name the query, and tables in
+    // Sets the statement's verifier up for this query: errors name the query, and tables in
     // LASTAUTOINC() are added to ExtraTables.
     TKarteiExprVerifier& Verifier();
     TKarteiSourceTable& MasterSourceTable() const { return *SourceTables.front(); }

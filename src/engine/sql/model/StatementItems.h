@@ -1,4 +1,4 @@
-// The items in the lists of a parsed SQL statement: columns, values, definitions, orderings, joins.
+// The items in the lists of a parsed SQL statement.
 //
 // Each item owns its expression trees. A literal is the item's source text without line breaks.
 #pragma once
@@ -51,8 +51,8 @@ enum TKarteiResultCalculation : std::uint8_t {
 };
 
 // An item of the select list. For an aggregate of a plain column, AliasName and FieldName are those
-// of the column. If an aggregate call is inside a larger expression, a hidden result field computes
-// it, and is the DataSource of the call.
+// of the column. An aggregate call inside a larger expression is computed by a hidden result field,
+// its DataSource.
 struct TKarteiResultField : TKarteiColumnItem, TKarteiExprDataSource {
     std::string ResultName;                     // as written, or that of a plain column, or empty
     bool AutoResultName = true;                 // no name was written
@@ -138,7 +138,7 @@ struct TKarteiCreateIndex {
 };
 
 // Options of the table that is created or altered. A SELECT has only LocaleID and
-// EncryptionPassword, which are for its result.
+// EncryptionPassword for its result.
 struct TKarteiTableOptions {
     std::optional<TKarteiCreateIndex> TextIndex;
     std::optional<std::vector<std::string>> StopWords;

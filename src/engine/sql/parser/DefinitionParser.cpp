@@ -41,7 +41,7 @@ void TKarteiStatementParser::ParseCreateTable() {
     FParser.ErrorIfNotSkipToken(')');
 }
 
-// The statement is parsed up to INDEX, UNIQUE or NOCASE, and the index has been added to the query.
+// The first words are parsed already, and the index has been added to the query.
 void TKarteiStatementParser::ParseCreateIndex() {
     TKarteiCreateIndex& index = *FQuery.CreateIndexes.front();
     if (index.Unique || index.CaseInsensitive) {
@@ -90,8 +90,8 @@ void TKarteiStatementParser::ParseAlterAction(TKarteiAlterAction action) {
     ParseColumnOptions(field);
 }
 
-// Parses the new name and type in "REDEFINE old new TYPE", if any. The type is required, so that a
-// misspelt type isn't taken for a new name.
+// Parses the new name and type in "REDEFINE old new TYPE". The type is required, so that a misspelt
+// type isn't taken for a new name.
 void TKarteiStatementParser::ParseNewColumn(TKarteiCreateField& field) {
     if (FParser.CheckToken(',') || FParser.CheckToken(';') || FParser.CheckToken(tcEnd) ||
         IsOneOf({"AT",       "DESCRIPTION", "NOT",       "NULLABLE", "PRIMARY", "UNIQUE",

@@ -19,8 +19,8 @@ TKarteiSourceTable& TKarteiStatementParser::ParseSourceTable() {
     return *FQuery.SourceTables.emplace_back(std::move(table));
 }
 
-// Returns whether the current word is a correlation name that was written without AS. The words in
-// `following` are key words that may come after the table, so they aren't names.
+// Returns whether the current word is a correlation name without AS. `following` has the key words
+// that may come after the table instead.
 bool TKarteiStatementParser::IsCorrelationName(TWords following) const {
     if (!FParser.TokenIsSymbol() || FParser.CheckTokenSymbol("EXCLUSIVE") || IsOneOf(following))
         return false;

@@ -51,7 +51,7 @@ void TKarteiStatementParser::ParseTransfer() {
     if (FParser.SkipSymbol("DECIMAL")) format.DecSeparator = ParseCharacter();
 }
 
-// Returns the first character of a text constant, such as ';' or #9.
+// Parses a text constant, such as ';' or #9, and returns its first character.
 char TKarteiStatementParser::ParseCharacter() {
     const TKarteiExprTokenPtr text = FParser.ParseExpression8(0);
     FVerifier.CheckTypes(*text, {{dtString}, {subNone}}, false);

@@ -1,8 +1,7 @@
 // SELECT [ALL] [DISTINCT] items [INTO table] FROM tables [WHERE] [GROUP BY] [HAVING] [ORDER BY]
 //     [TOP n] [LOCALE] [ENCRYPTED WITH] [switches] { UNION | INTERSECT | EXCEPT select }
 //
-// After the last of several SELECTs, ORDER BY and the options after it apply to the combined
-// result.
+// After the last of several SELECTs, ORDER BY and what follows apply to the combined result.
 #include "engine/sql/parser/StatementParser.h"
 
 #include "engine/expression/ValueConversions.h"

@@ -120,8 +120,8 @@ bool TKarteiStatementParser::SkipWords(std::string_view first, TWords others) {
     return true;
 }
 
-// Rejects an empty name. In the query, an empty name means that there is no INTO, or it means the
-// primary index or a temporary table.
+// Rejects an empty name, which in the query would mean no INTO, the primary index or a temporary
+// table.
 std::string TKarteiStatementParser::ParseName(std::string_view expected) {
     std::string name = FParser.TokenIsSymbol() ? FParser.TokenAsString() : "";
     if (TrimText(name).empty()) FParser.ExpectedExpressionError(expected);

@@ -1,12 +1,7 @@
 // Parses an SQL statement, or a SELECT inside one, into a query. It reads no table.
 //
-// Throws KARTEI_SQLPARSE, with line and column, at the first error. Clauses have a fixed order. If
-// one comes too late, the error says that "end of statement" is expected. In brackets or quotes, a
-// key word is a name.
-//
-// The sources: StatementParser.cpp (first words and common parts), FromParser.cpp,
-// SelectParser.cpp, ResultColumnParser.cpp, DataChangeParser.cpp, DefinitionParser.cpp,
-// MaintenanceParser.cpp.
+// Throws KARTEI_SQLPARSE, with line and column, at the first error. Clauses have a fixed order. In
+// brackets or quotes, a key word is a name.
 #pragma once
 
 #include "engine/expression/ExprParser.h"
@@ -20,7 +15,7 @@
 
 namespace kartei {
 
-// The maximum depth of SELECTs inside SELECTs. It limits the parser's recursion.
+// Limits the parser's recursion for SELECTs inside SELECTs.
 inline constexpr int MaxQueryNesting = 32;
 
 class TKarteiStatementParser {
@@ -28,8 +23,8 @@ public:
     TKarteiStatementParser(TKarteiExprParser& parser, TKarteiQueryManager& query)
         : FParser(parser), FQuery(query) {}
 
-    // Begins at the current token. An inner query must be a SELECT, and the parser then stops at
-    // the first token after it.
+    // Begins at the current token. An inner query must be a SELECT, and ends before the first token
+    // that doesn't belong to it.
     void ParseQuery();
 
 private:

@@ -35,7 +35,7 @@ void TKarteiAggregates::Put(TRow& row, int fieldNum, const T& value) {
     FCursor.PutPhysicalField(fieldNum, row.data(), &value);
 }
 
-// Pass integers as unsigned types, so that they wrap around as in expressions.
+// Integers must be unsigned, so that they wrap around as in expressions.
 template <class T>
 void TKarteiAggregates::Add(TRow& row, int fieldNum, T value) {
     Put<T>(row, fieldNum, Get<T>(row, fieldNum) + value);

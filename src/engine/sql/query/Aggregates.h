@@ -1,5 +1,5 @@
-// Computes the aggregate columns in the row of each group. NULL values are ignored. If a group has
-// no other values, COUNT is 0, and the other aggregates are NULL.
+// Computes the aggregate columns in the row of each group. NULL values are ignored. Without any
+// others, COUNT is 0 and the other aggregates are NULL.
 #pragma once
 
 #include "engine/sql/query/ResultColumns.h"
@@ -18,13 +18,13 @@ public:
     void StartGroupRow(TRow& group);
     void AccumulateGroupRow(TRow& group); // with the current records of the source tables
 
-    // If NeedsFinishing(), call FinishGroupRow() when all rows are read. It computes averages,
-    // deviations and the expressions with aggregates.
+    // If NeedsFinishing(), call FinishGroupRow() after all rows, for averages, deviations and
+    // expressions with aggregates.
     bool NeedsFinishing() const;
     void FinishGroupRow(TRow& group);
 
-    // If HasRunSums(), call AddRunningSums() after that, in the order of the groups. `totals` must
-    // be an empty row at first.
+    // If HasRunSums(), then call AddRunningSums() in the order of the groups. `totals` must be an
+    // empty row at first.
     bool HasRunSums() const;
     void AddRunningSums(TRow& group, TRow& totals);
 

@@ -16,13 +16,13 @@ namespace kartei {
 
 class TKarteiCandidateRows {
 public:
-    // Sets the filters and writes the plan. The driver is the table of the outermost loop, and the
-    // progress counts its records. Set keepDriver if an index of the declared driver gives the rows
-    // their order. Otherwise another table may become the driver.
+    // Sets the filters and writes the plan. Set keepDriver if an index of the declared driver gives
+    // the rows their order. Otherwise another table may become the driver, which is read in the
+    // outermost loop.
     TKarteiCandidateRows(TKarteiQuerySources& sources, TKarteiQueryProgress& progress,
                          bool keepDriver);
 
-    // Returns false after the last row, or if the user has cancelled.
+    // Returns false after the last row or a cancel.
     bool NextCandidateRow();
     // Skips the remaining rows that contain the driver's current record.
     void SkipToNextDriverRecord() { FNextLoop = 0; }

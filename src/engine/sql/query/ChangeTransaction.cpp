@@ -38,11 +38,10 @@ void TKarteiChangeTransaction::RowChanged() {
     if (FCommitInterval == 0 || FCount % FCommitInterval != 0) return;
     FDatabase.CommitTransaction(FQuery.CommitFlush, false);
     FQuery.RowsAffected = FCount;
-    // The locks on the records aren't needed any more: other users still can't write the table, and
-    // their edits begin with the committed records.
+    // The records' locks aren't needed any more: other users still can't write the table, and will
+    // edit the committed records.
     if (FIsOwn) FTarget.TableManager()->ReleaseTransactionLocks();
-    // Tells the cursor about the commit. Otherwise it would take the commit for another user's
-    // change.
+    // Otherwise the cursor would take the commit for another user's change.
     if (FTarget.InTransaction()) FTarget.FlushBuffers(false, false, false, false, false);
 }
 

@@ -2,8 +2,8 @@
 // the query's RowsAffected.
 //
 // If the database has no open transaction, starts one for this table. It is committed at intervals,
-// so that it fits into memory. Without Commit(), the rows since the last interval are undone and
-// not counted. The caller's transaction is only committed if the statement names an interval.
+// so that it fits into memory. Without Commit(), the rows since the last interval are undone. The
+// caller's transaction is only committed if the statement names an interval.
 #pragma once
 
 #include "engine/sql/model/QueryManager.h"

@@ -40,8 +40,7 @@ static void PutBlobValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* reco
     cursor.PutBlob(fieldNum, record, 0, content.data(), static_cast<int>(content.size()), fnStored);
 }
 
-// Returns whether the conversion has changed an integer. A conversion to a smaller type keeps only
-// the lowest bits: 70000 would become 4464.
+// Returns whether the conversion to a smaller type has cut an integer: 70000 would become 4464.
 static bool IsCutNumber(const TKarteiExprToken& value, int dataType, const std::uint8_t* converted,
                         int localeID) {
     static const TKarteiDataTypeSet narrow = {dtSmallInt, dtWord, dtInteger};

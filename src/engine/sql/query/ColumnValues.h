@@ -14,13 +14,12 @@ void CopyFieldType(TKarteiExprToken& token, const TKarteiFieldDefinition& field)
 TKarteiExprTokenPtr NewColumnToken(const TKarteiFieldDefinition& field, int fieldNumber);
 
 bool IsTextValue(const TKarteiExprToken& value); // a string or a memo
-// Returns the value as the content of a BLOB: a text without its closing zero, and nothing for
-// NULL.
+// Returns the value as a BLOB's content: a text without its closing zero, nothing for NULL.
 std::string_view BlobContentOf(const TKarteiExprToken& value);
 
 // Converts the value to the field's type and writes it to the record. Returns false if that is
-// impossible. Equal values become equal bytes. A BLOB stays open until the record is written, or
-// until FreeAllBlobs().
+// impossible. Equal values become equal bytes. A BLOB stays open until the record is written or
+// FreeAllBlobs() is called.
 [[nodiscard]] bool PutColumnValue(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
                                   const TKarteiExprToken& value, int localeID);
 

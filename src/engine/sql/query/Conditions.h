@@ -1,7 +1,6 @@
 // The verified conditions of a query, split at their ANDs.
 //
-// TKarteiConditions points into the statement's expressions. Each execution evaluates copies, so
-// the expressions and their parameters stay unchanged.
+// TKarteiConditions points into the statement's expressions. Each execution evaluates copies.
 #pragma once
 
 #include "engine/sql/query/QuerySources.h"
@@ -26,13 +25,13 @@ bool IsComparison(const TKarteiExprToken& token);
 bool IsLogicalOperator(const TKarteiExprToken& token); // AND, OR and NOT
 bool HasSubSelect(const TKarteiExprToken& token);
 
-// Returns whether a filter on the table compares texts like the query. Filters use the table's
-// locale, which may differ from the query's.
+// Returns whether a filter on the table, which uses the table's locale, compares texts like the
+// query.
 bool FilterComparesLikeQuery(const TKarteiQuerySources& sources, const TKarteiSourceTable& table,
                              const TKarteiExprToken& condition);
 
 TKarteiConditions SplitConditions(const TKarteiExprToken& tree);
-// Returns a copy of all conditions, joined by AND in a balanced tree. There must be at least one.
+// Returns a copy of the conditions (at least one), joined by AND in a balanced tree.
 TKarteiExprTokenPtr CombineConditions(std::span<const TKarteiExprToken* const> conditions);
 
 // Swaps the sides of all comparisons for which isReversed returns true. Searches only inside AND,
@@ -42,8 +41,8 @@ void ReverseComparisons(TKarteiExprToken& tree, const TKarteiSidesTest& isRevers
 // "5 < Nr" becomes "Nr > 5", for which an index can be used.
 void PutColumnsLeft(TKarteiExprToken& tree);
 
-// Returns a copy of the condition, ready for evaluation. Filters and row by row tests use the same
-// form, so that their results agree.
+// Returns a copy that is ready for evaluation. Filters and row by row tests use the same form, so
+// that they agree.
 TKarteiExprTokenPtr PrepareCondition(const TKarteiQuerySources& sources,
                                      const TKarteiExprToken& condition);
 

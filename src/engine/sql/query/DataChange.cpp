@@ -33,8 +33,7 @@ bool TKarteiDataChange::Execute() {
         return true;
     }
 
-    // The transaction begins first, so that nobody else can write between selecting and changing
-    // the rows.
+    // Nobody else may write between selecting and changing the rows.
     TKarteiChangeTransaction transaction(FQuery);
     FSources.RefreshSourceTables();
     TKarteiQueryProgress progress(FQuery.Statement);

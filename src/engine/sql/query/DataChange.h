@@ -1,7 +1,7 @@
-// Prepares and executes an INSERT, UPDATE or DELETE. They change the first table of the query.
+// Prepares and executes an INSERT, UPDATE or DELETE, which change the first table of the query.
 //
-// The changed table is read in natural order, and the conditions are tested for each record as it
-// was read. So no change makes the statement read a record twice or skip one.
+// The changed table is read in natural order, so that no change makes the statement read a record
+// twice or skip one.
 #pragma once
 
 #include "engine/sql/query/ChangeTransaction.h"

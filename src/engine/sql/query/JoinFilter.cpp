@@ -17,8 +17,8 @@ static bool CanRewrite(const TKarteiExprToken& token, const TKarteiTableSet& tar
     const TKarteiExprToken* const right = token.RightExpToken.get();
     if (IsLogicalOperator(token))
         return CanRewrite(*left, target) && (!right || CanRewrite(*right, target));
-    // Excludes comparisons of a boolean with a number: TRUE equals all numbers except 0, and no
-    // range of index keys has just these.
+    // A boolean can't be compared with a number: TRUE equals all numbers except 0, and these aren't
+    // one range of keys.
     return IsComparison(token) && !IsMixed(*left, target) && !IsMixed(*right, target) &&
            (left->DataType == dtBoolean) == (right->DataType == dtBoolean);
 }

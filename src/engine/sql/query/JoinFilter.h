@@ -1,5 +1,5 @@
-// The conditions that join a table to the tables read before it, as a filter of its cursor. In the
-// filter, the values of the other tables are constants, which are set again for each of their rows.
+// The conditions that join a table to those read before it, as a filter of its cursor. The values
+// of the other tables are constants in it, which are set for each of their rows.
 #pragma once
 
 #include "engine/filter/ExpressionFilter.h"
@@ -11,8 +11,8 @@ namespace kartei {
 
 class TKarteiJoinFilter {
 public:
-    // Returns whether the condition can be part of a join filter. Each side of a comparison must
-    // use either only the target or only other tables.
+    // In a join filter, each side of a comparison must use either only the target or only other
+    // tables.
     static bool CanFilter(const TKarteiQuerySources& sources, const TKarteiSourceTable& target,
                           const TKarteiExprToken& condition);
 
@@ -21,8 +21,8 @@ public:
 
     TKarteiOptimizeLevel OptimizeLevel(); // only before BuildJoinFilter()
 
-    // Adds the filter to the cursor, which keeps it until its filters are dropped. If
-    // calculateCosts is true, estimates the costs for the current records of the other tables.
+    // Adds the filter to the cursor, which keeps it until its filters are dropped. calculateCosts
+    // uses the current records of the other tables.
     const TKarteiExpressionFilter& BuildJoinFilter(bool calculateCosts);
     void InitializeJoin(); // call it for each row of the other tables
 

@@ -45,8 +45,7 @@ TKarteiSourceTable* FirstTableOf(TKarteiExprToken& token) {
     return column ? SourceTableOf(*column) : nullptr;
 }
 
-// Returns the last table, other than `target`, in the condition's comparisons of two tables;
-// nullptr if there is none.
+// Returns the last table that the condition compares with another one, except `target`; or nullptr.
 TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSourceTable& target) {
     const auto otherTable = [&](TKarteiSourceTable* first, TKarteiSourceTable* second) {
         TKarteiSourceTable* const table = first != &target ? first : second;
@@ -197,9 +196,8 @@ void TKarteiJoinTree::CheckJoinExpression(const TKarteiJoinExpression& join) con
                                              " in JOIN clause expression is invalid");
 }
 
-// Handles a RIGHT JOIN: the new table is read first, and all tables before it become a group, which
-// may stay blank. If the statement changes a table, this table and those joined to it stay in
-// front.
+// In a RIGHT JOIN, the new table is read first, and all tables before it become a group, which may
+// stay blank. A table that the statement changes stays in front, with those joined to it.
 void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join) {
     TKarteiSourceTable& target = *join.TargetTable;
     const TKarteiTableSet fixedTables =
@@ -223,7 +221,7 @@ void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join)
     AddMember(FDeclared, std::move(group));
 }
 
-// Returns the first table, and all tables that the JOIN clauses up to lastJoin connect with it.
+// Returns the first table, and those that the JOIN clauses up to lastJoin connect with it.
 TKarteiTableSet TKarteiJoinTree::TablesLinkedToMaster(const TKarteiJoinExpression& lastJoin) const {
     TKarteiTableSet linkedTables = TableSetOf(FQuery.MasterSourceTable());
     for (TKarteiTableSet before; linkedTables != before;) {

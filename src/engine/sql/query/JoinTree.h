@@ -24,11 +24,11 @@ struct TKarteiJoin {
         TKarteiTableSet Tables;
         bool Joins = false; // false: a scan condition
     };
-    // These two are only set for a group and for the list of all tables.
+    // Only for a group and for the list of all tables.
     std::vector<TKarteiJoin> Members;
     std::vector<TCondition> Conditions;
 
-    // These are set when the members are in their final order.
+    // Set when the members are in their final order.
     TKarteiJoinType JoinType = jtNone;
     TKarteiSourceTable* SourceTable = nullptr; // last table in its conditions, or the previous one
     TKarteiConditions JoinTokens;              // used as a filter of TargetTable
@@ -41,8 +41,7 @@ struct TKarteiJoin {
 
 class TKarteiJoinTree {
 public:
-    // The query's conditions must be verified, and must exist as long as the tree, which points to
-    // them. Throws if a JOIN clause is invalid.
+    // Points to the query's conditions, which must be verified. Throws if a JOIN clause is invalid.
     explicit TKarteiJoinTree(const TKarteiQuerySources& sources);
 
     // The WHERE conditions on a single table. Each row of the result must meet them.
@@ -52,13 +51,13 @@ public:
     };
     const std::vector<TWhere>& WhereConditions() const { return FWhere; }
 
-    // Returns the table that is read first in the written order. Any other table that no outer join
-    // can leave blank may be read first instead.
+    // Returns the table that is read first in the written order. Any table that no outer join can
+    // leave blank may replace it.
     TKarteiSourceTable& DeclaredDriver() const { return FDeclared.DriverTable(); }
     bool IsOuterJoinTarget(const TKarteiSourceTable& table) const;
 
-    // Returns the list of all tables, beginning with `driver`. The others are in their written
-    // order where possible.
+    // Returns the list of all tables: first `driver`, then the others, in their written order where
+    // possible.
     TKarteiJoin RerootJoinTree(const TKarteiSourceTable& driver) const;
 
 private:

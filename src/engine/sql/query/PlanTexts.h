@@ -1,4 +1,4 @@
-// Writes common parts of the plan, which is the text that explains how a query is executed.
+// Writes common parts of the plan, the text that explains how a query is executed.
 #pragma once
 
 #include "engine/filter/ExpressionFilter.h"

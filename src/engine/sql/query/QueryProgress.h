@@ -1,4 +1,4 @@
-// Reports to the statement's user how many of the rows have been read, and notices if he cancels.
+// Reports how many rows have been read, and notices if the user cancels.
 #pragma once
 
 #include "engine/session/Progress.h"

@@ -27,15 +27,15 @@ public:
     void OpenExtraTables();                    // after verifying all expressions
     int LocaleID() const { return FLocaleID; } // as written, or that of the first table
 
-    // Returns the first table that has the column; nullptr if there is none. If aliasName isn't
-    // empty, only searches tables with that name. Every table has the column "*".
+    // Returns the first table, or the one named aliasName, that has the column; or nullptr. Every
+    // table has "*".
     TKarteiSourceTable* FindSourceField(std::string_view aliasName,
                                         std::string_view fieldName) const;
     bool ResolveQueryField(TKarteiExprToken& column) const;
     TKarteiExprVerifier& Verifier() const; // which finds columns in these tables
-    // Verifies the conditions after ON and WHERE. With setupParameters, gives the statement's
-    // parameters their types. Call this again without setupParameters when the parameters have
-    // values, because the types of expressions depend on the values.
+    // Verifies the conditions after ON and WHERE. setupParameters gives the statement's parameters
+    // their types. Call this again without it when they have values, on which the types of
+    // expressions depend.
     void VerifyConditions(bool setupParameters) const;
 
     // Executing
@@ -63,8 +63,7 @@ private:
     int FLocaleID = 0;
 };
 
-// Returns the columns that "*" stands for, as if they were written there. Hidden columns aren't
-// included.
+// Returns the columns that "*" stands for, without hidden ones.
 std::vector<TKarteiExprTokenPtr> AllColumnsOf(const TKarteiSourceTable& table,
                                               const TKarteiExprToken& star);
 

@@ -1,7 +1,7 @@
 // Reads the records of a cursor one after the other, and keeps a copy of the current one.
 //
-// In natural order, it continues after the last record's number. So no record is read twice or
-// skipped, even if others are written or the cursor is moved meanwhile.
+// In natural order, it continues after the last record's number, so that none is read twice or
+// skipped, even if records are written or the cursor is moved meanwhile.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -22,8 +22,8 @@ public:
     const std::vector<std::uint8_t>& Record() const { return FRecord; }
     int RecordNumber() const { return FNumber; } // in the data file
 
-    // Gives the column token its value in the current record, or NULL if there is no current
-    // record. Can be used in a TKarteiEvaluateFieldEvent.
+    // Gives the column its value in the current record, or NULL if there is none. For use in a
+    // TKarteiEvaluateFieldEvent.
     void SupplyValue(TKarteiExprToken& column, TKarteiNumbering numbering) const;
 
 private:

@@ -11,8 +11,8 @@ namespace kartei {
 
 namespace {
 
-// Finds a result column by the name of its source field. If aliasName is empty, also finds it by
-// its name in the result. Returns nullptr if there is no such column.
+// Finds a result column by the name of its source field or, if aliasName is empty, also by its own
+// name. Returns nullptr if there is none.
 const TKarteiResultColumn* FindResultColumn(const TKarteiResultColumns& columns,
                                             bool includeAggregates, std::string_view aliasName,
                                             std::string_view name) {
@@ -60,8 +60,7 @@ void ResolveHavingAggregates(const TKarteiQuerySources& sources,
     }
 }
 
-// Finds the result column for a name in HAVING. Plain columns come before aggregates of a field
-// with this name.
+// Finds the result column for a name in HAVING. Prefers plain columns to aggregates.
 bool ResolveResultField(const TKarteiResultColumns& columns, TKarteiExprToken& token) {
     if (token.FieldNumber != 0) return true; // an aggregate that was replaced before
     for (const bool includeAggregates : {false, true}) {
@@ -84,7 +83,7 @@ void VerifyOrderByColumns(TKarteiQueryManager& query, const TKarteiResultColumns
 
 void VerifyGroupByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns) {
     VerifyKeyColumns(query, columns, query.GroupByFields, "GROUP BY", MaxKeyFieldCount);
-    // Grouping by aggregates is impossible, because they are computed from the groups.
+    // Aggregates are computed from the groups, so they can't define them.
     for (const auto& item : query.GroupByFields) {
         const TKarteiResultColumn& column = columns[item->FieldNum - 1];
         if (column.IsAggregate() || column.Item.IsAggregateExpression)

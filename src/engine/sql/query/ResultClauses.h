@@ -7,8 +7,7 @@
 
 namespace kartei {
 
-// Check the columns of a clause, and set the FieldNum of each item to the number of its result
-// column.
+// Check the columns of a clause, and set each item's FieldNum to the number of its result column.
 void VerifyOrderByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns);
 void VerifyGroupByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns);
 void VerifyDistinctColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns);

@@ -250,8 +250,8 @@ void TSelectList::CheckColumnCount(const TKarteiQueryManager& other) const {
                            "EXCEPT operation must match");
 }
 
-// Checks that the other query's columns fit. The result keeps its types, but its columns become
-// large enough for the other query's texts and decimals.
+// Checks that the other query's columns fit. The columns keep their types, but grow for its texts
+// and decimals.
 void TSelectList::CheckMergeQuery(const TKarteiQueryManager& other) {
     CheckColumnCount(other);
     const TKarteiMergeType type = other.MergeType;

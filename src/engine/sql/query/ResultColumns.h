@@ -11,8 +11,7 @@ namespace kartei {
 struct TKarteiResultColumn {
     TKarteiResultField& Item;                  // owned by the query
     TKarteiSourceTable* SourceTable = nullptr; // for an expression, the query's first table
-    // The field in the result, with its number, name and type. For a plain column, the other
-    // properties are those of the source field.
+    // The field in the result. A plain column keeps the other properties of its source field.
     TKarteiFieldDefinition Field;
     // Numbers of hidden fields for averages and deviations; 0 if there is none.
     int CountNum = 0;
@@ -22,7 +21,7 @@ struct TKarteiResultColumn {
     bool IsAggregate() const { return Item.CalculationType != rcNone; }
     bool IsPlain() const { return !Item.IsExpression && !IsAggregate(); }
     bool CountsAll() const { return Item.CalculationType == rcCount && Item.FieldName == "*"; }
-    // Returns the expression to evaluate for each row. For an aggregate, this is its argument.
+    // Returns the expression to evaluate for each row, for an aggregate its argument.
     TKarteiExprToken& Value() const {
         return IsAggregate() ? *Item.ExpressionTokens->ArgumentExpTokens[0]
                              : *Item.ExpressionTokens;
@@ -33,13 +32,13 @@ struct TKarteiResultColumn {
 // expression.
 using TKarteiResultColumns = std::vector<TKarteiResultColumn>;
 
-// Checks the select list against the open tables, and against the prepared queries after UNION,
-// INTERSECT and EXCEPT. Afterwards the query has one item for each column.
+// Checks the select list against the open tables and the prepared queries after UNION, INTERSECT
+// and EXCEPT. Afterwards the query has one item for each column.
 TKarteiResultColumns VerifyResultColumns(const TKarteiQuerySources& sources);
 
 // Turns the aggregate call into a reference to the column that computes it.
 void ReplaceAggregateByField(TKarteiExprToken& call, const TKarteiResultColumn& column);
-// Returns the aggregate calls in the tree, but not those inside other aggregate calls.
+// Returns the aggregate calls in the tree, except those inside others.
 std::vector<TKarteiExprToken*> AggregateCalls(TKarteiExprToken& tree);
 
 [[noreturn]] void RaiseTooManyColumns(const TKarteiExprVerifier& verifier,

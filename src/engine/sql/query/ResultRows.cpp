@@ -67,7 +67,7 @@ bool TKarteiResultRows::StoreRow() {
     return true;
 }
 
-// With TOP, each new row needs the indexes. Otherwise they are built at the end, which is faster.
+// Building the indexes at the end is faster, but with TOP each new row needs them.
 auto TKarteiResultRows::BuildIndexesAtEnd() {
     const bool isLater = FTopRows < 0;
     if (isLater) FTable.SuspendIndexes();
@@ -92,8 +92,8 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = PreserveRecordIDs();
     auto buildIndexes = BuildIndexesAtEnd();
     TKarteiRowSet stored;
-    // A TKarteiRowSet needs a multiple of 8 bytes. So `values` also contains the last byte of the
-    // record's header, which is always 0.
+    // The last byte of the record's header, always 0, makes the size a multiple of 8, as a
+    // TKarteiRowSet needs it.
     const auto values = std::span(FRow).subspan(RecordHeaderSize - 1);
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {
@@ -127,7 +127,7 @@ void TKarteiResultRows::GenerateGroupedRows(TKarteiCandidateRows& rows) {
     CutGroups();
 }
 
-// Averages are computed first, because the order of the running sums may depend on them.
+// Computes averages first: the order of the running sums may depend on them.
 void TKarteiResultRows::FinishGroups() {
     if (FAggregates.NeedsFinishing()) {
         FTable.ForEachRow([&](int number, TRow& group) {
@@ -156,8 +156,8 @@ void TKarteiResultRows::CutGroups() {
     FTable.CutTo(FQuery.MaxNumOfRows);
 }
 
-// Without GROUP BY, a query with aggregates can have only other columns that need no table. So
-// BuildRow() can be called before any row is read.
+// Without GROUP BY, columns beside the aggregates need no table, so BuildRow() can be called before
+// any row is read.
 void TKarteiResultRows::GenerateSingleGroupedRow(TKarteiCandidateRows& rows) {
     BuildRow();
     CopySourceFields(true);

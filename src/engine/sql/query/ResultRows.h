@@ -17,8 +17,8 @@ public:
     void GenerateDistinctRows(TKarteiCandidateRows& rows);
     void GenerateGroupedRows(TKarteiCandidateRows& rows);
     void GenerateSingleGroupedRow(TKarteiCandidateRows& rows);
-    // Computes COUNT(*), or MIN or MAX with the active index, for the records that the only table's
-    // cursor shows.
+    // Computes COUNT(*), or MIN or MAX by the active index, from what the only table's cursor
+    // shows.
     void GenerateSimpleFunctionRow();
     void GenerateIdentityRow();
 

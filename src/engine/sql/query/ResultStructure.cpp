@@ -151,7 +151,7 @@ void SetLiveResultFieldMapping(const TKarteiResultColumns& columns, TKarteiCurso
             continue;
         }
         field.OriginFieldNum = column.Item.FieldNum;
-        // Fields in the record's header keep their numbers, because the cursor finds them by these.
+        // The cursor finds fields in the record's header by their numbers.
         if (column.Item.FieldNum >= RecordHashFieldNum) field.FieldNum = column.Item.FieldNum;
     }
     SetFieldExpressions(cursor, std::move(expressions));

@@ -1,5 +1,5 @@
-// Defines the result of a SELECT. It is a table of its own, with hidden helper fields and with
-// indexes that order and group its rows, or it is another view of the only source table.
+// Defines the result of a SELECT: a table with hidden helper fields, and indexes that order and
+// group its rows, or another view of the only source table.
 #pragma once
 
 #include "engine/sql/query/ResultColumns.h"
@@ -12,10 +12,10 @@ enum TKarteiResultShape { shPlainRows, shDistinctRows, shGroupedRows, shSingleRo
 // Position of the secondary index for distinct or grouped rows.
 inline constexpr int ResultIndexPos = 1;
 
-// Returns the definition of the result's table, and sets the helper fields of the columns. The
-// primary index has the order of the result. Without ORDER BY and GROUP BY, this is the order of
-// the driver's primary key, as far as the result contains the key's fields. If the query has
-// INTERSECT, the last field marks the rows that both SELECTs have.
+// Returns the definition of the result's table, and sets the columns' helper fields. The primary
+// index has the order of the result: without ORDER BY and GROUP BY that of the driver's primary
+// key, as far as the result contains its fields. For INTERSECT, the last field marks the rows that
+// both SELECTs have.
 TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,
                                              TKarteiResultColumns& columns,
                                              TKarteiResultShape shape,

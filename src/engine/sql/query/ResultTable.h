@@ -34,15 +34,15 @@ public:
     bool PutValue(TRow& row, int fieldNum, const TKarteiExprToken& value);
     void EvaluateResultExpression(TKarteiExprToken& token, const TRow& row) const;
 
-    // Call these before and after adding many rows to the empty table. All keys are then added at
-    // once, which is much faster. Between the calls, functions that need an index can't be used.
+    // Call these before and after adding many rows to the empty table, which is much faster.
+    // Functions that need an index can't be used between the calls.
     void SuspendIndexes();
     void BuildIndexes();
 
-    // Sets the row's hash if the result needs hashes, unless hasHash says that it is set already.
+    // Sets the row's hash if the result needs hashes, unless hasHash.
     void Append(TRow& row, bool hasHash = false);
     void SetHash(TRow& row);
-    // Returns the first row with the same key in the active index, or 0 if there is none.
+    // Returns the first row with the same key in the active index, or 0.
     int Find(const TRow& row, TRow* found = nullptr);
     void Read(int number, TRow& row);
     void Write(int number, TRow& row);

@@ -1,5 +1,3 @@
-// Prepares and executes a SELECT. SelectPlan.cpp explains its result in the plan.
-
 #include "engine/sql/query/Select.h"
 
 #include "engine/maintenance/TableWork.h"
@@ -45,8 +43,7 @@ bool TKarteiSelect::CanUseLiveResult() const {
         FQuery.JoinedResult || FQuery.TopRows >= 0 || !FQuery.MergeQueries.empty() ||
         !FQuery.SubQueries.empty() || (!FQuery.OrderByFields.empty() && !FOrderByIndexPos))
         return false;
-    // A live result uses the table's own cursor, which can only compare texts by the table's
-    // locale.
+    // A live result can only compare texts by the table's locale.
     const bool isOtherLocale = FDriver->Cursor().LocaleID() != FSources.LocaleID();
     const TKarteiExprToken* const where = FQuery.WhereExpressionTokens.get();
     if (isOtherLocale && FQuery.SubSelectType == stSubSelect) return false;
@@ -55,8 +52,7 @@ bool TKarteiSelect::CanUseLiveResult() const {
         return column.Item.IsExpression && (isOtherLocale || column.Field.DataType == dtBlob ||
                                             FQuery.SubSelectType == stSubSelect);
     };
-    // A statement that changes this table can't select its rows by a live result, which would show
-    // the changes.
+    // If the statement changes this table, a live result would show the changes.
     const TKarteiQueryManager* const parent = FQuery.ParentQuery;
     const bool readsTarget = parent && IsDataChange(parent->QueryType) &&
                              parent->MasterSourceTable().Location.IsSameTable(FDriver->Location);

@@ -1,8 +1,8 @@
 // Prepares and executes a SELECT.
 //
-// If the caller wants it and the query is simple enough, the result is live: it is the cursor of
-// the only table, with a filter and other fields. Otherwise it is canned: a table of its own, which
-// each execution fills anew.
+// If the caller wants it and the query is simple enough, the result is live: the cursor of the only
+// table, with a filter and other fields. Otherwise it is canned: a table that each execution fills
+// anew.
 #pragma once
 
 #include "engine/sql/query/QueryProgress.h"

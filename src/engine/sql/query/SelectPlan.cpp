@@ -1,5 +1,3 @@
-// Explains the result of a SELECT in the plan.
-
 #include "engine/sql/query/Select.h"
 
 #include "engine/sql/query/PlanTexts.h"

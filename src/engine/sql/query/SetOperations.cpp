@@ -49,8 +49,8 @@ void TMerge::Run() {
     if (Intersects()) KeepMarkedRows();
 }
 
-// Creating a unique index removes duplicates from the table. For INTERSECT the key contains the
-// mark, so that a search finds only unmarked rows.
+// The new unique index removes duplicates. For INTERSECT its key contains the mark, so that a
+// search finds only unmarked rows.
 void TMerge::AddMergeIndex() {
     TKarteiIndexDefinition index;
     index.IndexName = std::string_view(MergeIndexName);

@@ -65,7 +65,7 @@ void VerifyUpdateColumns(const TKarteiQuerySources& sources) {
 void VerifyUpdateValues(const TKarteiQuerySources& sources, bool setupParameters) {
     TKarteiQueryManager& query = sources.Query;
     TKarteiExprVerifier& verifier = sources.Verifier();
-    // The values of an INSERT can't contain columns, because the new record has no values yet.
+    // An INSERT's values can't contain columns: the new record has no values yet.
     if (query.QueryType == sqInsert)
         verifier.OnVerifyField = [](TKarteiExprToken&) { return false; };
     const bool isSelected = query.QueryType == sqInsert && !query.SubQueries.empty();

@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// For INSERT … SELECT: adds a value for each column of the prepared SELECT. The value refers to the
-// column by its number in the result's cursor.
+// For INSERT … SELECT: adds a value for each column of the prepared SELECT, which refers to it by
+// its number in the result's cursor.
 void BuildInsertSelectValues(TKarteiQueryManager& query);
 // Finds the columns in the first table and sets their FieldNum. Throws unless there are as many
 // values as columns.
@@ -16,8 +16,8 @@ void VerifyUpdateColumns(const TKarteiQuerySources& sources);
 // With setupParameters, gives the statement's parameters the types of their columns.
 void VerifyUpdateValues(const TKarteiQuerySources& sources, bool setupParameters);
 
-// Evaluates the values one after the other, and writes them to `record`, which belongs to the first
-// table. onField also gets `record`.
+// Writes the values one after the other to `record`, which belongs to the first table. onField also
+// gets `record`.
 void PutUpdateValues(const TKarteiQuerySources& sources, std::uint8_t* record,
                      const TKarteiEvaluateFieldEvent& onField);
 

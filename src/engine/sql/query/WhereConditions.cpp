@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// Returns whether the statement changes this table through another cursor. A filter on the table
-// would then have to be built again after every row.
+// Returns whether the statement changes this table by another cursor. A filter would then have to
+// be rebuilt after every row.
 static bool IsTargetOfChange(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&
@@ -58,8 +58,8 @@ void TKarteiWhereConditions::ApplyWhereConditions(bool optimizedOnly) {
         if ((condition.Level != olNone) == optimizedOnly) ApplyWhereCondition(condition);
 }
 
-// If no index supports the condition, the whole table must be read to build a filter. That is only
-// worthwhile if the table is joined.
+// Without an index, building a filter reads the whole table, which is only worthwhile if the table
+// is joined.
 void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
     TKarteiPlan& plan = FSources.Query.Statement.Plan;
     const std::string table = TableText(condition.Table);

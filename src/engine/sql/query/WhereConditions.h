@@ -16,9 +16,8 @@ public:
 
     // For a query on one table: makes its cursor show only the rows of the result.
     void ApplyAsFilter(bool optimizedOnly);
-    // Call this twice: first with optimizedOnly, for the conditions that indexes support, so that
-    // the order of the joins can depend on the remaining records, and then for the other
-    // conditions.
+    // Call this first with optimizedOnly, for the conditions that indexes support. The order of the
+    // joins can then depend on the remaining records. Then call it for the other conditions.
     void ApplyWhereConditions(bool optimizedOnly);
 
     // Returns the prepared conditions on these tables that haven't become a filter.

@@ -1,5 +1,5 @@
 // An SQL statement in a remote session. The server prepares and executes it, and the result is a
-// remote cursor. MaxNumOfRows takes effect when the statement is prepared.
+// remote cursor.
 #pragma once
 
 #include "engine/remote/client/RemoteCursor.h"

@@ -1,5 +1,4 @@
-// An SQL statement that is parsed and executed in this process. It has the data that its queries
-// share.
+// An SQL statement that is parsed and executed in this process
 #pragma once
 
 #include "engine/expression/ExprParser.h"
@@ -32,8 +31,7 @@ public:
     const TKarteiQueryManager& Query() const { return *FQueryManager; } // only after parsing
 
     // Called for each row that a SELECT reads, also an inner one. It may throw to end the
-    // statement. Progress events aren't enough for this: in a large join, hours may pass between
-    // two of them.
+    // statement: in a large join, hours may pass between two progress events.
     std::function<void()> OnSelectRow;
 
     // For the queries

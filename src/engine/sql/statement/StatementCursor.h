@@ -25,9 +25,8 @@ TKarteiTableLocation ResolveTableReference(const TKarteiDatabaseManager& databas
 // memory, and the user has all rights on it.
 TKarteiTableLocation TemporaryLocation(const TKarteiDatabaseManager& database, bool inMemory);
 
-// A cursor that is closed at first. It keeps its database open. If it is in the statement's
-// database, it takes part in the transaction there. On a server, throws KARTEI_REMOTENOTAUTH if the
-// user doesn't have the right.
+// A closed cursor, which keeps its database open. In the statement's database it takes part in the
+// transaction. On a server, throws KARTEI_REMOTENOTAUTH if the user doesn't have the right.
 class TKarteiStatementCursor {
 public:
     TKarteiStatementCursor(TKarteiDatabaseManager& statementDatabase,

@@ -1,5 +1,4 @@
-// Prepares and executes a query. There is a class for each kind of statement. The query owns the
-// runner, and deletes it before its tables, expressions and result.
+// Prepares and executes a query. There is a class for each kind of statement.
 #pragma once
 
 #include <memory>
