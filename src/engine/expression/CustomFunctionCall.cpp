@@ -1,4 +1,3 @@
-// Calls of the functions that the application registered.
 #include "engine/expression/ExprEvaluator.h"
 #include "engine/expression/ParamRecord.h"
 #include "engine/expression/ValueConversions.h"

@@ -10,7 +10,6 @@
 
 namespace kartei {
 
-// Describes how a value is stored in its buffer.
 struct TKarteiValueType {
     int DataType = dtUnknown;
     int DataSize = 0;

@@ -16,7 +16,7 @@ namespace kartei {
 class TKarteiServerSocket;
 class TKarteiServerAcceptThread;
 
-// The thread of a connection. The listener owns it, and ends it before deleting it.
+// The thread of a connection, owned by the listener
 class TKarteiServerClientThread : public TKarteiThread {
 public:
     void Terminate() override; // also shuts down its connection

@@ -125,7 +125,6 @@ private:
     bool FUsingParentheses = false; // the SELECT began with "("
 };
 
-// Appends a new item to a list of the query.
 template <class TItem>
 TItem& AddItem(TKarteiItems<TItem>& items) {
     return *items.emplace_back(std::make_unique<TItem>());

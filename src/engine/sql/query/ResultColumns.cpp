@@ -71,7 +71,6 @@ std::string DerivedName(const TKarteiResultField& item) {
     return (name->BeforeField + item.FieldName).substr(0, MaxNameLength);
 }
 
-// Builds a unique name for each result column.
 class TResultNames {
 public:
     std::string BuildResultName(const TKarteiResultField& item) {

@@ -1,4 +1,3 @@
-// The columns that an INSERT or UPDATE writes, and their values.
 #pragma once
 
 #include "engine/sql/query/QuerySources.h"

@@ -1,4 +1,3 @@
-// Functions for the handlers of requests about cursors.
 #pragma once
 
 #include "base/Abort.h"
@@ -69,7 +68,6 @@ void ReplyOpenCursor(TKarteiRequest& request, TKarteiCursor& cursor);
 // Gives the result of an SQL statement a handle. Sends the result's identity, then the same values
 // as ReplyOpenCursor().
 void ReplyResultCursor(TKarteiRequest& request, TKarteiCursor& cursor);
-// Sends the fields' definitions, with their expressions.
 void ReplyResultFields(TKarteiRequest& request, const TKarteiCursor& cursor);
 
 } // namespace kartei
