@@ -46,8 +46,7 @@ bool TKarteiBitmap::FindAbove(int& value, std::uint64_t invert) const {
         if (++word == FWords.size()) return false;
         bits = FWords[word] ^ invert;
     }
-    // A search for numbers outside of the set inverts the bits, and may then find an unused bit
-    // behind the last number.
+    // When the bits are inverted, the search may find an unused bit behind the last number.
     const std::size_t found = word * 64 + std::countr_zero(bits) + 1;
     if (found > static_cast<std::size_t>(FBitCount)) return false;
     value = static_cast<int>(found);

@@ -1,7 +1,6 @@
 // A set of numbers from 1 to BitCount, one bit for each.
 //
-// Numbers outside of this range aren't allowed, but the Next and Prior functions may start at 0 or
-// BitCount + 1.
+// Other numbers aren't allowed, but the Next and Prior functions may start at 0 or BitCount + 1.
 #pragma once
 
 #include <cstdint>
@@ -21,8 +20,8 @@ public:
     void ClearBit(int value) { FWords[Word(value)] &= ~Mask(value); }
     int TotalBitsSet() const;
 
-    // Move `value` to the next number above it, or below it, that is in the set (or not in it). If
-    // there is none, return false and leave `value` unchanged.
+    // Move `value` to the next number above or below it that is in the set (or isn't). Return false
+    // and leave `value` unchanged if there is none.
     bool NextBitSet(int& value) const;
     bool NextBitClear(int& value) const;
     bool PriorBitSet(int& value) const;

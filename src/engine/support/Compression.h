@@ -13,12 +13,12 @@ using TKarteiBytes = std::vector<std::uint8_t>;
 inline constexpr std::size_t MaxInflatedSize = INT32_MAX; // also the limit for BLOBs
 
 // `level` is 0 to 9. Both functions throw EError with zlib's text. InflateBuffer() fails as soon as
-// the data exceeds maxSize, before it takes more memory.
+// the data exceeds maxSize.
 TKarteiBytes DeflateBuffer(std::span<const std::uint8_t> buffer, int level);
 TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer,
                            std::size_t maxSize = MaxInflatedSize);
 
-// The functions that the engine uses. Applications can replace them by their own.
+// The functions that the engine uses. Applications can replace them.
 struct TKarteiCompression {
     std::function<TKarteiBytes(std::span<const std::uint8_t> buffer, int level)> Compress =
         DeflateBuffer;

@@ -16,9 +16,9 @@ constexpr sys_days DayZero = year(1899) / December / 30;
 constexpr TKarteiDateTime FirstDay = -DayNumberOfZero; // day number 0, as in an empty date field
 constexpr TKarteiDateTime EndOfLastDay = 2958466;      // 1 January of year 10000
 
-// Returns the whole milliseconds since the start of day 0. Day and time are both computed from
-// them, so that a time that is rounded up to midnight belongs to the next day. Damaged records can
-// hold any value: it is clamped to the first or last valid date.
+// Returns the milliseconds since day 0. Day and time are both computed from them, so that a time
+// rounded up to midnight belongs to the next day. Invalid values of damaged records become the
+// first or last valid date.
 std::int64_t TotalMSecs(TKarteiDateTime value) {
     if (!(value >= FirstDay)) value = FirstDay;
     const std::int64_t msecs = std::llround(std::min(value, EndOfLastDay) * double(MSecsPerDay));

@@ -1,5 +1,3 @@
-// Dates and times as the engine computes with them.
-//
 // A TKarteiDateTime counts days since 30 December 1899. The time is added as a fraction of the day,
 // also before that date: -0.75 is 29 December at 6:00. Records hold day numbers and milliseconds
 // instead: 1 January of year 1 is day 1.
@@ -27,16 +25,14 @@ struct TKarteiTime {
     int MSec;
 };
 
-// Return false if the date doesn't exist or isn't in the years 1 to 9999, or if the time doesn't
-// exist.
+// Return false if the date or time doesn't exist, or if the year isn't 1 to 9999.
 bool TryEncodeDate(const TKarteiDate& date, TKarteiDateTime& value);
 bool TryEncodeTime(const TKarteiTime& time, TKarteiDateTime& value);
 
 TKarteiDate DecodeDate(TKarteiDateTime value);
 TKarteiTime DecodeTime(TKarteiDateTime value); // to the nearest millisecond
 
-// Convert between TKarteiDateTime and the values that records hold in date, time and timestamp
-// fields.
+// Convert to and from the values that records hold in date, time and timestamp fields.
 std::int32_t DateTimeToDayNumber(TKarteiDateTime value);
 std::int32_t DateTimeToMSecs(TKarteiDateTime value); // since midnight
 double DateTimeToTimestamp(TKarteiDateTime value);

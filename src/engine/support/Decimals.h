@@ -16,8 +16,8 @@ struct TKarteiBcd {
 };
 static_assert(sizeof(TKarteiBcd) == 34);
 
-// The result has 32 digits, and `decimals` of them (0 to 32) are decimals. Halves are rounded away
-// from zero.
+// The result has 32 digits, `decimals` (0 to 32) of them decimals. Halves are rounded away from
+// zero.
 TKarteiBcd CurrencyToBcd(int decimals, TKarteiCurrency value);
 // Rounds to four decimals. A value outside the currency's range becomes the nearest limit.
 TKarteiCurrency BcdToCurrency(const TKarteiBcd& value);
@@ -26,8 +26,7 @@ TKarteiCurrency BcdToCurrency(const TKarteiBcd& value);
 TKarteiCurrency TruncateBcdDecimals(int decimals, TKarteiCurrency value);
 TKarteiCurrency RoundBcdDecimals(int decimals, TKarteiCurrency value);
 
-// Old table files hold decimal values as whole numbers whose last digit is the number of decimals:
-// 123452 is 123.45.
+// In old table files, the last digit of the number is the count of decimals: 123452 is 123.45.
 TKarteiCurrency ScaledIntToCurrency(std::int64_t value);
 
 } // namespace kartei

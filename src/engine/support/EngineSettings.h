@@ -9,8 +9,8 @@ namespace kartei {
 enum TEngineType { etClient, etServer };
 
 struct TKarteiEngineSettings {
-    // All files of a table hold the digest of this signature. The engine rejects files with another
-    // signature, unless it is the default one.
+    // All files of a table hold the digest of this signature. The engine rejects files with any
+    // other signature except the default one.
     std::string Signature = "NOMUVP_YLK";
 
     std::string LockFileName = "kartei.lck"; // in every data folder
@@ -34,7 +34,7 @@ struct TKarteiEngineSettings {
     static const std::array<std::string TKarteiEngineSettings::*, 12> Extensions; // all above
     bool TempTablesInDatabase = false; // false: in the session's private folder
 
-    // Limits for the cache of each open file: its bytes (Size) and its blocks (Count).
+    // Cache limits of each open file, in bytes (Size) and blocks (Count).
     int MaxDataBufferSize = 32768;
     int MaxDataBufferCount = 8192;
     int MaxIndexBufferSize = 65536;
@@ -63,8 +63,8 @@ struct TKarteiEngineSettings {
     std::string ServerConfigFileName = "karteisrv.scf"; // UTF-8
     std::string ServerEncryptionPassword = "";          // if empty: RemoteEncryptPassword
     std::string ServerConfigPassword = "";              // if empty: RemoteEncryptPassword
-    // The password of the user "Admin" on a server without a configuration file. If it is empty,
-    // such a server has no users.
+    // The password of "Admin" on a server without a configuration file. If it is empty, such a
+    // server has no users.
     std::string ServerDefaultAdminPassword = "";
 
     bool operator==(const TKarteiEngineSettings&) const = default;

@@ -1,5 +1,5 @@
-// Functions that depend on a field's type: the size of its values, their form in index keys, the
-// type's name in SQL, and whether a text is a valid value.
+// Functions that depend on a field's type: its size, its form in index keys, its name in SQL, and
+// whether a text is a valid value.
 #pragma once
 
 #include "engine/support/Types.h"

@@ -1,8 +1,8 @@
 // A container that gives its objects small numbers (handles), by which records, callers and servers
-// refer to them. It holds the databases of a session, and the filters and open BLOBs of a cursor.
+// refer to them.
 //
-// Handles run from 1 to the container's size; a new object gets the lowest free one. The container
-// owns its objects. It isn't thread-safe, but each object can be locked.
+// Handles begin at 1; a new object gets the lowest free one. The container owns its objects. It
+// isn't thread-safe, but each object can be locked.
 #pragma once
 
 #include "engine/support/Bitmap.h"
@@ -18,7 +18,6 @@
 
 namespace kartei {
 
-// The base class of the objects that a TKarteiHandleObjects can hold.
 class TKarteiHandleObject {
 public:
     virtual ~TKarteiHandleObject() = default;
@@ -70,15 +69,14 @@ public:
         return FHandles.NextBitSet(handle) ? FObjects[handle - 1].get() : nullptr;
     }
 
-    // Locks the object for one holder. Returns false after waitTimeout milliseconds. The lock
-    // belongs to the handle and outlives the object.
+    // Returns false after waitTimeout milliseconds. The lock belongs to the handle and outlives the
+    // object.
     bool LockObject(int handle, std::uint32_t waitTimeout) {
         return FindObject(handle) && ObjectLock(handle).EnterWrite(waitTimeout);
     }
     void UnlockObject(int handle) { ObjectLock(handle).LeaveWrite(); }
 
-    // Deletes the objects in the order of their handles. Each is removed from the container before
-    // its destructor runs.
+    // Removes each object from the container before its destructor runs.
     void FreeObjects() {
         int handle = 0;
         while (NextObject(handle)) RemoveObject(handle);

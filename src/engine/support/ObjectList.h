@@ -39,8 +39,7 @@ public:
         FObjects.erase(FObjects.begin() + index);
         return object;
     }
-    // Removes the object from the list before deleting it, since its destructor may search the
-    // list.
+    // Removes the object first, since its destructor may search the list.
     void Delete(int index) {
         T* object = Extract(index);
         if (FOwnsObjects) delete object;

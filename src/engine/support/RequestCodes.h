@@ -171,7 +171,7 @@ enum TKarteiRequestCode : std::uint16_t {
         REQUEST_MODIFYUSERPASSWORD = 840 // has no name in logs and traces
 };
 
-// The name ("REQUEST_PING") for logs and traces; empty for a number that is no request.
+// Returns the name ("REQUEST_PING"), or an empty text if there is none.
 std::string TranslateRequestConstant(std::uint16_t requestCode);
 
 } // namespace kartei

@@ -1,5 +1,5 @@
-// The rights that a server's user has to a database or a procedure. They are masks with one bit for
-// each right.
+// The rights of a server's user to a database or a procedure, as a mask with one bit for each
+// right.
 #pragma once
 
 #include <cstdint>

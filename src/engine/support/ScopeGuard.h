@@ -1,7 +1,7 @@
-// Runs a cleanup action when the scope is left, for whatever reason.
+// Runs a cleanup action when the scope is left.
 //
 // On success, call Run(): it passes on exceptions of the action. Otherwise the destructor runs the
-// action and ignores its exceptions. Several guards run in the reverse order of their construction.
+// action and ignores its exceptions.
 #pragma once
 
 #include <utility>
@@ -17,8 +17,7 @@ public:
         try {
             FAction();
         } catch (...) {
-            // Ignore this exception. If another one has made us leave the scope, that one is more
-            // important.
+            // If another exception has made us leave the scope, that one is more important.
         }
     }
     TKarteiScopeGuard(const TKarteiScopeGuard&) = delete;

@@ -24,7 +24,7 @@ void TKarteiSparseBitmap::DropPartIfEmpty(int index) {
     if (!FParts[index].NextBitSet(first)) FParts[index] = TKarteiBitmap();
 }
 
-// Removes the numbers above BitCount from the last part, by making the part shorter for a moment.
+// Removes the numbers above BitCount by making the last part shorter for a moment.
 void TKarteiSparseBitmap::ClearBitsBeyondCount() {
     const int last = PartCount() - 1;
     if (FBitCount % PartSize == 0 || !HasPart(last)) return;
@@ -78,8 +78,7 @@ bool TKarteiSparseBitmap::FindAbove(int& value, bool set) const {
     for (int part = value / PartSize; part < PartCount(); ++part, bit = 0) {
         if (set && !HasPart(part)) continue;
         if (!(set ? Part(part).NextBitSet(bit) : Part(part).NextBitClear(bit))) continue;
-        // The search may find an unused bit of the last part, which has more bits than BitCount
-        // needs.
+        // The last part has more bits than BitCount needs, and the search may find one of these.
         if (bit > FBitCount - part * PartSize) return false;
         value = part * PartSize + bit;
         return true;

@@ -1,5 +1,5 @@
-// Types that all parts of the engine share: the codes of the data types, the records in which a
-// table describes its fields and indexes, and the engine's limits.
+// Types that the whole engine shares: the data types, the records in which a table describes its
+// fields and indexes, and the limits.
 //
 // The table files hold these records byte for byte, so their layout must not change. Their numbers
 // are unaligned: copy them, and never bind references to them. If a template takes references, as

@@ -1,5 +1,4 @@
-// The exception that the table engine throws for every failure. It carries the error number and all
-// names that are known where it is thrown.
+// The exception that the table engine throws for every failure.
 #pragma once
 
 #include "base/Errors.h"
@@ -10,7 +9,7 @@
 
 namespace kartei {
 
-// The context of an error. Names are 8-bit text, and empty if they are unknown.
+// The context of an error. Names are 8-bit text, empty if unknown.
 struct TKarteiErrorNames {
     std::string TableName = {};
     std::string DatabaseName = {};
@@ -37,20 +36,18 @@ public:
     const int SocketErrorCode;
 };
 
-// Throws an EKarteiEngineError, for example RaiseError(KARTEI_READERR, {.TableName = name}). It
-// gets the system's error numbers that this thread has set since its last error.
+// Throws an EKarteiEngineError, for example RaiseError(KARTEI_READERR, {.TableName = name}).
 [[noreturn]] void RaiseError(std::uint16_t errorCode, TKarteiErrorNames names = {});
 
 // Set the system's error number for the next RaiseError() of the calling thread.
 void SetOSErrorNumber(int number);
 void SetSocketErrorNumber(int number);
 
-// Returns the message for an error number with the names filled in: 8-bit text of at most 254
-// characters.
+// Returns the message with the names filled in: 8-bit text of at most 254 characters.
 std::string GetErrorString(std::uint16_t errorCode, const TKarteiErrorNames& names,
                            int osError = 0);
 
-// Returns the symbolic name ("KARTEI_READERR"), or an empty text if the number has none.
+// Returns the symbolic name ("KARTEI_READERR"), or an empty text if there is none.
 std::string TranslateErrorConstant(std::uint16_t errorCode);
 
 // Returns the error number if the exception comes from the engine, or else KARTEI_OSUNKNOWN.

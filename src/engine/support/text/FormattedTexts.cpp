@@ -69,7 +69,7 @@ bool TryDate(std::string_view text, const TLayout& layout, int window, TKarteiDa
     return TryEncodeDate(date, value);
 }
 
-// Removes `half`, which is "am" or "pm". Returns false if the text doesn't contain it.
+// Removes `half` ("am" or "pm"). Returns false if the text doesn't contain it.
 bool RemoveAmPm(std::string& text, std::string_view half) {
     const std::size_t at = text.find(half);
     if (at != None) text.erase(at, half.size());
@@ -135,10 +135,9 @@ std::string Digits(int number, std::size_t minLength) {
     return std::string(minLength - std::min(minLength, digits.size()), '0') + digits;
 }
 
-// Copies the format and replaces each run of equal letters by a value. For this, calls `write` with
-// the text so far, the position, the rest of the format in lower case and the length of the run.
-// `write` appends the value and returns how many characters of the format it replaces. If it
-// returns 0, one character is copied.
+// Replaces the format's letters by values. For each run of equal letters, `write` gets the text so
+// far, the position, the rest of the format in lower case and the run's length. It appends a value
+// and returns how many characters this replaces, or 0 to copy one character.
 template <class TWrite>
 std::string Format(std::string_view format, TWrite write) {
     const std::string lower = Lower(format);

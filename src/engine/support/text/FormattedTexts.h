@@ -1,10 +1,10 @@
-// Converts dates, times and numbers to and from the formats that files of other programs have. The
-// engine's own formats are in ValueTexts.h.
+// Converts dates, times and numbers to and from the formats of other programs' files. The engine's
+// own formats are in ValueTexts.h.
 //
 // In a format, d, m and y stand for day, month and year, and h, m (or n), s and z for hour, minute,
 // second and millisecond, in either case; "am/pm" means the 12-hour clock. When a text is read,
-// only the order of these letters and the first separator in the format count. The functions throw
-// EConvertError if they can't read a text.
+// only the order of these letters and the first separator count. The functions throw EConvertError
+// if they can't read a text.
 #pragma once
 
 #include "engine/support/DateTime.h"
@@ -16,8 +16,8 @@
 
 namespace kartei {
 
-// A two-digit year lies in the hundred years that began this many years ago. If a function gets 0
-// instead, the year lies in the current century.
+// A two-digit year lies in the hundred years that began this many years ago or, if a function gets
+// 0, in the current century.
 inline constexpr int DefaultYearWindow = 50;
 int CurrentYear();
 

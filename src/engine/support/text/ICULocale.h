@@ -5,8 +5,8 @@
 
 namespace kartei {
 
-// Returns for example "de_DE@collation=phonebook". Returns an empty text if the number is unknown
-// or means the user's default locale.
+// Returns for example "de_DE@collation=phonebook", or an empty text if the number is unknown or
+// means the user's default locale.
 std::string ICULocaleName(int locale);
 
 } // namespace kartei

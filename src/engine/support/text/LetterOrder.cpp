@@ -15,7 +15,7 @@ constexpr char Orders[] =
 #include "engine/support/text/LetterOrders.inc"
     ;
 
-const char16_t PrivateUse = 0xE000; // the first letter that stands for a byte without a meaning
+const char16_t PrivateUse = 0xE000; // and above: bytes that have no letter in the code page
 
 std::u16string_view CutTo(std::u16string_view& text, char16_t end) {
     const std::u16string_view part = text.substr(0, text.find(end));
@@ -30,8 +30,8 @@ std::u16string_view CutUnit(std::u16string_view& text) {
     return letter;
 }
 
-// Returns how well a list of locales fits: 3 if it has this locale, 2 if it has the language, 1 if
-// it has "*" (all others), or else 0.
+// Returns how well a list of locales fits: 3 if it has this locale, 2 for its language, 1 for "*"
+// (all others), or else 0.
 int LocaleMatchQuality(std::u16string_view names, int locale) {
     int best = 0;
     while (!names.empty()) {

@@ -1,5 +1,5 @@
-// The sort order of a locale's letters. Index files depend on it and must be the same on all PCs.
-// ICU's order changes with its version, so LetterOrders.inc has a fixed copy.
+// The sort order of a locale's letters. Index files need the same order on all PCs, but ICU's
+// changes with its version, so LetterOrders.inc has a fixed copy.
 #pragma once
 
 #include <array>
@@ -24,7 +24,7 @@ private:
     // The value by which a letter is compared: its position in the order, and its letter case in
     // the lowest two bits. "ß" has two elements, ignored characters have none.
     using TElement = std::uint16_t;
-    struct TUnit { // a letter or a group
+    struct TUnit { // a letter, or a group that sorts as one, such as "ch"
         std::string Bytes;
         std::vector<TElement> Elements;
     };
@@ -37,11 +37,11 @@ private:
         return i < text.size() && FIsInGroup[static_cast<std::uint8_t>(text[i])];
     }
 
-    // The element of each letter, by the letter's byte. 0 if the letter doesn't have exactly one
-    // element, or may begin a group.
+    // By byte: the letter's element, or 0 if the letter doesn't have exactly one or may begin a
+    // group.
     std::array<TElement, 256> FSingle = {};
     std::array<std::vector<TUnit>, 256> FUnits; // by first byte, the longest first
-    // For each byte, whether it may follow the first byte of a group.
+    // By byte: whether it may follow the first byte of a group.
     std::array<bool, 256> FIsInGroup = {};
 };
 

@@ -13,8 +13,7 @@ namespace {
 
 const std::int32_t MaxTextLength = 128;
 
-// Calls an ICU function that fills a buffer, and returns its text. Returns an empty text if it
-// fails.
+// Returns the text of an ICU function that fills a buffer, or an empty text if it fails.
 template <typename TFunction>
 std::u16string ReadICUText(TFunction function) {
     char16_t text[MaxTextLength];
@@ -62,7 +61,6 @@ std::u16string DateFormat(std::u16string_view pattern) {
     return format;
 }
 
-// Returns the first character that separates two fields.
 std::u16string Separator(std::u16string_view pattern) {
     const auto found = std::find_if_not(pattern.begin(), pattern.end(), IsPatternLetter);
     return found == pattern.end() ? std::u16string() : std::u16string(1, *found);

@@ -1,5 +1,5 @@
-// How dates, times and money are written in a locale. These settings are for files of other
-// programs and old tables. The engine's own texts never depend on them (ValueTexts.h).
+// How dates, times and money are written in a locale, for files of other programs and old tables.
+// The engine's own texts never depend on this (ValueTexts.h).
 #pragma once
 
 #include <array>
@@ -29,8 +29,8 @@ struct TKarteiLocaleSettings {
     std::array<std::string, 7> ShortDayNames, LongDayNames; // from Sunday on
 };
 
-// Returns the standard settings of a locale, without the changes that the PC's user has made.
-// localeID 0 gives English with ISO dates.
+// Returns a locale's standard settings, without the changes of the PC's user. localeID 0 gives
+// English with ISO dates.
 TKarteiLocaleSettings GetDefaultLocaleSettings(int localeID);
 
 } // namespace kartei

@@ -40,8 +40,7 @@ bool TKarteiLocaleStringList::Find(std::string_view text, std::size_t& index) co
     });
 }
 
-// Looks at all items, since those that match needn't be neighbours: "com*" and "comz" match "comz",
-// but "coma" is between them.
+// Looks at all items: "com*" and "comz" match "comz", but "coma" is between them.
 bool TKarteiLocaleStringList::FindUsingPartials(std::string_view text, std::size_t& index) const {
     if (Find(text, index)) return true;
     for (std::size_t i = 0; i < FItems.size(); ++i) {

@@ -18,7 +18,6 @@ namespace {
 
 using TByteMap = std::array<std::uint8_t, 256>;
 
-// The characters of a code page, and their counterparts in upper and lower case.
 struct TCodePage {
     int Number;
     std::array<char16_t, 256> Letters;
@@ -100,8 +99,7 @@ int CodePageOfLocale(int locale) {
     }
 }
 
-// For an index, pass the code page of the table's locale and not the PC's: the index must have the
-// same order on all PCs.
+// For an index, pass the code page of the table's locale, so that the order is the same on all PCs.
 const TCodePage& CodePage(int number) {
     thread_local const TCodePage* last = nullptr;
     if (last && last->Number == number) return *last;

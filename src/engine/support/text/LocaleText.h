@@ -1,9 +1,9 @@
 // Compares 8-bit texts in the order of a table's locale, and changes their letter case.
 //
 // Locales have Windows' numbers (1031 is German in Germany). 0 means no locale: texts are ordered
-// by their bytes. With a locale, symbols come before digits and digits before letters. Accents
-// never count, so "Müller" equals "Muller". Index files depend on this order. It follows from the
-// locale alone, which also determines the code page, and never from the PC's settings.
+// by their bytes. With a locale, symbols come before digits and digits before letters, and accents
+// never count: "Müller" equals "Muller". Index files depend on this order, so it follows from the
+// locale alone, never from the PC's settings.
 #pragma once
 
 #include <array>
@@ -21,8 +21,8 @@ namespace kartei {
 int CompareStringsLocale(int locale, std::string_view a, std::string_view b, bool caseInsensitive,
                          std::size_t length = 0);
 
-// Makes sorting many texts faster. Fills `bytes` with values in the order of the text's letters,
-// and returns how many are reliable. If these differ for two texts, they give the order. Otherwise
+// Makes sorting many texts faster. Fills `bytes` with sort values of the text's first letters, and
+// returns how many are reliable. If these differ for two texts, they give the order. Otherwise
 // compare the texts.
 std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes);
 
@@ -33,8 +33,7 @@ int CompareCharLocale(int locale, char a, char b);
 // users see.
 int CompareTextNoCase(std::string_view a, std::string_view b);
 
-// Change the text in place, byte by byte. A letter stays as it is if the code page lacks its
-// counterpart, as does "ß".
+// Change the text in place. A letter whose counterpart isn't in the code page stays, as does "ß".
 void UpperCaseLocale(int locale, std::span<char> text);
 void LowerCaseLocale(int locale, std::span<char> text);
 
@@ -43,9 +42,9 @@ bool SameStringLists(int locale, const std::vector<std::string>& a,
 
 bool IsValidLocaleID(int locale); // also true for 0
 
-// Returns all 256 characters in the order of the locale, except that the first 32 keep their
-// positions. Searches for a range of texts use the lowest and the highest character. An unknown
-// locale has byte order.
+// Returns all 256 characters in the locale's order, except that the first 32 keep their positions.
+// Searches for a range of texts use the lowest and the highest character. An unknown locale has
+// byte order.
 using TKarteiLocaleCharMap = std::array<std::uint8_t, 256>;
 const TKarteiLocaleCharMap& LocaleCharMap(int locale);
 

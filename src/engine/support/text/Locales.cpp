@@ -26,8 +26,8 @@ std::string Abbreviation(const char* locale) {
     return text;
 }
 
-// Lists ICU's locales. If several have the same Windows number, the best known of them gives the
-// name. Numbers without a country are left out.
+// Lists ICU's locales that have a country. If several have the same Windows number, the best known
+// of them gives the name.
 std::vector<TKarteiLocale> ListLocales() {
     std::map<int, TKarteiLocale> locales;
     for (int i = 0; i < uloc_countAvailable(); ++i) {

@@ -1,4 +1,4 @@
-// The locales that a table can have, with the names under which people and SQL know them.
+// The locales that a table can have, and their names.
 #pragma once
 
 #include <string>
@@ -21,8 +21,7 @@ bool IsValidLocaleConstant(std::string_view name);
 int ConvertLocaleConstantToID(std::string_view name);
 std::string ConvertIDToLocaleConstant(int localeID);
 
-// Returns the default locale of new tables: the system's locale on Windows, German (Germany)
-// elsewhere.
+// Returns the default locale of new tables: the system's on Windows, German (Germany) elsewhere.
 int SystemLocaleID();
 
 } // namespace kartei

@@ -1,4 +1,4 @@
-// Matches texts with patterns that have wildcards, as LIKE and file masks do.
+// Matches texts with wildcard patterns.
 #pragma once
 
 #include <cstddef>
@@ -16,8 +16,8 @@ struct TKarteiWildcards {
 template <class TSame>
 bool MatchPattern(std::string_view value, std::string_view pattern,
                   const TKarteiWildcards& wildcards, TSame isEqual) {
-    // After a mismatch, the last AnyRun wildcard takes one more character, and the rest of the
-    // pattern is tried again. Earlier wildcards never need another try.
+    // After a mismatch, the last AnyRun takes one more character, and the rest of the pattern is
+    // tried again. Earlier wildcards never need another try.
     std::size_t v = 0, p = 0;
     std::size_t runPattern = std::string_view::npos, runValue = 0;
     while (v < value.size()) {

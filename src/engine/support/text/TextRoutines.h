@@ -1,5 +1,4 @@
-// Small routines over 8-bit text and raw bytes. A byte is always one character: the engine knows
-// single-byte code pages only.
+// Routines for 8-bit text and raw bytes. A byte is always one character.
 #pragma once
 
 #include <array>
@@ -13,22 +12,21 @@ namespace kartei {
 // Returns the text without leading and trailing blanks and control characters.
 std::string_view TrimText(std::string_view text);
 
-// Compares names of tables, fields, indexes, databases or users. Ignores letter case and the blanks
-// around the names.
+// Compares names of tables, fields, indexes, databases or users, ignoring letter case and
+// surrounding blanks.
 int CompareNames(std::string_view a, std::string_view b);
 inline bool SameName(std::string_view a, std::string_view b) {
     return CompareNames(a, b) == 0;
 }
 
-// Reads decimal digits with an optional sign. Returns false if the text has anything else, or if
-// the number is too large.
+// Reads decimal digits with an optional sign. Returns false if there is anything else, or if the
+// number is too large.
 bool TryTextToInt(std::string_view text, std::int64_t& value);
 // Throw EConvertError if the text isn't a number of this type.
 std::int32_t TextToInt(std::string_view text);
 std::int64_t TextToInt64(std::string_view text);
 
-// Removes and returns the text before the first delimiter, or all of it. Also removes the
-// delimiter.
+// Removes the text up to the first delimiter, or all of it. Returns it without the delimiter.
 std::string_view ExtractToken(std::string_view& text, char delimiter);
 
 bool IsIdentStart(char c); // a letter, "_" or a character from 128 to 254
@@ -49,14 +47,14 @@ std::string CharSetToText(const TKarteiCharSet& set); // in ascending order, wit
 TKarteiCharSet TextToCharSet(std::string_view text);
 
 // Returns whether the whole value matches. "*" stands for any number of characters. In SQL mode "%"
-// does, and "_" stands for one character. The character behind escapeChar stands for itself; 0
-// means that there is no such character.
+// does, and "_" stands for one character. Unless escapeChar is 0, the character behind it stands
+// for itself.
 bool WildcardMatch(std::string_view value, std::string_view pattern, bool sqlMode = false,
                    char escapeChar = 0, bool caseSensitive = false);
 
-// Returns -1, 0 or 1 by the first byte that differs. Bytes are unsigned. `reverse` swaps -1 and 1.
+// Returns -1, 0 or 1 by the first byte that differs (unsigned). `reverse` swaps -1 and 1.
 int CompareBytes(const void* a, const void* b, std::size_t count, bool reverse = false);
-// Both functions return 254 at most, since the result is stored in a byte.
+// Return 254 at most, since the result is stored in a byte.
 int CommonPrefixLength(const void* a, const void* b, int count);
 int TrailingZeroCount(const void* last, int count); // going backwards from last
 
@@ -69,11 +67,11 @@ constexpr std::int32_t NextCounter(std::int32_t value) {
     return value == INT32_MAX ? 1 : value + 1;
 }
 
-// Obfuscates texts in old table files and in the server's settings. A second call with the same
-// keys restores the text.
+// Obfuscates texts in old table files and in the server's settings. A second call restores the
+// text.
 void ScrambleBytes(void* buffer, std::size_t count, std::uint8_t key1, std::uint8_t key2);
 
-// Returns a new GUID such as "{8E2C3B4A-...}", in upper case.
+// Returns for example "{8E2C3B4A-...}".
 std::string NewGUIDText();
 
 } // namespace kartei

@@ -125,8 +125,7 @@ bool ReadCurrency(std::string_view text, TKarteiCurrency& value) {
     TDecimalText number;
     if (!ReadDecimal(text, number)) return false;
 
-    // Make it exactly four decimals: append zeros, or cut off the rest and round by its first
-    // digit.
+    // Get exactly four decimals: append zeros, or cut off the rest and round by its first digit.
     std::string& digits = number.Digits;
     const int missing = 4 - number.Decimals;
     bool roundUp = false;

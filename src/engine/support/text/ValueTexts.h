@@ -1,5 +1,5 @@
-// The one text form of dates, times, numbers and Booleans inside the engine: in SQL and filters, in
-// default values and in exchanged files. It is the same on every PC; the decimal point is ".".
+// The engine's own text form of dates, times, numbers and Booleans: in SQL and filters, in default
+// values and in exchanged files. It is the same on every PC; the decimal point is ".".
 //
 // Texts are 8-bit. The functions throw EConvertError if they can't read a text.
 #pragma once
@@ -29,7 +29,7 @@ double AnsiStrToFloat(std::string_view text);
 std::string CurrToAnsiStr(TKarteiCurrency value);
 TKarteiCurrency AnsiStrToCurr(std::string_view text); // rounds to ten-thousandths
 
-// The format holds one "%s", which the text replaces.
+// The text replaces the "%s" in the format.
 [[noreturn]] void RaiseConvertError(std::string_view format, std::string_view text);
 
 } // namespace kartei

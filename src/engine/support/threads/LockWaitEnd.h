@@ -1,7 +1,6 @@
 // While an object of this class exists, its thread stops waiting for locks as soon as `giveUp`
-// returns true. A server ends the requests of disconnected clients this way. The first half second
-// of each wait isn't cut short, since undoing a write needs locks too. If there are several
-// objects, the newest counts.
+// returns true. A server ends the requests of disconnected clients this way. Each wait may still
+// take half a second, since undoing a write needs locks too. Of several objects, the newest counts.
 #pragma once
 
 #include <chrono>

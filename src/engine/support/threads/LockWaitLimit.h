@@ -1,6 +1,6 @@
 // While an object of this class exists, its thread waits for no single lock longer than `limit`,
-// whatever the settings of engine and session are. Each lock is tried at least once. If there are
-// several objects, the newest counts.
+// whatever the settings are. Each lock is tried at least once. Of several objects, the newest
+// counts.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +18,6 @@ public:
     ~TKarteiLockWaitLimit() { FLimit = FOuter; }
     TKarteiLockWaitLimit(const TKarteiLockWaitLimit&) = delete;
 
-    // Returns the time that the settings allow, or the limit if that is shorter.
     static TDuration Bounded(TDuration wait) { return std::min(wait, FLimit); }
 
 private:

@@ -1,7 +1,7 @@
 // A lock for many readers or one writer. A constant stream of readers can keep a writer waiting.
 //
-// The lock belongs to no thread, so another thread may release it. A thread that writes must not
-// enter it again. Timeouts are milliseconds.
+// Any thread may release the lock. A thread that writes must not enter it again. Timeouts are
+// milliseconds.
 #pragma once
 
 #include "engine/support/threads/Semaphore.h"

@@ -1,5 +1,4 @@
-// A semaphore, and an event that wakes one waiting thread. Unlike a mutex, a semaphore may be
-// released by another thread than the one that acquired it.
+// A semaphore, which any thread may release, and an event that wakes one waiting thread.
 #pragma once
 
 #include "engine/support/threads/TickCount.h"
@@ -14,8 +13,7 @@ public:
     TKarteiSemaphore(int initialCount, int maxCount) : FCount(initialCount), FMaxCount(maxCount) {}
 
     void Release(); // never above the maximum
-    // Waits for `timeout` milliseconds; with 0 it tries once. Returns false if the time has run
-    // out.
+    // Returns false if `timeout` milliseconds have run out; with 0 it tries once.
     bool WaitFor(std::uint32_t timeout);
 
 private:
@@ -25,8 +23,8 @@ private:
     const int FMaxCount;
 };
 
-// Wakes one waiting thread, or else the next one that waits. Several signals before it waits count
-// as one.
+// Wakes one waiting thread, or else the next one that waits. Several signals before that count as
+// one.
 class TKarteiEvent {
 public:
     void Signal() { FSignal.Release(); }

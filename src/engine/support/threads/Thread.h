@@ -1,8 +1,7 @@
 // The engine's own threads.
 //
-// Call Start() when the object is complete: the constructor can't start the thread, since the
-// derived part doesn't exist yet. For the same reason, the destructor of the most derived class
-// must call Stop().
+// Call Start() when the object is complete: in the constructor, the derived part doesn't exist yet.
+// For the same reason, the destructor of the most derived class must call Stop().
 #pragma once
 
 #include "engine/support/HandleObjects.h"
@@ -17,15 +16,15 @@ class TKarteiThread : public TKarteiHandleObject {
 public:
     ~TKarteiThread() override;
 
-    // If true, the thread deletes itself when its work ends, and no other code may refer to it
-    // then. Set this before Start() or while the work is running.
+    // If true, the thread deletes itself when its work ends; no other code may refer to it then.
+    // Set this before the work ends.
     std::atomic<bool> FreeOnTerminate = false;
     // Called on the thread itself after its work.
     std::function<void(TKarteiThread&)> OnTerminate;
 
     void Start();
-    // Asks the work to end: Execute() must check Terminated(). Override this to wake a thread that
-    // waits.
+    // Asks the work to end: Execute() must check Terminated(). Override this to wake a waiting
+    // thread.
     virtual void Terminate() { FTerminated = true; }
     // Waits for the end and returns the work's ReturnValue, or 0 if the thread was never started.
     int WaitFor();

@@ -5,11 +5,10 @@
 
 namespace kartei {
 
-// A timeout that never ends.
 inline constexpr std::uint32_t WaitForever = UINT32_MAX;
 
-// Returns the milliseconds since the system was started. The count restarts at 0 after 49 days, so
-// use it only to compute differences.
+// Returns the milliseconds since the system was started. Use it only for differences, since it
+// restarts at 0 after 49 days.
 std::uint32_t SysTickCount();
 constexpr std::uint32_t TickDifference(std::uint32_t start, std::uint32_t stop) {
     return stop - start;
