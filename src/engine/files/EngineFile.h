@@ -1,8 +1,7 @@
 // An open file as one of its users sees it, with settings and a position of its own. Failures are
 // thrown.
 //
-// Tables, the lock file and backups are such files. Only one thread at a time may use an object;
-// any number of objects may have the same file open.
+// Only one thread at a time may use an object; any number of objects may have the same file open.
 #pragma once
 
 #include "engine/files/FileRegistry.h"
@@ -14,7 +13,6 @@
 
 namespace kartei {
 
-// Receives the copied file's name and the percentage done.
 using TKarteiCopyFileEvent = std::function<void(const std::string& fileName, int percentDone)>;
 
 class TKarteiEngineFile {
@@ -38,7 +36,7 @@ public:
     bool Exists() const;
     virtual std::string ProperFileName() const; // for messages, 8-bit text
 
-    // These functions throw an engine error with ProperFileName() if they fail.
+    // Throw an engine error with ProperFileName() if they fail.
     virtual void OpenFile();
     virtual void CreateFile(); // empties an existing file; opens it exclusively
     virtual void CloseFile();
@@ -52,12 +50,12 @@ public:
     void Truncate();                           // the file ends at the current position
     void Flush();                              // writes through to the disk
 
-    // The text is stored behind one byte with its length. Longer texts are cut to 255 bytes.
+    // Texts are stored behind one byte with their length, and cut to 255 bytes.
     std::string ReadString();
     void WriteString(std::string_view text);
 
-    // `from` is 0 for the start of the file, 1 for the current position or 2 for the end. Returns
-    // the new position.
+    // `from` is 0 for the start of the file, 1 for the current position, 2 for the end. Returns the
+    // new position.
     std::int64_t Seek(std::int64_t position, int from = 0);
     std::int64_t GetPos() const { return FPosition; }
     std::int64_t GetSize() const;
@@ -66,19 +64,18 @@ public:
     // Locks or unlocks a range of bytes. Never waits or throws; see TKarteiFile.
     bool LockRegion(std::int64_t offset, std::int64_t length, bool lockIt);
     bool LocksFail() const { return FFile && FFile->LocksFail(); }
-    // Locks the file against other threads of this process that also call LockFile(), until the
-    // result is destroyed.
+    // Keeps other threads of this process out of LockFile() until the result is destroyed.
     [[nodiscard]] std::unique_lock<TKarteiCriticalSection> LockFile();
 
-    // Copy whole files. `compression` is 0 for plain bytes, or zlib's level 1 to 9. CopyFromFile()
+    // Copy whole files. `compression` is 0 for plain bytes, or zlib's level 1 to 9; CopyFromFile()
     // recognises compressed copies. The progress is reported in steps of progressPercent.
     void CopyToFile(const std::string& newName, int compression,
                     const TKarteiCopyFileEvent& onCopyFile = {}, int progressPercent = 1);
     void CopyFromFile(const std::string& fromName, const TKarteiCopyFileEvent& onCopyFile = {},
                       int progressPercent = 1);
 
-    // Copy to or from the current position of another open file, which may hold several copies one
-    // behind the other. totalBytes is the length of the original.
+    // Copy to or from the current position of another open file, which may hold several copies.
+    // totalBytes is the original's length.
     void CopyTo(TKarteiEngineFile& target, int compression,
                 const TKarteiCopyFileEvent& onCopyFile = {}, int progressPercent = 1);
     void CopyFrom(TKarteiEngineFile& source, std::int64_t totalBytes,

@@ -106,17 +106,15 @@ TKarteiPhysicalFile::~TKarteiPhysicalFile() {
     if (FFile != InvalidSysFile) CloseSystemFile();
 }
 
-// Opens the file for writing if possible, even if the first user only reads: later users share the
-// handle, and may want to write.
+// Opens the file for writing if possible, since later users share the handle and may write.
 int TKarteiPhysicalFile::OpenSystemFile() {
     const int marked = SysFolderAnswers(FFolder) ? SysFileReadOnly(FileName) : -1;
     if (marked < 0) return OSError();
     FMarkedReadOnly = FReadOnly = marked > 0;
     if (!FReadOnly) {
         FFile = SysOpenFile(FileName, false, Exclusive, Temporary, Hidden);
-        // If opening for writing has failed only because the file is in use, don't open it for
-        // reading instead. It may be free by now, and would then stay read-only for the whole
-        // process.
+        // If the file is only in use, don't open it for reading instead: it may be free by now, and
+        // would then stay read-only for the whole process.
         FReadOnly = FFile == InvalidSysFile && !SysIsInUse(SysLastError());
     }
     if (FReadOnly) FFile = SysOpenFile(FileName, true, Exclusive, Temporary, Hidden);

@@ -1,7 +1,7 @@
 // A file on disk or in memory. All its users in this process share one object.
 //
-// The file registry creates, finds and removes these objects, and opens and closes them one call at
-// a time. Reading, writing and locking may happen on any thread.
+// The file registry creates, opens, closes and removes these objects, one call at a time. Any
+// thread may read, write and lock.
 #pragma once
 
 #include "engine/files/SysFiles.h"
@@ -37,8 +37,8 @@ public:
     int CreateNew(); // empties an existing file
     void Close();    // the last Close() releases all remaining locks
 
-    // Return the number of bytes moved: less than `count` only at the end of the file, and -1 if
-    // the system fails.
+    // Return the number of bytes moved: less than `count` only at the end of the file, -1 if the
+    // system fails.
     virtual int Read(std::int64_t position, void* buffer, int count) = 0;
     virtual int Write(std::int64_t position, const void* buffer, int count) = 0;
     virtual std::int64_t Size() = 0;
@@ -46,16 +46,14 @@ public:
     virtual bool Flush() = 0;
     virtual bool IsReplaced() const { return false; } // see SysIsReplaced
 
-    // Locks a range of bytes. Never waits: returns false if the range overlaps any other lock on
-    // the file, also one of this process. Ranges may be far behind the end of the file, up to
-    // 2^63-2.
+    // Locks a range of bytes, which may lie behind the end of the file, up to 2^63-2. Never waits:
+    // returns false if the range overlaps any other lock, also one of this process.
     bool Lock(std::int64_t offset, std::int64_t length);
-    // Unlocks the range that begins at `offset`. Returns false if no locked range begins there. If
-    // the system can't unlock the range, Unlock() still returns true, and the next Lock() tries
-    // again. If that fails too, Lock() fails.
+    // Unlocks the range that begins at `offset`. Returns false if there is none. If the system
+    // can't unlock the range, the next Lock() tries again, and fails if this fails too.
     bool Unlock(std::int64_t offset);
-    // Returns whether the last Lock() failed for another reason than another user's lock. Waiting
-    // and trying again is useless then.
+    // Returns whether the last Lock() failed for another reason than another user's lock, so that
+    // waiting is useless.
     bool LocksFail() const { return FLocksFail; }
 
     // Lock this for several reads or writes that other threads must not interrupt.
@@ -102,9 +100,8 @@ private:
     std::vector<std::uint8_t> FContent;
 };
 
-// A file on disk, which is opened once for all its users in this process. If its folder doesn't
-// answer, every call fails at once, and the file is closed later, when the folder answers again
-// (FolderAnswer.h).
+// A file on disk, opened once for all its users in this process. If its folder doesn't answer,
+// every call fails at once, and the file is closed when the folder answers again (FolderAnswer.h).
 class TKarteiPhysicalFile final : public TKarteiFile {
 public:
     using TKarteiFile::TKarteiFile;
@@ -117,8 +114,8 @@ public:
     bool Flush() override;
     bool IsReplaced() const override { return SysIsReplaced(FFile, FileName); }
 
-    // Away: the file can't be read now. Dead: the open handle is useless, since the file was
-    // replaced or its share was disconnected; the file can be read after it is opened again.
+    // Away: the file can't be read now. Dead: the file was replaced or its share was disconnected,
+    // so it must be opened again.
     enum TState { Fine, Away, Dead };
     TState State();
 

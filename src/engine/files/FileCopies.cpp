@@ -1,10 +1,7 @@
-// Implements the copies of TKarteiEngineFile.
-//
 // A compressed copy begins with a marker and one byte for the compression level. Then follow the
-// pieces of the original, 65536 bytes each and the last one shorter. Each piece is compressed on
-// its own and stored behind its compressed length. Nothing marks the end: the copy ends with the
-// file, or the reader knows the original's length. A plain copy consists of the original's bytes
-// alone.
+// original's pieces of up to 65536 bytes, each compressed on its own and behind its compressed
+// length. Nothing marks the end: the copy ends with the file, or the reader knows the original's
+// length.
 
 #include "base/Digest.h"
 #include "engine/files/EngineFile.h"
@@ -82,8 +79,7 @@ TKarteiBytes ReadChunk(TKarteiEngineFile& source, const TKarteiCompression& comp
     return piece;
 }
 
-// Returns whether the copy is compressed. If so, skips its marker; if not, leaves the position
-// unchanged.
+// Returns whether the copy is compressed, and if so, skips its marker.
 bool SkipCompressionMarker(TKarteiEngineFile& source) {
     const std::int64_t start = source.GetPos();
     TMD5Digest marker;

@@ -17,8 +17,7 @@ bool IsSlash(char c) {
     return c == '/' || c == '\\';
 }
 
-// Returns where the extension begins, including its full stop, or the end of the name if there is
-// none.
+// Returns the position of the extension's full stop, or the end of the name if there is none.
 std::size_t ExtensionStart(std::string_view name) {
     const std::size_t stop = name.rfind('.');
     if (stop == std::string_view::npos) return name.size();

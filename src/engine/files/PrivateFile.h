@@ -5,10 +5,9 @@
 
 namespace kartei {
 
-// Creates a new file, which later replaces another one in the same folder. Fails if the name
-// exists.
+// Creates a file that will replace another one in the same folder. Fails if the name exists.
 TSysFile SysCreatePrivateFile(const std::string& name);
-// Replaces the file newName in one step: readers see either the old or the new contents.
+// Replaces newName in one step: readers see either the old or the new contents.
 bool SysReplaceFile(const std::string& name, const std::string& newName);
 
 } // namespace kartei

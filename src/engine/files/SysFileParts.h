@@ -1,4 +1,4 @@
-// Functions that SysFiles.cpp calls, and that SysFilesPosix.cpp and SysFilesWindows.cpp implement.
+// Functions of SysFilesPosix.cpp and SysFilesWindows.cpp that only SysFiles.cpp calls.
 #pragma once
 
 #include "engine/files/SysFiles.h"

@@ -1,5 +1,5 @@
-// Implements the functions of SysFiles.h that are the same on every system. The other functions are
-// in SysFilesPosix.cpp and SysFilesWindows.cpp.
+// The functions of SysFiles.h that are the same on every system. The others are in
+// SysFilesPosix.cpp and SysFilesWindows.cpp.
 
 #include "engine/files/SysFileParts.h"
 
@@ -26,8 +26,7 @@ std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensi
     const std::string pattern = FileNameKey(ExtractFileName(mask));
     std::vector<std::string> names;
     for (const std::string& name : SysFileNames(FindPath(ExtractFilePath(mask)))) {
-        // The comparison can be case-sensitive, since FileNameKey() gives both texts the same
-        // letter case.
+        // FileNameKey() has already given both texts the same letter case.
         if (!WildcardMatch(FileNameKey(name), pattern, false, 0, true)) continue;
         names.push_back(withExtensions ? name : RemoveFileExtension(name));
     }

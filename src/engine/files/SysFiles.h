@@ -1,11 +1,10 @@
-// The thin layer between the engine and the system's files, the same on Windows and elsewhere.
+// The thin layer between the engine and the system's files.
 //
 // Names are UTF-8, and letter case makes no difference. The functions don't throw: on failure they
-// return false, -1 or InvalidSysFile, and SysLastError() tells the reason. Files have no current
-// position: each read and write passes its own.
+// return false, -1 or InvalidSysFile, and SysLastError() returns the reason.
 //
-// Files are shared as on Windows, also between PCs and between systems: a file that is open
-// anywhere can't be created anew, renamed, deleted or opened exclusively.
+// Files are shared as on Windows, also between PCs and systems: a file that is open anywhere can't
+// be created anew, renamed, deleted or opened exclusively.
 #pragma once
 
 #include "base/FolderAnswer.h"
@@ -26,26 +25,25 @@ TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, boo
 TSysFile SysCreateFile(const std::string& name, bool temporary = false, bool hidden = false);
 bool SysCloseFile(TSysFile file);
 
-// Return the number of bytes moved: less than `count` only at the end of the file, and -1 if the
-// system fails.
+// Return the number of bytes moved: less than `count` only at the end of the file, -1 if the system
+// fails.
 int SysReadFile(TSysFile file, std::int64_t position, void* buffer, int count);
 int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int count);
 std::int64_t SysFileSize(TSysFile file);
 bool SysTruncateFile(TSysFile file, std::int64_t size);
 bool SysFlushFile(TSysFile file);
 // Returns whether the open file was deleted or replaced, for example by a program that synchronises
-// the folders of two PCs. Everything written to the file is lost then. Asks the server only if the
-// file seems to be gone. Always returns false on Windows, where nobody can replace an open file.
+// folders. Everything written to the file is lost then.
 bool SysIsReplaced(TSysFile file, const std::string& name);
 
-// Locks a range of bytes against all other users of the file. Never waits. Ranges may be anywhere
-// up to 2^63 - 2, but must not include SysOpenByte. Ranges of the same handle must not overlap, and
-// only locked ranges may be unlocked. TKarteiFile ensures all this, since not every system does.
+// Locks a range of bytes against all other users of the file. Never waits. Ranges may reach up to
+// 2^63 - 2, but must not include SysOpenByte. Ranges of one handle must not overlap, and only
+// locked ranges may be unlocked; TKarteiFile ensures this.
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length);
 bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length);
 
-// Each user of a file locks this byte while the file is open. It isn't the last possible byte,
-// since programs on a Samba server don't see the locks that other PCs have there.
+// Each user of a file locks this byte while the file is open. It isn't the last possible byte:
+// there, programs on a Samba server wouldn't see the locks of other PCs.
 const std::int64_t SysOpenByte = std::int64_t{1} << 62;
 
 bool SysFileExists(const std::string& name);  // false for a folder
@@ -55,26 +53,25 @@ bool SysRenameFile(const std::string& name, const std::string& newName); // neve
 bool SysFlushFolder(const std::string& folder); // writes the folder's list of files to the disk
 bool SysIsOnNetwork(const std::string& folder);
 
-// Adds the access rights of the files in `models` to the file. With keepOwn, the file also keeps
-// its own rights. Changes only what the system allows this user to change. Does nothing if there
-// are no models.
+// Gives the file the access rights of all files in `models`, and with keepOwn also its own. Changes
+// only what the system allows this user to change.
 void SysCopyRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn);
 
 // Returns the path with the letter case that it has on disk, or unchanged if it doesn't exist.
 std::string FindPath(const std::string& path);
-// Returns the names, without the folder, of the files that match the last part of the mask, except
-// hidden ones. "*" stands for any number of characters.
+// Returns the names, without the folder, of the files that match, except hidden ones. The last part
+// of `mask` may contain "*".
 std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensions);
 std::vector<std::string> ListFilePaths(const std::string& mask); // the same, with the folder
 
-// Returns whether the folder answers, for system calls that would hang otherwise. If not,
+// Call this before system calls that would hang if the folder doesn't answer. If it returns false,
 // SysLastError() is a time-out.
 bool SysFolderAnswers(TFolderAnswer& folder);
 
 int SysLastError(); // the calling thread's
 int SysErrorToEngineError(int systemError);
-// Passes the calling thread's last system error to the next RaiseError(), and returns the engine's
-// code for it.
+// Passes the thread's last system error to the next RaiseError(), and returns the engine's code for
+// it.
 int OSError();
 bool SysIsInUse(int systemError); // the file or range is in use, but may soon be free
 

@@ -1,6 +1,6 @@
-// Linux has no sharing modes, and a process loses its classic locks on a file as soon as it closes
-// any handle of that file. So this code uses locks that belong to one handle (F_OFD_SETLK). Each
-// user of a file locks one byte far behind its end, shared or exclusively.
+// Linux has no sharing modes, so each user of a file locks one byte far behind its end, shared or
+// exclusively. These locks belong to one handle (F_OFD_SETLK): a process loses classic locks as
+// soon as it closes any handle of the file.
 //
 // Clients of network folders cache contents, sizes and names for a while, even after a lock on
 // another file. So files on the network are read and written without the cache (O_DIRECT), and
@@ -65,10 +65,9 @@ bool StatOnServer(int file, const std::string& path, int flags, struct statx& in
     return statx(file, path.c_str(), flags | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &info) == 0;
 }
 
-// Asks the server of a network folder for the file, since cached names may be outdated. Returns
-// false if the file is missing. Asks for the folder first, since an NFS client drops cached names
-// only when it sees that the folder has changed. An SMB client asks again for a missing file only
-// if links aren't followed.
+// Asks the server of a network folder whether the file exists, since cached names may be outdated.
+// Asks for the folder first: an NFS client drops cached names only when the folder has changed. An
+// SMB client asks again for a missing file only if links aren't followed.
 bool RefreshName(const std::string& path, struct statx& info) {
     StatOnServer(AT_FDCWD, FolderOf(path), 0, info);
     return StatOnServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
@@ -83,8 +82,7 @@ enum TProtocol { Local, NFS, SMB };
 
 TProtocol ProtocolOf(const std::string& folder) {
     struct statfs info;
-    // A folder that doesn't answer may be a network folder that is back in a moment, so it must not
-    // count as local.
+    // A folder that doesn't answer may be a network folder, so it isn't called local.
     if (statfs(folder.c_str(), &info) != 0)
         return SysErrorToEngineError(errno) == KARTEI_OSUNKNOWN ? SMB : Local;
     const auto type = static_cast<std::uint32_t>(info.f_type);
@@ -92,10 +90,9 @@ TProtocol ProtocolOf(const std::string& folder) {
     return type == NFS_SUPER_MAGIC ? NFS : Local;
 }
 
-// Opens a file with a server handle of its own. The SMB client would otherwise reuse the server
-// handle that this PC has opened last with the same flags. Both users would then share their locks:
-// if one closes the file, the other loses his locks, and the locks of a killed program stay. To
-// prevent this, the file is first opened with other flags.
+// Opens a file with a server handle of its own. The SMB client would reuse the handle that this PC
+// has opened last with the same flags, so the file is first opened with other flags. If two users
+// shared a handle, one would lose his locks when the other closes the file.
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;
@@ -130,7 +127,7 @@ bool LockAlone(int file, std::int64_t offset, std::int64_t length) {
     if (SetLock(file, F_WRLCK, offset, length)) return true;
     if (errno != EBADF) return false;
     // A file that is opened for reading can only have shared locks. So check for other locks after
-    // taking one: if two users do this at the same time, at least one of them gives up.
+    // taking one: of two users who do this together, at least one gives up.
     if (!SetLock(file, F_RDLCK, offset, length)) return false;
     if (!OthersHoldLock(file, offset, length)) return true;
     SetLock(file, F_UNLCK, offset, length);
@@ -159,7 +156,6 @@ bool IsPlainFile(int file) {
     return fstat(file, &info) == 0 && (S_ISREG(info.st_mode) || Fail(EACCES));
 }
 
-// Opens an existing file and locks its open byte.
 TOpenedFile Open(const std::string& path, int access, bool exclusive) {
     for (int attempt = 1;; ++attempt) {
         TOpenedFile file = OpenOwnHandle(path, access);
@@ -172,7 +168,7 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
     }
 }
 
-// Opens a file exclusively, to rename or delete it. This doesn't need the right to write the file.
+// Opens a file exclusively, to rename or delete it. Doesn't need the right to write the file.
 TOpenedFile OpenAlone(const std::string& path) {
     TOpenedFile file = Open(path, O_RDWR, true);
     return file ? std::move(file) : Open(path, O_RDONLY, true);
@@ -187,13 +183,12 @@ bool IsMarkedReadOnly(const std::string& path) {
     return stat(path.c_str(), &info) == 0 && IsMarkedReadOnly(info);
 }
 
-// Some network and removable disks can't rename a file without replacing an existing one. TFallback
-// is what Move() does there. SecondName gives the file a second name and removes the old one: this
-// always notices an existing file, but a crash can leave both names. LookFirst only checks before
-// renaming whether the new name exists.
+// What Move() does on disks that can't rename a file without replacing an existing one. SecondName
+// gives the file a second name and removes the old one: this always notices an existing file, but a
+// crash can leave both names. LookFirst checks before renaming whether the new name exists.
 enum TFallback { SecondName, LookFirst };
 
-// Renames a file. Fails with EEXIST if there is a file with the new name.
+// Fails with EEXIST if there is a file with the new name.
 bool Move(const std::string& path, const std::string& newPath, TFallback fallback) {
     if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, newPath.c_str(), RENAME_NOREPLACE) == 0) {
         return true;
@@ -207,8 +202,7 @@ bool Move(const std::string& path, const std::string& newPath, TFallback fallbac
     return rename(path.c_str(), newPath.c_str()) == 0;
 }
 
-// Creates a file and locks it before it gets its final name, so that no other user can open it
-// first.
+// Creates a file and locks it before it gets its final name, so that nobody else can open it first.
 TOpenedFile CreateNew(const std::string& path) {
     const std::string newPath = path + ".~" + UniqueNumber();
     {
@@ -239,8 +233,7 @@ bool MoveByCopy(int file, const std::string& path, const std::string& newPath) {
     return Fail(error);
 }
 
-// Returns the folder's entry that has this name in any letter case, or the name itself if there is
-// none.
+// Returns the folder's entry that has this name in any letter case, or else the name itself.
 std::string FindInFolder(const std::string& folder, const std::string& name) {
     DIR* const entries = opendir(folder.empty() ? "." : folder.c_str());
     if (!entries) return name;
@@ -263,8 +256,8 @@ std::string FindPathIgnoringCase(const std::string& wanted) {
     return folder + FindInFolder(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
-// Finds a path without relying on cached names, since these may include a deleted file. Code that
-// opens the file doesn't need this: opening fails if the file was deleted.
+// Finds a path without relying on cached names, which may include a deleted file. Code that opens
+// the file doesn't need this.
 std::string FindUncachedPath(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshName(wanted);
@@ -355,8 +348,7 @@ std::int64_t SysFileSize(TSysFile file) {
     if (!(fcntl(static_cast<int>(file), F_GETFL) & O_DIRECT)) return size;
 
     // If another PC has shortened a file that is open for writing here, the SMB client still
-    // reports the old size. Only reading shows where the file ends, so search for the end by
-    // reading single bytes. Mostly the first read confirms the client's size.
+    // reports the old size. So search for the end by reading single bytes.
     std::int64_t minimum = 0, maximum = size;
     for (std::int64_t length = size; minimum < maximum;
          length = maximum - (maximum - minimum) / 2) {
@@ -376,8 +368,8 @@ bool SysTruncateFile(TSysFile file, std::int64_t size) {
 }
 
 bool SysFlushFile(TSysFile file) {
-    // If a program was killed while writing, the SMB client reports an error to the next program
-    // that flushes, but only once. So flush again. The error's number is internal to the kernel.
+    // After a program was killed while writing, the SMB client reports an error to the next flush,
+    // so flush again. The error's number is internal to the kernel.
     const int restartError = 512;
     for (int attempt = 1; fsync(static_cast<int>(file)) != 0; ++attempt) {
         if (errno == EINVAL) break; // the file system has nothing to flush
@@ -466,8 +458,8 @@ bool SysIsOnNetwork(const std::string& folder) {
 void SysCopyRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn) {
     const std::optional<struct stat> rights = RightsOf(models);
     if (!rights) return;
-    // Refuses symbolic and hard links: with a link, another user could make this program change the
-    // rights of a foreign file.
+    // Refuses symbolic and hard links, through which another user could make this program change a
+    // foreign file's rights.
     const TOpenedFile file(open(FindPath(name).c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC));
     struct stat own;
     if (!file || fstat(file.Get(), &own) != 0 || own.st_nlink != 1) return;

@@ -1,8 +1,8 @@
-// Windows' sharing modes keep out other Windows PCs, but programs on other systems don't see them.
-// So each user of a file also locks the byte that those programs lock (SysOpenByte).
+// Programs on other systems don't see Windows' sharing modes. So each user of a file also locks the
+// byte that those programs lock (SysOpenByte).
 //
-// On Windows, other users can't read or write locked bytes. This does no harm, as they are behind
-// the end of the file.
+// On Windows, other users can't read or write locked bytes. This does no harm behind the end of the
+// file.
 
 #include "base/LongPathWindows.h"
 #include "base/Text.h"
@@ -61,7 +61,6 @@ private:
     HANDLE FFile;
 };
 
-// Converts a file position for Windows' functions that read, write and lock.
 OVERLAPPED At(std::int64_t position) {
     OVERLAPPED place = {};
     place.Offset = static_cast<DWORD>(position);
@@ -70,14 +69,13 @@ OVERLAPPED At(std::int64_t position) {
 }
 
 // An exclusive lock is reliable only if the file is opened for writing. Otherwise, a server with
-// another system makes it a shared lock, and other users can have shared locks at the same time.
+// another system makes it a shared lock.
 bool LockOpenByte(HANDLE file, bool exclusive) {
     OVERLAPPED place = At(SysOpenByte);
     return LockFileEx(file, LOCKFILE_FAIL_IMMEDIATELY | (exclusive ? LOCKFILE_EXCLUSIVE_LOCK : 0),
                       0, 1, 0, &place);
 }
 
-// How to open a file.
 struct TWish {
     DWORD Access = GENERIC_READ;
     bool Exclusive = false;
@@ -85,7 +83,7 @@ struct TWish {
     DWORD Flags = FILE_ATTRIBUTE_NORMAL;
 };
 
-// Opens a file and locks its open byte. Child processes don't inherit the handle.
+// Opens a file and locks its SysOpenByte. Child processes don't inherit the handle.
 TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
     const DWORD share = wish.Exclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
     TOpenedFile file(CreateFileW(name.c_str(), wish.Access, share, nullptr, wish.Disposition,
@@ -93,8 +91,8 @@ TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
     return file && LockOpenByte(file.Get(), wish.Exclusive) ? std::move(file) : TOpenedFile();
 }
 
-// Returns whether the file is in use only by programs that don't lock its open byte, such as virus
-// scanners. During this check the byte is locked, so other users can't open the file.
+// Returns whether the file is in use only by programs that don't lock its SysOpenByte, such as
+// virus scanners. Locks the byte meanwhile, so that other users can't open the file.
 bool IsHeldByForeigner(const std::wstring& name) {
     for (const DWORD access : {GENERIC_READ | GENERIC_WRITE, GENERIC_READ}) {
         const TOpenedFile file(
@@ -105,7 +103,7 @@ bool IsHeldByForeigner(const std::wstring& name) {
 }
 
 // Returns false if the file was renamed, deleted or replaced before its byte was locked. Programs
-// on the server itself can do this, since sharing modes don't apply to them.
+// on the server itself can do this.
 bool IsStillNamed(HANDLE file, const std::wstring& name) {
     const TOpenedFile again(
         CreateFileW(name.c_str(), 0, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
@@ -312,7 +310,7 @@ bool SysIsOnNetwork(const std::string& folder) {
            GetDriveTypeW(WidePath(folder.substr(0, 3)).c_str()) == DRIVE_REMOTE;
 }
 
-// Does nothing, since files inherit the rights of their folder.
+// Files inherit the rights of their folder.
 void SysCopyRights(const std::string&, const std::vector<std::string>&, bool) {}
 
 bool SysFolderAnswers(TFolderAnswer& folder) {
