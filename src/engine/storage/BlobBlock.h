@@ -23,8 +23,8 @@ public:
     int TotalLength() const { return FHeader.TotalLength; }
     void SetTotalLength(int value) { Set(FHeader.TotalLength, value); }
 
-    // Both return the number of bytes copied, and throw KARTEI_INVALIDBLOBLEN if these don't fit in
-    // the block.
+    // Return the number of bytes copied, and throw KARTEI_INVALIDBLOBLEN if these don't fit in the
+    // block.
     int GetBlockData(int offset, int lengthToGet, void* blobBuffer) const;
     int PutBlockData(int offset, int lengthToSet, const void* blobBuffer);
     void TruncateBlockData(int offset);

@@ -1,5 +1,5 @@
-// A BLOB that a cursor has opened, with its whole content in memory. While the BLOB is open, the
-// record buffer holds the BLOB's negated handle instead of the number of its first block.
+// A BLOB that a cursor has opened, with its whole content in memory. Meanwhile, the record buffer
+// holds the BLOB's negated handle instead of the number of its first block.
 #pragma once
 
 #include "engine/support/Compression.h"
@@ -35,8 +35,7 @@ public:
     int Size() const { return static_cast<int>(Buffer.size()); }
     void SetSize(int value); // marks the BLOB dirty; new bytes are zero
 
-    // Convert the content to and from the form in which the blocks store it. Do nothing if the
-    // field has no compression.
+    // Convert the content to and from its form in the blocks, if the field has compression.
     void CompressBuffer(const TKarteiEngineFiles& engine);
     void DecompressBuffer(const TKarteiEngineFiles& engine);
 };

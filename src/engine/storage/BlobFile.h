@@ -1,8 +1,8 @@
-// The BLOB file of a table: chains of blocks with the contents of memo, graphic and other BLOB
-// fields. The record holds the number of a chain's first block.
+// The BLOB file of a table: chains of blocks with the contents of BLOB fields. The record holds the
+// number of a chain's first block.
 //
 // A chain never gets shorter: blocks that a smaller content no longer needs stay linked and are
-// used again. The data file must be open, since it knows the block size and the encryption.
+// used again. The data file must be open.
 #pragma once
 
 #include "engine/storage/BlobBlock.h"
@@ -25,14 +25,14 @@ public:
     TKarteiBlock* GetBlock(TKarteiBlockReader* reader, int blockNum, bool readAhead = false,
                            TKarteiDirection direction = dirNone);
 
-    // Returns how many bytes are stored for a BLOB. Throws KARTEI_MEMOCORRUPT if the number is
-    // negative or more than the whole file holds.
+    // Returns the stored size of a BLOB. Throws KARTEI_MEMOCORRUPT if it is negative or more than
+    // the whole file holds.
     int StoredLength(const TKarteiBlock& firstBlock) const;
 
     void GetHeader(TKarteiBlobHeader& header) const { header = FHeader; }
     void SetHeader(const TKarteiBlobHeader& header) { FHeader = header; } // for a remote table
 
-    // Returns the number for the next new block: the first free block, or the one behind the last.
+    // Returns the number of the first free block, or else the number behind the last block.
     int GetNextFreeBlockNumber() const;
     void SetNextFreeBlockNumber(int value); // 0: no block is free
 

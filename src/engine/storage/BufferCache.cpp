@@ -68,8 +68,7 @@ std::unique_ptr<TKarteiBuffer> TKarteiBufferCache::Remove(TKarteiBuffer& buffer)
     return removed;
 }
 
-// Leaves recently used buffers in their place: moving them costs more than the exact order is
-// worth.
+// Leaves recently used buffers in their place: the exact order isn't worth the moves.
 void TKarteiBufferCache::MoveToFront(TKarteiBuffer& buffer) {
     if (FUses - buffer.FLastUse <= static_cast<unsigned>(FCount) / 4) return;
     Unlink(buffer);

@@ -1,4 +1,4 @@
-// Keeps numbered blocks of a file in memory, and finds a block that can make room for another one.
+// Keeps numbered blocks of a file in memory.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ namespace kartei {
 class TKarteiBufferedFile;
 
 // A record, index page or BLOB block in memory. Code that fetches a buffer holds it until
-// PutBuffer(). If you change a buffer, mark it dirty before you put it back.
+// PutBuffer(), and marks it dirty before that if it has changed.
 class TKarteiBuffer {
 public:
     TKarteiBuffer(TKarteiBufferedFile& file, int size);
@@ -32,7 +32,7 @@ public:
 
     // Clears the buffer. definitionPos is the index that a page belongs to.
     virtual void Initialize(std::uint8_t definitionPos);
-    // Also copies the number and the dirty mark. Call this only for buffers outside of the cache.
+    // Also copies the number and the dirty mark. Only for buffers outside of the cache.
     virtual void Copy(const TKarteiBuffer& toCopy);
     void CopyBuffer(const void* bufferToCopy); // copies Size() bytes
     void CopyToBuffer(void* bufferToCopyTo) const;
@@ -63,8 +63,8 @@ private:
     TKarteiBuffer* FOlder = nullptr;
 };
 
-// Finds buffers by number, and records the order in which they were used. A buffer is free if it is
-// neither held nor changed.
+// Finds buffers by number, and records their order of use. A buffer is free if it is neither held
+// nor changed.
 class TKarteiBufferCache {
 public:
     TKarteiBufferCache();
@@ -85,9 +85,8 @@ public:
     std::unique_ptr<TKarteiBuffer> Remove(TKarteiBuffer& buffer);
     void MoveToFront(TKarteiBuffer& buffer);
 
-    // Returns the free buffer that was used longest ago, or nullptr if none is free.
+    // Returns the free buffer that was used longest ago, or nullptr.
     TKarteiBuffer* FindFreeBuffer();
-    // Call this whenever a cached buffer becomes free.
     void BecameFree(TKarteiBuffer& buffer);
 
 private:

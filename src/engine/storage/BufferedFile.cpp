@@ -54,7 +54,7 @@ TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
     if (bufferNum <= 0 || IOBlockSize() <= 0) RaiseCorruptError();
     if (bufferNum == IOBlocksUsed() + 1) return Hold(AppendBlock(definitionPos, bufferNum));
 
-    // A block that was read together with a neighbour needs no lock, just like a cached block.
+    // A block that was read with its neighbours needs no lock, just like a cached block.
     const bool isAtHand = IsAtHand(BlockPosition(bufferNum), IOBlockSize());
     if (reader && !isAtHand) {
         if (!FTable.StrictChangeDetection() && reader->ReadLockTableForChanges()) return nullptr;
@@ -76,7 +76,7 @@ TKarteiBuffer* TKarteiBufferedFile::FindCached(int bufferNum) {
 bool TKarteiBufferedFile::CopyBlockIfCached(int bufferNum, std::uint8_t* bytes) {
     const int size = IOBlockSize();
     const std::int64_t position = BlockPosition(bufferNum);
-    // A damaged index can ask for any number. For 0, the bytes of the header would be copied.
+    // A damaged index can ask for any number. Number 0 would give the bytes of the header.
     const bool isBlock = size > 0 && bufferNum > 0 && bufferNum <= IOBlocksUsed();
     return isBlock && ((InMemory && Exclusive) || IsAtHand(position, size)) &&
            ReadThroughCache(position, bytes, size) == size;
@@ -115,8 +115,7 @@ int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, 
     if (direction == dirBackward) return std::clamp(count, 1, bufferNum);
 
     count = std::min(count, IOBlocksUsed() - bufferNum + 1);
-    // Stop before the next cached block. But if no block below bufferNum is cached, read on past
-    // the cached block.
+    // Stop before the next cached block, unless no block below bufferNum is cached.
     for (int next = 1; next < count; next++) {
         if (!FCache.Find(bufferNum + next)) continue;
         if (FCache.HasBelow(bufferNum)) count = next;
@@ -137,8 +136,7 @@ void TKarteiBufferedFile::PrefetchAll(int maxBytes) {
     bytes.resize(ReadAt(HeaderSize(), bytes.data(), static_cast<int>(size)));
     FImage = {HeaderSize(), std::move(bytes)};
     if (!ReadsPieces()) return;
-    // The whole file is in memory now, so free the pieces and most buffers: it is quick to get
-    // blocks again.
+    // The whole file is in memory now, so the pieces and most buffers aren't needed.
     FPieces.SetMaxBytes(GetMaxBuffers() * BufferSize());
     while (FCache.Count() > FewBuffers) {
         TKarteiBuffer* const free = FCache.FindFreeBuffer();
@@ -168,13 +166,13 @@ int TKarteiBufferedFile::ReadThroughCache(std::int64_t position, std::uint8_t* b
     });
 }
 
-// Reads `count` blocks from `first` on, or fewer at the end of the file, and puts them into the
-// cache. Adds the block `wanted` last, and returns it.
+// Reads `count` blocks from `first` on, or fewer at the end of the file, into the cache. Adds the
+// block `wanted` last, and returns it.
 TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int first, int count,
                                                int wanted) {
     FCacheMisses++;
-    // Make room before reading. This may write changed blocks, and their old bytes must not get
-    // into the cache.
+    // Make room before reading: this may write changed blocks, whose old bytes must not get into
+    // the cache.
     MakeRoom(count);
 
     const int blockSize = IOBlockSize();
@@ -182,8 +180,8 @@ TKarteiBuffer* TKarteiBufferedFile::ReadBlocks(std::uint8_t definitionPos, int f
     const int bytes = ReadThroughCache(BlockPosition(first), blocks, count * blockSize);
     FReads++;
     FTotalReads += bytes;
-    // Blocks that were appended but not yet written are only in the cache. If the wanted block is
-    // neither there nor in the file, the file is damaged.
+    // Appended blocks are in the cache until they are written. If the wanted block is neither there
+    // nor in the file, the file is damaged.
     const int end = first + bytes / blockSize;
     if (wanted >= end) {
         if ((Exclusive || FTable.InTransaction()) && FTable.WrittenTo()) RaiseCorruptError();
@@ -216,8 +214,7 @@ TKarteiBuffer* TKarteiBufferedFile::AppendBlock(std::uint8_t definitionPos, int 
     return added;
 }
 
-// Returns a buffer for a block that isn't in the cache. Reuses the free buffer that was used
-// longest ago, or creates a new one while the cache may grow.
+// Reuses the free buffer that was used longest ago, or creates a new one while the cache may grow.
 std::unique_ptr<TKarteiBuffer> TKarteiBufferedFile::AcquireBuffer(std::uint8_t definitionPos,
                                                                   int bufferNum) {
     std::unique_ptr<TKarteiBuffer> buffer;
@@ -239,8 +236,8 @@ std::unique_ptr<TKarteiBuffer> TKarteiBufferedFile::AcquireBuffer(std::uint8_t d
     return buffer;
 }
 
-// Returns whether a full cache may write changed blocks. The changes of a transaction must wait for
-// its end. Changes to a shared table are only written just before it is unlocked.
+// Returns whether a full cache may write changed blocks. A transaction's changes must wait for its
+// end, those to a shared table until just before it is unlocked.
 bool TKarteiBufferedFile::MayWriteEarly() const {
     return Exclusive && !BufferAll && !FTable.InTransaction();
 }
@@ -318,9 +315,9 @@ std::size_t TKarteiBufferedFile::RunLength(std::size_t first, std::size_t end) c
     return next - first;
 }
 
-// Returns whether both blocks can be written at once: `next` directly follows `number`, or the
-// table is open exclusively and the bytes between them are in memory. Writing these bytes too is
-// cheaper than a second write.
+// Returns whether both blocks can be written at once: they are neighbours, or the table is open
+// exclusively and the bytes between them are in memory. Writing these too is cheaper than a second
+// write.
 bool TKarteiBufferedFile::CanWriteTogether(int number, int next) const {
     const std::int64_t gap = std::int64_t(next - number - 1) * IOBlockSize();
     return gap == 0 || (gap > 0 && gap <= MaxInPieces && Exclusive && ReadsPieces() &&

@@ -1,10 +1,9 @@
-// The common base class of a table's data, index and BLOB file. These files have a header and
-// numbered blocks; the blocks that were used last stay in memory.
+// The base class of a table's data, index and BLOB file. These files have a header and numbered
+// blocks; the blocks that were used last stay in memory.
 //
-// Neighbouring blocks are read together and written together. Changed blocks are written through
-// the journal when the table flushes them. A full cache grows. But if the table is open exclusively
-// and no transaction is active, a full cache writes the changed blocks at once, without the
-// journal.
+// Neighbouring blocks are read and written together. Changed blocks stay in the cache, which can
+// grow, until the table flushes them through the journal. Only if the table is open exclusively and
+// no transaction is active, a full cache writes them at once, without the journal.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -32,8 +31,8 @@ public:
     void CloseFile() override;                   // changed blocks that were not flushed are lost
 
     // Returns a block and holds it until PutBuffer(). Returns nullptr if another user has changed
-    // the table: then start over. If bufferNum is the number behind the last block, appends an
-    // empty block. definitionPos is the index that a page belongs to.
+    // the table: then start over. The number behind the last block appends an empty one.
+    // definitionPos is the index that a page belongs to.
     TKarteiBuffer* GetBuffer(TKarteiBlockReader* reader, std::uint8_t definitionPos, int bufferNum,
                              bool readAhead = false, TKarteiDirection direction = dirNone);
     void PutBuffer(TKarteiBuffer* buffer); // nullptr does nothing
@@ -43,11 +42,11 @@ public:
     void PrefetchAll(int maxBytes);
     bool NeedsNoPrefetch(int maxBytes) const; // also true if the file is empty or too large
 
-    // Writes the changed blocks. Returns false if there were none. After a failure, the blocks that
-    // weren't written stay changed, and the next flush writes them.
+    // Writes the changed blocks. Returns false if there were none. After a failure, the next flush
+    // writes the blocks that are missing.
     bool FlushBuffers();
-    // Discards all blocks and their changes. Blocks that are still held are deleted when they are
-    // put back.
+    // Discards all blocks and their changes. Blocks that are held are deleted when they are put
+    // back.
     void FreeBuffers();
     // Shrinks a cache that has grown beyond its limit.
     void AdjustBuffers();
@@ -65,8 +64,7 @@ public:
     std::int64_t ChangedBytes() const { return std::ssize(FWriteBuffers) * IOBlockSize(); }
     void SetHeaderIsDirty() { FHeaderIsDirty = true; }
     // Writes the header with a new stamp, then the definitions and the changed blocks, and marks
-    // all of them as written. If the batch fails, call RestoreChanges() before any block is
-    // fetched.
+    // all as written. If the batch fails, call RestoreChanges() before fetching a block.
     void WriteChanges(TKarteiWriteBatch& batch);
     void RestoreChanges(TChanges changes);
 
@@ -85,18 +83,17 @@ public:
     virtual void UpdateHeaderStamp() = 0;
     virtual void ClearHeader() = 0; // removes all blocks from it; next call CutExcess
     virtual void CheckHeader() = 0;
-    // Returns true if the header has no errors. Corrects errors in memory, unless verifyOnly is
+    // Returns whether the header has no errors. Corrects errors in memory, unless verifyOnly is
     // true.
     virtual bool RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) = 0;
     bool CheckForChanges(); // rereads the header; true if another user has written it
-    // Makes the next append check first whether the header's block count matches the file's size.
+    // Makes the next append first compare the header's block count with the file's size.
     void DistrustEnd() { FIsEndTrusted = false; }
     void CutExcess(); // removes everything behind the last block
 
     [[noreturn]] virtual void RaiseCorruptError() const = 0;
 
-    // Call this after opening the file, or after creating it and writing its header and
-    // definitions.
+    // Call this after opening the file, or after writing the header and definitions of a new one.
     void InitializeBuffers();
 
     int CacheHits() const { return FCacheHits; }
@@ -118,8 +115,7 @@ protected:
     virtual int GetMaxReadAheadBuffers() const { return 1; }
     virtual int GetReadAheadCount(TKarteiBlockReader& reader, TKarteiDirection direction) const;
     virtual int BufferExpand() const = 0; // buffers that a full cache grows by
-    // Returns whether blocks are so small that they are read together with their neighbours
-    // (FilePieces.h).
+    // Returns whether blocks are so small that they are read with their neighbours (FilePieces.h).
     virtual bool ReadsPieces() const { return false; }
     virtual void WriteDefinitions() {} // if they have changed
 
@@ -129,8 +125,8 @@ protected:
     virtual int ReadAt(std::int64_t position, void* buffer, int count);
     virtual void WriteAt(std::int64_t position, const void* buffer, int count);
 
-    // Read and write the first 512 bytes of the file. If `enciphered` is true, these are encrypted
-    // in the file, but never in `header`.
+    // Read and write the file's first 512 bytes. If `enciphered` is true, they are encrypted in the
+    // file.
     void LoadHeader(void* header, bool enciphered);
     void SaveHeader(const void* header, bool enciphered);
     // Throws KARTEI_OLDVERSION or KARTEI_BADSIGNATURE if this engine can't use the file.
@@ -140,13 +136,12 @@ protected:
     void TruncateTo(std::int64_t size);
     static int BlocksBefore(int nextEnding) { return nextEnding > 0 ? nextEnding - 1 : 0; }
 
-    // These functions get a block only if this needs neither a lock nor a read. FindCached()
-    // returns it from the cache. CopyBlockIfCached() copies its bytes as they are in the file.
+    // Get a block only if this needs neither a lock nor a read: the cached buffer, or a copy of the
+    // bytes as they are in the file.
     TKarteiBuffer* FindCached(int bufferNum);
     bool CopyBlockIfCached(int bufferNum, std::uint8_t* bytes);
 
-    // Returns how many buffers a cache of maxBufferSize bytes can have: at least one, at most
-    // maxBufferCount.
+    // Returns how many buffers fit into maxBufferSize bytes: at least one, at most maxBufferCount.
     int BuffersWithin(int maxBufferSize, int maxBufferCount) const;
 
     bool FHeaderIsDirty = false;

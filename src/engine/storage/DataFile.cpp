@@ -84,8 +84,8 @@ std::unique_ptr<TKarteiBuffer> TKarteiDataFile::CreateBuffer() {
     return CreateRecord();
 }
 
-// Returns 0 if the header is damaged, so that the fields don't fit in a record. Then no record can
-// be fetched, and wrong sizes do no harm.
+// Returns 0 if the header is damaged so that the fields don't fit in a record. Then no record can
+// be fetched.
 int TKarteiDataFile::IOBlockSize() const {
     return FHeader.RecordLength >= FFieldsEnd ? FHeader.RecordLength : 0;
 }
@@ -213,8 +213,7 @@ std::vector<std::unique_ptr<TKarteiRecord>> TKarteiDataFile::ReadUnfinishedRecor
 
 // Fields
 
-// Returns the part of a definition that is stored in the file. The other members are only used in
-// memory.
+// Returns the part of a definition that is stored in the file.
 static TKarteiFieldDefinition StoredPart(const TKarteiFieldDefinition& field) {
     TKarteiFieldDefinition stored;
     stored.FieldNum = field.FieldNum;

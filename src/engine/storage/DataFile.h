@@ -1,7 +1,6 @@
 // The data file of a table: its description, its fields and its records.
 //
-// The header's counters are only written when the table flushes them. Record locks are locks on
-// bytes far behind the end of the file, so that all PCs see them.
+// Records are locked by bytes far behind the end of the file, so that all PCs see these locks.
 #pragma once
 
 #include "engine/storage/BufferedFile.h"
@@ -26,8 +25,8 @@ public:
 
     TKarteiRecord* GetRecord(TKarteiBlockReader* reader, int recordNum, bool readAhead = false,
                              TKarteiDirection direction = dirNone);
-    // Copies a record. Returns false if it would have to be read from the file. Doesn't add it to
-    // the cache, since code that goes through the whole table needs each record only once.
+    // Doesn't add the record to the cache, since code that goes through the whole table needs each
+    // record only once. Returns false if the record would have to be read.
     bool CopyRecordIfCached(int recordNum, std::uint8_t* record);
     std::unique_ptr<TKarteiRecord> CreateRecord(); // outside of the cache
 
@@ -59,12 +58,11 @@ public:
     bool WriteFieldDefinitions(); // false if there was nothing to write
 
     // Return nullptr if there is no such field. Positions and numbers begin with 1.
-    // RecordIDFieldNum and RecordHashFieldNum give the two fields that every table has.
     const TKarteiFieldDefinition* GetFieldDefinitionByPos(int fieldIndex) const;
     const TKarteiFieldDefinition* GetFieldDefinitionByNumber(int fieldNum) const;
     const TKarteiFieldDefinition* GetFieldDefinitionByName(std::string_view nameOfField) const;
     int GetFieldNumber(std::string_view nameOfField) const; // 0 if there is none
-    // Doesn't change the field's data type, its length and its position in the record.
+    // Doesn't change the field's type, length and position.
     void UpdateFieldDefinitionByPos(int fieldIndex, const TKarteiFieldDefinition& buffer);
 
     int RecordCount() const { return FHeader.RecordCount; }
@@ -82,8 +80,7 @@ public:
         SetCounter(&TKarteiDataHeader::LastBlobSignature, value);
     }
     int GetNextBlobSignature() { return Advance(&TKarteiDataHeader::LastBlobSignature); }
-    // Returns the number for the next new record: the first deleted record, or the one behind the
-    // last.
+    // Returns the number of the first deleted record, or else the number behind the last record.
     int GetNextFreeRecordNumber() const;
     // Marks the table as emptied while old blocks remain behind the ends of its files. After a
     // crash, the next opening removes them.
@@ -96,14 +93,14 @@ public:
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Returns the records that a crash has left behind the last record that the header counts. They
-    // have higher IDs than the counted ones. Returns nothing if the file has any other data there.
+    // Returns the records that a crash has left behind the last one that the header counts. Their
+    // IDs are higher than the counted ones. Returns nothing if there is any other data.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();
     }
 
-    // Each of these functions tries once and never waits.
+    // Try once and never wait.
     bool LockRecords(int first, int last);
     bool UnlockRecords(int first, int last); // same range as in LockRecords
     bool LockTable();                        // locks all records at once
@@ -117,8 +114,8 @@ public:
     int IOBlocksUsed() const override { return BlocksBefore(FHeader.NextEndingRecord); }
     std::int32_t LastUpdateStamp() const override { return FHeader.UpdateStamp; }
 
-    // Returns whether the file still has the stamp that was read last. Also returns false if it
-    // can't be read.
+    // Returns whether the file still has the stamp that was read last, or false if it can't be
+    // read.
     bool HasSameStamp();
 
     void ReadHeader() override;

@@ -1,5 +1,5 @@
-// What the files of all tables need from the engine: its settings, the open files, the compression,
-// and the positions of the locks. The engine manager derives from this class.
+// What the files of all tables need from the engine: its settings, open files, compression, and the
+// positions of locks.
 #pragma once
 
 #include "base/Digest.h"
@@ -25,9 +25,9 @@ public:
     static constexpr std::int64_t MaximumFileSize() { return 128'000'000'000; }
     static constexpr int MaximumNumRecords() { return 1'000'000'000; }
 
-    // The ranges of bytes that PCs lock to coordinate their work. Each range begins at its LockByte
-    // and extends downwards. Record and semaphore locks are in a table's data file, all others in
-    // the lock file of the data folder.
+    // The ranges of bytes that PCs lock to coordinate their work. Each begins at its LockByte and
+    // extends downwards. Record and semaphore locks are in a table's data file, all others in the
+    // folder's lock file.
     static constexpr std::int64_t FileLockByte() { return INT64_MAX; }
     static constexpr std::int64_t FileLockRange() { return 65535; }
     static constexpr std::int64_t TransLockByte() { return FileLockByte() - FileLockRange(); }

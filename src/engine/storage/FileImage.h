@@ -1,7 +1,7 @@
 // A large part of a file that was read at once.
 //
 // The owner must call Written() for everything that it writes, and discard the image whenever other
-// users may have written to the file.
+// users may have written.
 #pragma once
 
 #include <algorithm>

@@ -1,9 +1,8 @@
-// A cache for pieces of a file. It reads small blocks together with their neighbours: reading one
-// record takes as long as reading sixty, and over a network much longer than all the work in
-// memory.
+// A cache for pieces of a file. It reads small blocks together with their neighbours, since reading
+// one record takes as long as reading sixty.
 //
 // The owner must call Written() for everything that it writes, and Forget() whenever other users
-// may have written to the file.
+// may have written.
 #pragma once
 
 #include <algorithm>
@@ -28,9 +27,8 @@ public:
             if (piece) piece->Number = -1;
     }
 
-    // Copies `count` bytes of the file. Calls read(position, buffer, count) for pieces that aren't
-    // in memory. Returns the number of bytes copied, which is less than `count` only at the end of
-    // the file.
+    // Copies `count` bytes of the file, or fewer at its end, and returns their number. Calls
+    // read(position, buffer, count) for pieces that aren't in memory.
     template <class TRead>
     int Read(std::int64_t position, std::uint8_t* buffer, int count, TRead read) {
         int done = 0;

@@ -1,5 +1,5 @@
-// Collects the errors that a check of a file's header finds. A repair logs one line for each error.
-// When a table is opened, it only matters whether there are any.
+// Collects the errors that a check of a file's header finds. A repair logs each of them. When a
+// table is opened, it only matters whether there are any.
 #pragma once
 
 #include "engine/storage/TableContext.h"

@@ -67,8 +67,8 @@ TKarteiPage* TKarteiIndexFile::GetPage(TKarteiBlockReader* reader, int definitio
     if (!page) return nullptr;
     const TKarteiPage::TKeyParameters wanted = page->KeyParameters(definitionPos);
     if (page->FKey == wanted) return page;
-    // An empty page may move from one index to another. If a page has entries of another index, the
-    // file is damaged: both indexes use the same page.
+    // Only an empty page may move from one index to another. If this page has entries, two indexes
+    // use it, so the file is damaged.
     if (page->NumberOfKeys() > 0) {
         PutBuffer(page);
         RaiseCorruptError();

@@ -1,7 +1,5 @@
 // The index file of a table: the definitions of its indexes, the numbers of their root pages, and
-// the pages.
-//
-// The data file must be open, since it knows the page size, the fields and the encryption.
+// the pages. The data file must be open.
 #pragma once
 
 #include "engine/storage/BufferedFile.h"
@@ -59,7 +57,7 @@ public:
     void SetDataRootPageNumber(int indexPos, int value) {
         Set(FHeader.DataRootPages[indexPos], value);
     }
-    // Returns the number for the next new page: the first free page, or the one behind the last.
+    // Returns the number of the first free page, or else the number behind the last page.
     int GetNextFreePageNumber() const;
     // `value` is 0 if no page is free.
     void SetNextFreePageNumber(int value) { Set(FHeader.NextFreePage, value); }

@@ -1,5 +1,5 @@
-// Checks whether the header and the definitions of an index file match the table, and repairs them.
-// Wrong page numbers are only reported: the repair of the table then rebuilds all indexes.
+// Checks whether the header and definitions of an index file match the table, and repairs them.
+// Wrong page numbers are only reported: the table's repair then rebuilds all indexes.
 #include "engine/storage/DataFile.h"
 #include "engine/storage/HeaderFindings.h"
 #include "engine/storage/IndexFile.h"
@@ -37,7 +37,6 @@ bool TKarteiIndexFile::IsValidPage(int pageNum) const {
 }
 
 // If the header's count is too low, the indexes that it leaves out would silently miss all changes.
-// If it is too high, the checks of the definitions find the error.
 void TKarteiIndexFile::CheckIndexCount(THeaderFindings& findings) {
     if (FDefinitionsAreDirty) return; // the definitions in the file are outdated
     if (FHeader.IndexCount >= FStoredIndexCount && FHeader.IndexCount <= MaxSecondaryIndexCount)
@@ -151,8 +150,7 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
     }
     if (!isText) CheckKeySize(findings, indexPos, keySize);
 
-    // When a table is opened, a wrong count only matters if it is 0 or greater than the number of
-    // fields.
+    // When a table is opened, only a count of 0 or above the number of fields matters.
     const bool none = index.KeyFieldCount == 0 && !isText;
     if ((findings.IsForOpening() ? none || index.KeyFieldCount > count
                                  : index.KeyFieldCount != count) &&
@@ -161,7 +159,7 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
         index.KeyFieldCount = static_cast<std::uint8_t>(count);
 }
 
-// `computed` is the size of the key's fields, without the record ID that a non-unique index adds.
+// `computed` is the size of the key's fields, without the record ID of a non-unique index.
 void TKarteiIndexFile::CheckKeySize(THeaderFindings& findings, int indexPos, int computed) {
     TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
     if (computed == 0 || computed > std::min(MaxKeySize, BufferSize() / 3)) {

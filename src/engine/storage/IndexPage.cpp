@@ -173,8 +173,8 @@ int TKarteiPage::GetPageKeyCount(int keyCounter) const {
 
 // Key compression
 
-// Computes how many of the entry's first bytes are the same as in the previous entry, and how many
-// of its last bytes are zero. The file contains neither.
+// Counts the entry's first bytes that are the same as in the previous entry, and its last bytes
+// that are zero. The file contains neither.
 void TKarteiPage::UpdateCompressionCounts(int n, int previous) {
     if (!IsPacked() || n > NumberOfKeys()) return;
     std::uint8_t* entry = Entry(n);
@@ -228,8 +228,8 @@ bool TKarteiPage::PageDataOverflowed() const {
 
 // Conversion to and from the file's format
 
-// Keys are short, so copying 16 bytes at a time is several times as fast as calling memcpy. The
-// next copy overwrites the bytes that were too many.
+// Keys are short, so copying 16 bytes at a time is several times as fast as memcpy. The next copy
+// overwrites the surplus bytes.
 static const int Step = 16;
 
 static void CopySteps(std::uint8_t* to, const std::uint8_t* from, int count) {
@@ -262,7 +262,7 @@ void TKarteiPage::Read(std::uint8_t* readBuffer) {
         KeySize() > KeyBufferSize)
         file.RaiseCorruptError();
     if (IsPacked()) {
-        // Unpack() may write up to `Step` bytes behind the last entry, so make room for them.
+        // Unpack() may write up to `Step` bytes behind the last entry.
         SetSize(NumberOfKeys() * EntrySize() + Step);
         SetSize(NumberOfKeys() * EntrySize());
         Unpack(packed, end);
@@ -300,12 +300,12 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
         entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
         packed += stored + 4;
     }
-    // Ignore the size in the header. If it were damaged, the page would grow beyond its end.
+    // Ignore the header's size: if it were damaged, the page would grow beyond its end.
     FHeader.CompressedSize = static_cast<std::uint16_t>(packed - begin);
 }
 
-// Keys of a non-unique index end with the record ID. Returns the size of this ID if zeros may have
-// been left out in front of it, or else 0.
+// Returns the size of the record ID at the key's end if zeros may have been left out in front of
+// it, or else 0.
 int TKarteiPage::StoredSuffix(int duplicate) const {
     return !FKey.Unique && KeySize() - duplicate > SuffixSize ? SuffixSize : 0;
 }

@@ -1,9 +1,9 @@
 // One page of an index in memory.
 //
-// All entries have the same size, so that a cursor can search them without unpacking. An entry
-// consists of a key and a pointer, which is the number of a record or of a page below. In inner
-// pages, the number of keys below the entry follows. In leaves of a compressed index, the two
-// counts follow that determine how the key is packed in the file. Entries are numbered from 1.
+// All entries have the same size, so that a cursor can search them without unpacking. An entry is a
+// key and a pointer: the number of a record or of a page below. In inner pages, the number of keys
+// below the entry follows; in leaves of a compressed index, the two counts by which the file packs
+// the key. Entries are numbered from 1.
 #pragma once
 
 #include "engine/storage/BufferCache.h"
@@ -36,7 +36,7 @@ public:
     int MaximumKeys() const; // if the page isn't packed
 
     const std::uint8_t* GetKey(int keyCounter) const { return Entry(keyCounter); }
-    // Returns the number of the record in a leaf, or else the number of the page below.
+    // Returns the number of the record, or in an inner page that of the page below.
     int GetRecordNumber(int keyCounter) const;
     void SetRecordNumber(int keyCounter, int value);
 
@@ -49,8 +49,8 @@ public:
     void InsertEntries(const TKarteiPage& source, int first, int count, int entryBefore);
     void DeleteEntries(int first, int count);
 
-    // The number of leaf keys below an entry. Only root and inner pages store it, if the index has
-    // key statistics.
+    // The number of leaf keys below an entry. Only root and inner pages of an index with key
+    // statistics store it.
     int GetLowerKeyCount(int keyCounter) const;
     void SetLowerKeyCount(int keyCounter, int value);
     void IncLowerKeyCount(int keyCounter) { AddToLowerKeyCount(keyCounter, 1); }
@@ -58,8 +58,8 @@ public:
     int GetPageKeyCount(int keyCounter) const; // leaf keys before the entry
     int TotalLowerKeyCount() const { return GetPageKeyCount(NumberOfKeys() + 1); }
 
-    // Updates the packed size of a leaf. Call this after inserting an entry and setting its
-    // pointer, or before deleting an entry. With countsOnly, call CalcCompressedSize() afterwards.
+    // Updates the packed size of a leaf after inserting an entry with its pointer, or before
+    // deleting one. With countsOnly, call CalcCompressedSize() afterwards.
     void AdjustCompression(int keyCounter, bool inserting, bool countsOnly = false);
     void CalcCompressedSize();
     bool PageDataOverflowed() const; // the page must be split
@@ -74,7 +74,6 @@ public:
 private:
     friend class TKarteiIndexFile;
 
-    // What the index's definition says about its keys.
     struct TKeyParameters {
         int Size = 0;
         bool Unique = false;

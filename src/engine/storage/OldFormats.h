@@ -1,7 +1,7 @@
 // The file formats of the table versions 1.00 to 3.00, and their conversion to the current format.
 //
-// The data file consists of its header, the field definitions and the records. The index file
-// begins with one header that holds all definitions. BLOB blocks have the same header as today.
+// The index file begins with one header for all definitions. BLOB blocks have the same header as
+// today.
 #pragma once
 
 #include "engine/storage/TableFormats.h"
@@ -36,7 +36,7 @@ struct TKarteiOldDataHeader {
     TKarteiShortText<50> Description;
     TKarteiFlag Encrypted;
     TKarteiShortText<15> Password;
-    TKarteiInt32 LocaleID; // Windows' number for the language and the sort order
+    TKarteiInt32 LocaleID; // Windows' number
     TKarteiWord UserMajorVersion;
     TKarteiWord UserMinorVersion;
     std::uint8_t EmptySpace1 = 0;
@@ -57,8 +57,8 @@ TKarteiDataHeader ConvertDataHeader(const TKarteiOldDataHeader& old);
 constexpr int OldDefinitionSize(int versionNum) {
     return versionNum < Version108 ? 265 : 768;
 }
-// In the result, Offset is still the position in the old record. Throws EConvertError if the
-// minimum, maximum or default of a number field isn't a number.
+// Offset is still the position in the old record. Throws EConvertError if the minimum, maximum or
+// default of a number field isn't a number.
 TKarteiFieldDefinition ConvertFieldDefinition(const std::uint8_t* old, int versionNum,
                                               const TKarteiLocaleSettings& locale);
 int OldDataSize(const TKarteiFieldDefinition& field, int versionNum);

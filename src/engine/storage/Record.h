@@ -14,8 +14,7 @@ public:
 
     TKarteiRecordStatus Status() const { return TKarteiRecordStatus(Buffer()[0]); }
     void SetStatus(TKarteiRecordStatus value);
-    // Returns the number of the next deleted record. Returns 0 if this is the last deleted record,
-    // or if it isn't deleted.
+    // Returns the number of the next deleted record, or 0 if this is the last one or isn't deleted.
     int NextFreeNumber() const { return Status() == rsDeleted ? OriginalNumber() : 0; }
     void SetNextFreeNumber(int value);
     // The record's own number; in a deleted record, the next deleted one. Setting it doesn't mark

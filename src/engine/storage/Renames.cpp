@@ -36,9 +36,8 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // If a data file with the final name exists, it must stay: it is the new one, the old one, or
-    // one that was copied there since. Then undo only the steps before the old data file was
-    // renamed.
+    // A data file with the final name must stay: it is the new one, the old one, or was copied
+    // there since. Then undo only the steps before the old data file was renamed.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = StepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return;
@@ -47,8 +46,7 @@ void TKarteiRenames::Undo() const {
         if (IsDone(end)) Rename(FSteps[end].To, FSteps[end].From);
 }
 
-// Returns the first step before `end` that renames the file of this name, or `end` if there is
-// none.
+// Returns the first step before `end` that renames the file of this name, or else `end`.
 std::size_t TKarteiRenames::StepThatFrees(const std::string& name, std::size_t end) const {
     std::size_t step = 0;
     while (step < end && !IsSameFile(FSteps[step].From, name)) step++;
@@ -57,8 +55,8 @@ std::size_t TKarteiRenames::StepThatFrees(const std::string& name, std::size_t e
 
 // Returns whether the step was done. All later steps must be undone already.
 //
-// The file with the new name can also be an old one, if an earlier step should have renamed it but
-// wasn't done. Then this step wasn't done either, and the new file was deleted.
+// The file with the new name can be an old one that an earlier step has failed to rename. Then this
+// step wasn't done either, and the new file was deleted.
 bool TKarteiRenames::IsDone(std::size_t step) const {
     if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
     const std::size_t earlier = StepThatFrees(FSteps[step].To, step);

@@ -1,8 +1,7 @@
 // Renames the files of a table in several steps, and can undo them.
 //
-// The table's data file is the first one to lose its old name, and the last one to get its new
-// name. So the existing files show how many steps were done. And if there is a data file, its table
-// is complete.
+// The table's data file is the first to lose its old name, and the last to get its new name. So the
+// existing files show how many steps were done, and a table with a data file is complete.
 #pragma once
 
 #include "engine/files/FileRegistry.h"
@@ -20,7 +19,7 @@ public:
         std::string To;
     };
 
-    // `names` are the names that error messages show.
+    // Error messages show `names`.
     TKarteiRenames(TKarteiFileRegistry& registry, bool inMemory, TKarteiErrorNames names,
                    std::vector<TStep> steps = {});
 
@@ -30,8 +29,8 @@ public:
     const std::vector<TStep>& Steps() const { return FSteps; }
 
     void Apply() const;
-    // Undoes the steps that Apply() has done, unless it has finished. If this is interrupted, it
-    // can be called again.
+    // Undoes the steps of Apply(), unless it has finished. Can be called again after an
+    // interruption.
     void Undo() const;
 
 private:

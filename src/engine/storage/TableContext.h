@@ -1,5 +1,5 @@
-// What a table's files need from the layers above: the table that they belong to, and the cursor
-// for which they fetch a block.
+// What a table's files need from the layers above: their table, and the cursor for which they fetch
+// a block.
 #pragma once
 
 #include "base/Digest.h"
@@ -16,8 +16,8 @@ enum TKarteiDirection : unsigned char { dirNone = 0, dirForward = 1, dirBackward
 // Gets one line for each error that a repair finds or corrects.
 using TKarteiLogEvent = std::function<void(const std::string& message)>;
 
-// The table that the files belong to. The table manager implements this class. It owns the files,
-// outlives them, and ensures that only one thread uses them at a time.
+// The table that the files belong to. The table manager implements this class, and ensures that
+// only one thread at a time uses the files.
 class TKarteiTableContext {
 public:
     virtual std::string ProperTableName() const = 0; // the names that errors show
@@ -28,12 +28,12 @@ public:
     virtual bool StrictChangeDetection() const = 0;
     virtual bool ForceBufferFlush() const = 0;
 
-    // Whether anything was written since the table was opened. The files set it.
+    // Whether anything was written since the table was opened.
     virtual bool WrittenTo() const = 0;
     virtual void SetWrittenTo(bool value) = 0;
 
-    // Call this before each change to a file that bypasses the journal. It first undoes a failed
-    // write: if this happened later, the change would be undone too.
+    // Call this before each change to a file that bypasses the journal. It undoes a failed write,
+    // since undoing it later would undo the change too.
     virtual void PrepareDirectWrite() = 0;
 
     // Called when a reader needs a block that isn't in memory. The table is locked then.
@@ -54,13 +54,12 @@ protected:
 // and no blocks are read ahead.
 class TKarteiBlockReader {
 public:
-    // Takes the table read lock. Returns true if another user has changed the table since: the
-    // cached blocks are discarded, and the cursor must start over. Called only before blocks are
-    // read from the file.
+    // Takes the table read lock before blocks are read from the file. Returns true if another user
+    // has changed the table since: the cached blocks are discarded, and the cursor must start over.
     virtual bool ReadLockTableForChanges() = 0;
 
-    // Returns how many neighbouring records the cursor will visit, including the current one, but
-    // at most `count`.
+    // Returns how many neighbouring records the cursor will visit, with the current one, but at
+    // most `count`.
     virtual int CalcReadAheadRecords(int count, TKarteiDirection direction) = 0;
     // Returns how many blocks of the BLOB are still needed.
     virtual int ReadAheadBlocks() const = 0;

@@ -1,8 +1,8 @@
-// The formats of a table's three files: their headers, and those of records, pages and BLOB blocks.
+// The formats of a table's three files.
 //
 // Each file begins with its header; in the data and the index file, the definitions follow. Then
-// come the records, pages or blocks, which all have the same size and are numbered from 1. Number n
-// begins at header size + (n - 1) * this size. The number 0 means none.
+// come the records, pages or blocks, which all have the same size and are numbered from 1. The
+// number 0 means none.
 #pragma once
 
 #include "base/Digest.h"
@@ -164,8 +164,7 @@ static_assert(offsetof(TKarteiBlockHeader, Signature) == 10);
 static_assert(sizeof(TKarteiFieldDefinition) == DefinitionSize);
 static_assert(sizeof(TKarteiIndexDefinition) == DefinitionSize);
 
-// Return whether a size from a table's header can be used, since the header may be damaged. New
-// tables always have multiples of 8.
+// Return whether a size from a header can be used, since the header may be damaged.
 constexpr bool IsUsableIndexPageSize(int size) {
     return size >= MinIndexPageSize && size <= MaxIndexPageSize && size % 8 == 0;
 }

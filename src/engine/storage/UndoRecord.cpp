@@ -9,7 +9,7 @@ namespace kartei {
 using TByteSpan = std::span<const std::uint8_t>;
 
 TByteSpan ChangedPart(TByteSpan bytes, TByteSpan existing) {
-    // Most bytes of a page stay the same, and memcmp is many times as fast as a loop over bytes.
+    // memcmp is many times as fast as a loop over bytes.
     const auto isSame = [&](std::size_t position, std::size_t count) {
         return std::memcmp(bytes.data() + position, existing.data() + position, count) == 0;
     };
@@ -151,8 +151,8 @@ TKarteiUndoRecord TKarteiUndoRecord::From(TByteSpan bytes) try {
 using THeader = std::array<std::uint8_t, FileHeaderSize>;
 static const std::ptrdiff_t StampSize = sizeof(TKarteiDataHeader::UpdateStamp);
 
-// Returns whether this is the header from before or after the write. Each byte may be old or new,
-// since writing the header may have been interrupted.
+// Returns whether this is the header from before or after the write, or a mix of both after an
+// interruption.
 static bool IsSameTable(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     for (int i = 0; i < FileHeaderSize; i++)
         if (header[i] != table.OldHeader[i] && header[i] != table.NewHeader[i]) return false;
@@ -160,14 +160,14 @@ static bool IsSameTable(const TKarteiUndoRecord::TTable& table, const THeader& h
 }
 
 // Returns whether only the stamp differs from the header after the write. Then another write has
-// begun since: its stamp may be on the disk before its undo record.
+// begun: its stamp may reach the disk before its undo record.
 static bool HasNewerStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);
 }
 
-// Writes the bytes even if the file already has them. After a failed flush they may be missing on
-// the disk, and another flush only writes them if they were written again.
+// Writes the bytes even if the file already has them: after a failed flush, only bytes that are
+// written again reach the disk.
 static void PutBack(TKarteiEngineFile& file, std::int64_t position, TByteSpan bytes) {
     file.Seek(position);
     file.Write(bytes.data(), static_cast<int>(bytes.size()));

@@ -1,8 +1,6 @@
-// The bytes that a write to some tables has replaced in their files. They are enough to undo the
-// write, even if it was interrupted.
+// The bytes that a write to some tables has replaced, to undo the write even if it was interrupted.
 //
-// The bytes are stored as they are in the files. So the data of an encrypted table stay encrypted,
-// and undoing needs no password.
+// The bytes are stored as they are in the files. So undoing needs no password for encrypted tables.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -25,7 +23,7 @@ struct TKarteiPatch {
 };
 
 // Returns the part of `bytes` from the first to the last byte that differs from `existing`. Bytes
-// beyond the end of `existing` count as different.
+// beyond its end count as different.
 std::span<const std::uint8_t> ChangedPart(std::span<const std::uint8_t> bytes,
                                           std::span<const std::uint8_t> existing);
 
@@ -36,15 +34,15 @@ struct TKarteiUndoRecord {
         std::vector<TKarteiPatch> Patches;
     };
     struct TTable {
-        // The data file's header before and after the write. Its stamp and time show whether this
-        // is still the table that was written, or a copy that has replaced it since.
+        // The data file's header before and after the write. Its stamp and time show whether a copy
+        // has replaced the table since.
         std::array<std::uint8_t, FileHeaderSize> OldHeader = {};
         std::array<std::uint8_t, FileHeaderSize> NewHeader = {};
         std::vector<TFile> Files; // in the order of writing: the data file first
     };
     std::vector<TTable> Tables;
-    // An undo record is either for a write or for renamings. The names have no folder.
-    // TKarteiRenames undoes the renamings.
+    // An undo record is either for a write or for renamings, which TKarteiRenames undoes. The names
+    // have no folder.
     std::vector<TKarteiRenames::TStep> Renames;
 
     void AppendTo(TKarteiBytes& bytes) const;
@@ -52,11 +50,11 @@ struct TKarteiUndoRecord {
     // folder.
     static TKarteiUndoRecord From(std::span<const std::uint8_t> bytes);
 
-    // Opens a file of the tables. Must return nullptr if it doesn't exist.
+    // Must return nullptr if the file doesn't exist.
     using TOpenFile = std::function<std::unique_ptr<TKarteiEngineFile>(const std::string& name)>;
-    // Undoes the write. If this is interrupted, it can be called again. A data file gets its old
-    // stamp back last, so that until then other users see that the table has changed. Does nothing
-    // if one of the tables was written again since: then the write had finished.
+    // Undoes the write. Can be called again after an interruption. A data file gets its old stamp
+    // back last, so that until then other users see that the table has changed. Does nothing if one
+    // of the tables was written again since: then the write had finished.
     void Restore(const TOpenFile& openFile) const;
 };
 

@@ -5,8 +5,7 @@
 
 namespace kartei {
 
-// The batch and the undo record keep only the bytes that change. In most index pages this is one
-// counter.
+// Keeps only the bytes that change. In most index pages this is one counter.
 void TKarteiWriteBatch::Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer,
                             int count) {
     const std::span bytes(static_cast<const std::uint8_t*>(buffer), count);

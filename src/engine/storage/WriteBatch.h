@@ -12,16 +12,16 @@ namespace kartei {
 
 class TKarteiWriteBatch {
 public:
-    // Begins the writes to the next table. The first write must be the header of its data file,
-    // with a new stamp: as long as the file has the old stamp, the table is unchanged.
+    // The first write to a table must be the header of its data file, with a new stamp: as long as
+    // the file has the old stamp, the table is unchanged.
     void BeginTable() { FUndoRecord.Tables.emplace_back(); }
-    // Adds a write. All writes to a file must follow each other, and the file must stay open as
-    // long as the batch exists.
+    // All writes to a file must follow each other, and the file must stay open as long as the batch
+    // exists.
     void Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer, int count);
 
     const TKarteiUndoRecord& UndoRecord() const { return FUndoRecord; }
     // Writes only the new stamps, which make other users reread the tables. If the writes are to be
-    // flushed, flush the stamps first. Otherwise, after a power cut of the server, another PC could
+    // flushed, flush the stamps first: after a power cut of the server, another PC could otherwise
     // find half of the writes with the old stamp.
     void ApplyStamps() const;
     void Apply() const; // in the order of Add
