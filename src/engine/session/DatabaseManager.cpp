@@ -15,8 +15,7 @@ namespace kartei {
 
 namespace {
 
-// Calls `step` for all tables, even if it throws for one of them. Rethrows the first exception at
-// the end.
+// Rethrows the first exception at the end.
 template <class TStep>
 void ForEachTable(const std::vector<TKarteiTableManager*>& tables, TStep step) {
     std::exception_ptr failure;
@@ -48,8 +47,7 @@ TKarteiDatabaseManager::~TKarteiDatabaseManager() {
     } catch (...) {
         // A destructor can't report errors. Callers that need them end the transaction first.
     }
-    // Delete the statements first, since they own cursors, and the tables last, since cursors use
-    // them.
+    // Delete the tables last: statements own cursors, and cursors use tables.
     for (TUsers* users : {&FStatementManagers, &FCursors}) {
         while (!users->empty()) Remove(*users, *users->back());
     }
@@ -88,8 +86,7 @@ void TKarteiDatabaseManager::Raise(TKarteiErrorCode errorCode, const std::string
 
 // Cursors and statements
 
-// Removes the cursor or statement from the list before deleting it: its destructor closes tables
-// and may remove other cursors.
+// Removes the entry before deleting it: the destructor closes tables and may remove other cursors.
 void TKarteiDatabaseManager::Remove(TUsers& users, const TKarteiDatabaseUser& user) {
     const auto found = std::find_if(users.begin(), users.end(),
                                     [&](const auto& entry) { return entry.get() == &user; });
@@ -137,8 +134,8 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
         isTemporary ? Engine().DataTempExtension : Engine().DataExtension;
     const std::string fileName = FDirectory + AnsiToUtf8(name) + extension;
     bool exists = Engine().Files.FileExists(fileName, InMemory());
-    // The file may be missing only for a moment, because another PC is replacing the table, or
-    // because a program has crashed while doing so.
+    // The file may be missing only for a moment: another PC is replacing the table, or a program
+    // has crashed while doing so.
     if (!exists)
         FJournal.RunBetweenWrites([&] {
             exists = Engine().Files.FileExists(fileName, InMemory()) ||
@@ -171,8 +168,8 @@ TKarteiTableManager& TKarteiDatabaseManager::OpenTable(const std::string& tableN
         openTable = nullptr;
     }
     if (openTable) {
-        // A table that was open exclusively stays open until the transaction ends, even if its user
-        // has closed it. This user may open it again.
+        // During a transaction, a table that was open exclusively stays open when its user closes
+        // it. This user may open it again.
         const bool isShared = !openTable->Exclusive && !mode.Exclusive;
         const bool isIdle = openTable->Exclusive && mode.Exclusive && !openTable->InUse();
         if (!isShared && !isIdle && !mode.SystemOpen) Raise(KARTEI_OSEACCES, name);
@@ -212,7 +209,7 @@ void TKarteiDatabaseManager::CloseIdleTables() {
     });
 }
 
-// Closes a table whose files are needed exclusively. Throws if the table is in use.
+// Throws if the table is in use.
 void TKarteiDatabaseManager::CloseIdleTable(const std::string& tableName) {
     CheckLocal();
     CheckNotReadOnly(tableName);
@@ -278,8 +275,7 @@ void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& ta
         server->StartTransaction(RemoteID, tableNames);
         return NoteRemoteTransaction(true, !tableNames.empty());
     }
-    // If a read is just running, release its lock: the commit would wait for this lock until the
-    // timeout.
+    // If a read is just running, release its lock: the commit would wait for it until the timeout.
     for (const auto& table : FTableManagers) table->ReadUnlockTable();
     FInTransaction = true;
     FRestrictedTransaction = !tableNames.empty();
@@ -301,8 +297,8 @@ void TKarteiDatabaseManager::NoteRemoteTransaction(bool isOpen, bool isRestricte
     FSession.Server()->TablesChanged();
 }
 
-// Opens the tables of the transaction and locks them until it ends. All sessions lock tables in the
-// order of their numbers, so that two sessions never wait for each other.
+// All sessions lock tables in the order of their numbers, so that two sessions never wait for each
+// other.
 void TKarteiDatabaseManager::OpenTransactionTables() {
     for (const std::string& name : FTransactionNames) {
         TKarteiTableManager& table = OpenTable(name, {.SystemOpen = true});
@@ -325,7 +321,7 @@ void TKarteiDatabaseManager::OpenTransactionTables() {
 }
 
 // Locks all tables before writing the first one, so that other users see the whole transaction or
-// nothing of it.
+// nothing.
 void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLocks) {
     CheckTransactionNotLost();
     if (!FInTransaction) return;
@@ -396,8 +392,8 @@ void TKarteiDatabaseManager::WriteUnlockTransaction() {
     FLockManager.TransWriteUnlockDatabase();
 }
 
-// Calls endTable for every table of the transaction. Then releases the locks against other PCs: the
-// record locks first, the transaction locks last.
+// After endTable, releases the locks against other PCs: first the record locks, then the
+// transaction locks.
 void TKarteiDatabaseManager::EndTransaction(void (TKarteiTableManager::*endTable)()) {
     FInTransaction = false;
     const std::vector<TKarteiTableManager*> tables =
@@ -416,7 +412,6 @@ void TKarteiDatabaseManager::EndTransaction(void (TKarteiTableManager::*endTable
     closeTables.Run();
 }
 
-// Closes the tables that were open only for the transaction, or that have no users any more.
 void TKarteiDatabaseManager::CloseUnusedTables() {
     ForEachTable(std::exchange(FTransactionTables, {}),
                  [&](TKarteiTableManager& table) { CloseTable(table, true, true); });

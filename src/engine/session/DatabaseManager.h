@@ -1,11 +1,10 @@
 // A database that a session has open: a folder of table files, or the in-memory database.
 //
 // It keeps one table manager for each open table, which all cursors share, and runs transactions
-// over several tables. Several users of the session can share a database; all must use it on the
-// same thread.
+// over several tables. Several users of the session can share a database, on the same thread.
 //
-// In a remote session, a database has no folder and no table managers: it represents a database on
-// the server.
+// In a remote session, it has no folder and no table managers: it represents a database on the
+// server.
 #pragma once
 
 #include "engine/session/Journal.h"
@@ -32,7 +31,6 @@ public:
     virtual void Reset() = 0; // closes everything that it has open in the database
 };
 
-// What a backup file contains about the backup itself.
 struct TKarteiBackupInfo {
     std::string Description;
     double DateTime = 0; // days since 30 December 1899, local time
@@ -57,7 +55,7 @@ public:
     bool InMemory() const;
     std::string ProperDatabaseName() const; // for messages, 8-bit text
     std::string FieldOriginName() const;    // the folder; on a server and its clients, the name
-    // Returns true if this user may only read the folder. Its tables are opened for reading then.
+    // Returns true if this user may only read the folder.
     bool ReadOnly() const { return RemoteID != 0 ? RemoteReadOnly : FLockManager.ReadOnly(); }
     void CheckNotReadOnly(const std::string& tableName) const; // throws KARTEI_OSEACCES
     bool HasOpenTables() const { return !FTableManagers.empty(); }
@@ -73,7 +71,7 @@ public:
     int RemoteID = 0;                     // on a client: the server's handle of the database
     bool RemoteReadOnly = false;          // on a client: whether this user may only read it
 
-    // The database owns its cursors and statements. Removing one deletes it.
+    // Removing a cursor or statement deletes it.
     template <class TCursor>
     TCursor& AddCursor(std::unique_ptr<TCursor> cursor) {
         return Add(FCursors, std::move(cursor));
@@ -86,15 +84,14 @@ public:
     void RemoveStatementManager(TKarteiDatabaseUser& statement) {
         Remove(FStatementManagers, statement);
     }
-    // Rolls back an open transaction and resets the statements. With resetCursors, also resets the
+    // Rolls back an open transaction, and resets the statements and, with resetCursors, the
     // cursors.
     void Reset(bool resetCursors);
 
     // Names of tables are 8-bit text without folder and extension; blanks around them and letter
     // case don't count.
 
-    // Leaves out tables that are being built to replace others, even if a crash has left them
-    // behind.
+    // Leaves out tables that were built to replace others but haven't done so.
     std::vector<std::string> ListTableNames() const;
     bool TableExists(const std::string& tableName, bool openOnly = false,
                      bool isTemporary = false) const;
@@ -110,7 +107,7 @@ public:
     };
     // Throws KARTEI_OSEACCES if the table is already open and either user wants it exclusively.
     TKarteiTableManager& OpenTable(const std::string& tableName, const TOpenMode& mode);
-    // Call this once for each call of OpenTable(). It may delete the table manager.
+    // Call this once for each OpenTable(). It may delete the table manager.
     void CloseTable(TKarteiTableManager& table, bool freeIfTemporary = false,
                     bool systemOpen = false);
 
@@ -122,8 +119,7 @@ public:
         bool DeleteOnClose = false; // deletes a temporary table after its first use
         bool ResultSet = false;
     };
-    // Creates a table, or replaces an existing one. The new table is open exclusively for its first
-    // user, who must close it.
+    // Creates or replaces a table. It is open exclusively for its first user, who must close it.
     TKarteiTableManager& CreateTable(const std::string& tableName,
                                      const TKarteiTableDefinition& definition,
                                      const TCreateMode& mode);
@@ -132,39 +128,37 @@ public:
     void DeleteTable(const std::string& tableName);
 
     // Starts a transaction over some tables, or over the whole database if none are named. Until it
-    // is committed, other users can't write to these tables and don't see its changes. If a commit
-    // fails, it has written nothing, and the transaction stays open with all its locks: commit
-    // again or roll back.
+    // is committed, other users can't write to these tables and don't see its changes. A failed
+    // commit has written nothing, and the transaction stays open: commit again or roll back.
     void StartTransaction(const std::vector<std::string>& tableNames = {});
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
     // Returns whether the last flushed commit would survive a power cut. If not, the next commit
-    // flushes it again, even if it has no changes itself. Always true for a remote database.
+    // flushes it again. Always true for a remote database.
     bool IsCommitSafe() const { return RemoteID != 0 || FJournal.IsLastWriteFlushed(); }
     void RollbackTransaction();
     void CheckTransaction(); // commits an open transaction, before work that can't be part of it
-    // Also returns true if the transaction was rolled back because its client couldn't be reached.
-    // The client must still end the transaction.
+    // Also true if the transaction was rolled back because its client couldn't be reached. The
+    // client must still end it.
     bool InTransaction() const { return FInTransaction || FTransactionIsLost; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
-    // If a client can't be reached, RevokeLocks() rolls back its transaction, so that other users
-    // can lock the same records and tables. Until the client rolls back too,
-    // CheckTransactionNotLost() makes its commits and changes throw KARTEI_REMOTECOMMLOST:
-    // otherwise a part of the transaction would be stored without the rest.
+    // If a client can't be reached, RevokeLocks() rolls back its transaction, so that others can
+    // lock the same records. Until the client rolls back too, CheckTransactionNotLost() throws
+    // KARTEI_REMOTECOMMLOST: otherwise only a part of the transaction would be stored.
     bool HoldsLocks() const;
     void RevokeLocks();
     void CheckTransactionNotLost() const;
-    // On a client: call this when the server has begun or ended a transaction, also if an SQL
-    // statement has caused this.
+    // On a client: call this when the server has begun or ended a transaction, also by an SQL
+    // statement.
     void NoteRemoteTransaction(bool isOpen, bool isRestricted = false);
 
     // Backups of tables in one file (maintenance/Backup.cpp). If one of these functions fails, it
-    // logs the reason and returns false. An older backup and all tables stay unchanged then.
+    // logs the reason, returns false and leaves older backups and all tables unchanged.
 
     // Other users can read the tables during the backup. `compression` is 0 for none, up to 9.
     bool Backup(const std::string& backupName, const std::string& description, int compression,
                 const std::vector<std::string>& tableNames, const TKarteiBackupEvents& events = {});
     std::optional<TKarteiBackupInfo> BackupInfo(const std::string& backupName) const;
-    // The tables must not be open anywhere. Tables that the backup doesn't contain are ignored.
+    // The tables must not be open anywhere. Those that the backup doesn't contain are ignored.
     bool Restore(const std::string& backupName, const std::vector<std::string>& tableNames,
                  const TKarteiBackupEvents& events = {});
 

@@ -1,4 +1,4 @@
-// The handlers by which the engine informs and asks the application while it works on tables.
+// The handlers by which the engine informs and asks the application.
 #pragma once
 
 #include "engine/expression/ExprSources.h"
@@ -64,17 +64,16 @@ struct TKarteiEngineEvents {
         int resultSubType)>
         OnCustomFunction;
 
-    // The first handler can change a text before its words are added to the full-text index. The
-    // second one can leave out single words.
+    // The first handler can change a text before its words are added to the full-text index, the
+    // second one can leave out words.
     std::function<void(std::string_view tableName, std::string_view fieldName, std::string& text)>
         OnTextIndexFilter;
     std::function<void(std::string_view tableName, std::string_view fieldName,
                        std::string_view word, bool& include)>
         OnTextIndexTokenFilter;
 
-    // Handlers for a server. They run on the server's threads, several at the same time. So do all
-    // handlers above if a client's request calls them. Only the three log handlers are called one
-    // at a time.
+    // Handlers for a server. They run on the server's threads, several at the same time, as do all
+    // handlers above in a client's request. Only the three log handlers are called one at a time.
     std::function<void()> OnServerStart; // for the main port, like the next one
     std::function<void()> OnServerStop;
     std::function<void(const TKarteiLogRecord& record)> OnServerLogEvent;
@@ -82,8 +81,8 @@ struct TKarteiEngineEvents {
     std::function<TKarteiLogRecord(int number)> OnServerLogRecord;
     // Handlers for the sessions of the main port. The application can keep userData for each
     // session. Throw an exception to refuse a connect, reconnect or login. OnServerLogout is called
-    // at the end of a session, unless the whole server closes. OnServerDisconnect is called if a
-    // session stays open without its connection.
+    // at the end of a session, unless the whole server closes; OnServerDisconnect if a session
+    // stays open without its connection.
     using TUserData = std::shared_ptr<void>;
     std::function<void(bool isEncrypted, const std::string& address, TUserData& userData)>
         OnServerConnect;
@@ -93,10 +92,10 @@ struct TKarteiEngineEvents {
     std::function<void(TUserData& userData)> OnServerLogout;
     std::function<void(const TUserData& userData, const std::string& lastAddress)>
         OnServerDisconnect;
-    // Runs a scheduled event. Must return true if the event is completed; otherwise the event stays
-    // due. A server that closes waits for this handler.
+    // Runs a scheduled event. Returns true if the event is completed; otherwise it stays due. A
+    // server that closes waits for this handler.
     std::function<bool(const std::string& eventName)> OnServerScheduledEvent;
-    // Runs a procedure for the client of this session. Returns the results for the client.
+    // Runs a procedure for the client of this session, and returns the results.
     std::function<TKarteiParamRecord(TKarteiSessionManager& session, const std::string& name,
                                      const TKarteiParamRecord& params)>
         OnServerProcedure;

@@ -1,7 +1,6 @@
 // Starts and stops the program's only table engine, and checks its settings.
 //
-// main() owns this object as long as the program runs. Stop the engine before you change its
-// settings.
+// main() owns this object as long as the program runs.
 #pragma once
 
 #include "engine/session/EngineManager.h"
@@ -20,16 +19,15 @@ public:
 
     TKarteiEngineManager& Handle() { return FManager; }
 
-    // SetActive() starts or stops the engine, and its server if there is one. If a port is already
-    // in use, SetActive() throws, but the engine runs. Handlers on a server's threads may call
-    // Active() and SetActive(true), but must never stop the engine.
+    // SetActive() starts or stops the engine, and its server if there is one. If a port is in use,
+    // it throws, but the engine runs. Handlers on a server's threads must never stop the engine.
     bool Active() const;
     void SetActive(bool value);
     void CheckActive() const; // this and the next one throw EDatabaseError
     void CheckInactive() const;
 
-    // SetSettings() does nothing if the settings are the same as before. Otherwise the engine must
-    // be inactive. An invalid value is corrected, or the old value stays.
+    // The engine must be inactive, unless the settings stay the same. An invalid value is
+    // corrected, or the old value stays.
     const TKarteiEngineSettings& Settings() const { return FManager; }
     void SetSettings(TKarteiEngineSettings settings);
 

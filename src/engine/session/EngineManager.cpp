@@ -50,7 +50,7 @@ void TKarteiEngineManager::Initialize() {
 
 void TKarteiEngineManager::Reset() {
     if (FServer) {
-        // The server's threads use sessions and FServer. So close the server first, even if a
+        // The server's threads use sessions and FServer, so close the server first, even if a
         // handler throws.
         const TKarteiScopeGuard close([this] { FServer->Close(); });
     }

@@ -1,8 +1,8 @@
 // The table engine as a whole: its settings, the application's handlers, all open files and all
 // sessions.
 //
-// The engine instance owns the program's only manager and passes it to all lower layers. Settings
-// and handlers only change while the manager isn't initialised, so reading them needs no locks.
+// The engine instance owns the only manager. Settings and handlers only change while it isn't
+// initialised, so reading them needs no locks.
 #pragma once
 
 #include "engine/session/EngineEvents.h"
@@ -32,12 +32,10 @@ public:
     static constexpr std::int64_t EngineVersion() { return 45100; } // 4.51
 
     void Initialize();
-    // Ends the server, closes all sessions with their databases and tables, and drops the in-memory
-    // database.
+    // Ends the server, closes all sessions, and drops the in-memory database.
     void Reset();
     bool Initialized() const { return FInitialized; }
-    // Returns nullptr unless the engine is initialised as a server. The server's listeners are
-    // started separately.
+    // Returns nullptr unless the engine is initialised as a server.
     TKarteiEngineServer* Server() const { return FServer.get(); }
 
     TKarteiEngineEvents Events;
@@ -48,8 +46,8 @@ public:
     TKarteiSessionManager& StartSession();
     void CloseSession(TKarteiSessionManager& session);
 
-    // Return a function that the application has added, or nullptr if there is none. Expressions
-    // can use these functions while the engine runs. Positions begin with 1.
+    // Return a function that the application has added to expressions, or nullptr. Positions begin
+    // with 1.
     const TKarteiFunctionDefinition* GetFunctionDefinitionByPos(int functionIndex) const;
     const TKarteiFunctionDefinition*
     GetFunctionDefinitionByName(std::string_view name) const override;
@@ -59,8 +57,8 @@ public:
                                              const TKarteiParamBlobs& blobs, int resultDataType,
                                              int resultSubType) override;
 
-    // Call the application's handlers, if there are any. While a handler runs, InsideEngine() is
-    // true for the session.
+    // Call the application's handlers, if there are any. Meanwhile, the session's InsideEngine() is
+    // true.
     void Trigger(TKarteiTriggerType type, TKarteiDatabaseManager& database, TKarteiCursor& cursor,
                  int recordNumber, void* record, void* oldRecord);
     TKarteiErrorResponse Error(TKarteiErrorType type, TKarteiDatabaseManager& database,

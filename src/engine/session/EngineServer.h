@@ -1,8 +1,7 @@
 // The interface by which the engine controls its database server. Only engines of type etServer
 // have one.
 //
-// The server is a library of its own (remote/server/ServerManager.h), which only server programs
-// need.
+// Only server programs need the server itself (remote/server/ServerManager.h).
 #pragma once
 
 #include "engine/support/RequestCodes.h"

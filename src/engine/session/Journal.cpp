@@ -20,21 +20,18 @@ struct THead {
     std::uint32_t Checksum = 0;
 };
 
-// The file isn't cut below this size, so that there is room for undo records even if the disk is
-// full.
+// The file isn't cut below this size, so that there is room for undo records even on a full disk.
 const std::size_t KeptBytes = 1 << 20;
 
 // Time before a write on a server is undone. The server may release a crashed program's locks
-// before it has carried out the program's last write, which would then overwrite the restored
-// bytes.
+// before it carries out the program's last write, which would overwrite the restored bytes.
 const std::chrono::milliseconds LastWriteTime(500);
 
 std::uint32_t Checksum(std::span<const std::uint8_t> bytes) {
     return static_cast<std::uint32_t>(crc32_z(0, bytes.data(), bytes.size()));
 }
 
-// Ignores errors, since the write is complete. If the caller got an error now, it would write a
-// second time.
+// Ignores errors: after an error, the caller would repeat the complete write.
 template <class TWork>
 void AfterWrite(TWork work) {
     try {
@@ -52,8 +49,8 @@ void TKarteiJournal::Locked(TWork work) {
     work();
 }
 
-// Creates the file at once and not with the first write: if a PC has looked for a missing file on a
-// network share, it may not see the file for some time after another PC has created it.
+// Creates the file at once: on a network share, a PC that has looked for a missing file may not see
+// it for some time after another PC has created it.
 TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLockManager& locks,
                                std::string directory, bool inMemory)
     : FRegistry(engine.Files), FLocks(locks), FDirectory(std::move(directory)), FFile(FRegistry) {
@@ -62,8 +59,8 @@ TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLock
     try {
         if (!FLocks.ReadOnly()) Locked([&] { Open(); });
     } catch (const EKarteiEngineError&) {
-        // The tables can be read without the journal. The first write tries to create the journal
-        // again, and throws if this fails.
+        // The tables can be read without the journal. The first write tries again to create it, and
+        // throws if this fails.
     }
 }
 
@@ -75,12 +72,11 @@ TKarteiJournal::~TKarteiJournal() {
         FFile.CloseFile();
         FFile.DeleteFile();
     } catch (const EKarteiEngineError&) {
-        // The file can't be deleted while other users have it open.
+        // Other users may have the file open.
     }
 }
 
-// The caller must hold the journal's lock. This applies whenever the file is created, changed or
-// deleted.
+// The caller must hold the journal's lock.
 void TKarteiJournal::Open() {
     if (FFile.IsOpen()) return;
     if (!FFile.Exists()) {
@@ -110,20 +106,19 @@ void TKarteiJournal::Write(bool flush,
         }
         batch.Apply();
         if (flush) FlushTogether(batch.Files());
-        // If the connection to the server was interrupted, our locks were released in the meantime,
-        // and another PC may have undone the first part of the write.
+        // If the connection to the server was interrupted, our locks were released, and another PC
+        // may have undone the first part of the write.
         if (!HoldsSaved()) RaiseError(KARTEI_WRITEERR, {.TableName = FFile.ProperFileName()});
         Clear();
         takeBack.Dismiss();
         AfterWrite([&] { Shrink(); });
     });
-    // This flushes the empty journal, and needs no lock. If another user writes in the meantime,
-    // his undo record replaces ours on the disk. Our write can't be undone any more then either.
+    // Flushing the empty journal needs no lock. If another user writes meanwhile, his undo record
+    // replaces ours on the disk, so our write can't be undone either.
     if (flush) AfterWrite([&] { Flush(); });
 }
 
-// Undoes this program's own failed write. Takes the journal's lock again, since it may have been
-// lost when the write failed.
+// Takes the journal's lock again, since the failed write may have lost it.
 void TKarteiJournal::UndoOwnWrite(const TKarteiUndoRecord& record, bool isApplied) {
     if (record.Tables.empty()) return;
     Locked([&] {
@@ -163,8 +158,8 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
             Clear();
             if (flush) Flush();
         } catch (const EKarteiEngineError&) {
-            // All renamings are done, so this failure does no harm. Another user who finds the undo
-            // record sees from the files that there is nothing to undo.
+            // All renamings are done. Whoever finds the undo record sees from the files that there
+            // is nothing to undo.
         }
     });
 }
@@ -177,7 +172,7 @@ void TKarteiJournal::UndoUnfinishedWrite() {
 // the same data a second time.
 //
 // If the journal isn't empty, a power cut of the server may have brought back the undo record of
-// our last write. That write is undone now, so IsLastWriteFlushed() must return false.
+// our last write. This undoes it, so IsLastWriteFlushed() must return false.
 void TKarteiJournal::ClearAndFlush(const std::function<bool()>& isThere) {
     Locked([&] {
         Open();
@@ -218,8 +213,7 @@ void TKarteiJournal::UndoWrite() {
         try {
             file->OpenFile();
         } catch (const EKarteiEngineError& e) {
-            // Ignore a file only if it doesn't exist. If it can't be reached at the moment, it must
-            // still be restored later.
+            // Ignore only a missing file. A file that can't be reached now must be restored later.
             if (e.ErrorCode != KARTEI_OSENOENT) throw;
             file.reset();
         }
@@ -231,8 +225,7 @@ void TKarteiJournal::UndoWrite() {
 
 // The file
 
-// Flushes the journal and the other files. The first call also flushes the folder: if the journal's
-// name isn't on the disk, the file is gone after a power cut.
+// The first call also flushes the folder: otherwise a power cut could remove the journal's name.
 void TKarteiJournal::Flush(std::vector<TKarteiEngineFile*> others) {
     FIsLastWriteFlushed = false;
     others.push_back(&FFile);
@@ -273,8 +266,7 @@ bool TKarteiJournal::HoldsSaved() {
     return std::equal(head, head + sizeof head, FBytes.begin());
 }
 
-// Returns an empty record if the stored one isn't complete. The write that it belongs to hasn't
-// begun then.
+// Returns an empty record if the stored one is incomplete. Its write hasn't begun then.
 TKarteiUndoRecord TKarteiJournal::Load() {
     THead head;
     FFile.Seek(0);

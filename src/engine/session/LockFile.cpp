@@ -24,13 +24,12 @@ using TClock = std::chrono::steady_clock;
 const auto OpenTimeout = 3s;
 const int HeaderSize = 8; // update count; length of the list including these 4 bytes
 
-// The range for locks on the list of tables. Readers lock any single byte, writers the whole range.
+// For locks on the list of tables.
 const TKarteiLockRange DirectoryRange = {TKarteiEngineManager::FileLockByte() -
                                              TKarteiEngineManager::FileLockRange(),
                                          TKarteiEngineManager::FileLockRange()};
 
-// Waits before the next attempt to lock. Most locks are held only for moments, so at first it just
-// lets other threads run.
+// Most locks are short, so at first this just lets other threads run.
 void Pause(TClock::time_point start) {
     if (TClock::now() - start < 50ms) {
         SysYield();
@@ -43,8 +42,8 @@ bool IsSystemError(int errorCode) {
     return errorCode >= KARTEI_OSENOENT && errorCode <= KARTEI_OSUNKNOWN;
 }
 
-// Returns whether the error means that the file is in use. If another session of this program uses
-// the file, there is no system error.
+// Returns whether the file is in use. There is no system error if another session of this program
+// uses it.
 bool IsInUse(const EKarteiEngineError& e) {
     return e.ErrorCode == KARTEI_OSEACCES && (e.OSErrorCode == 0 || SysIsInUse(e.OSErrorCode));
 }
@@ -82,7 +81,7 @@ void TKarteiLockFile::Open() {
             // stay read-only.
             if (e.ErrorCode == KARTEI_OSUNKNOWN || e.ErrorCode == KARTEI_OSEBADF) throw;
             // If another PC is just creating the file, retry. All other errors mean that this user
-            // may not write to it.
+            // may not write.
             if (!IsInUse(e)) break;
         }
         Pause(start);
@@ -90,8 +89,8 @@ void TKarteiLockFile::Open() {
     FReadOnly = true;
 }
 
-// Creates the file with a list of the existing tables. While any user has the file open, no other
-// user can create it again. So a list stays valid if it was read after opening the file.
+// Creates the file with a list of the existing tables. While anyone has it open, nobody can create
+// it again, so a list that was read after opening stays valid.
 void TKarteiLockFile::Create() {
     std::vector<std::string> names = FEngine.Files.GetFileNames(
         FDirectory + "*" + FEngine.DataExtension, FFile.InMemory, false, false);
@@ -157,9 +156,8 @@ void TKarteiLockFile::ReadTables() {
     unlock.Run();
 }
 
-// Adds the tables that other users have added to the file since the last call. If a crash has cut
-// the file short, its complete entries still count, since running programs use their numbers for
-// locks. The next WriteTables() completes the file.
+// Adds the tables that other users have added. If a crash has cut the file short, its complete
+// entries still count, since running programs use their numbers for locks.
 void TKarteiLockFile::LoadTables() {
     std::int32_t header[2] = {};
     FFile.Seek(0);
@@ -229,8 +227,7 @@ bool TKarteiLockFile::Lock(const TKarteiLockRange& range, int timeout) {
     return TryFor(timeout, [&] { return TryLock(range); });
 }
 
-// Each attempt chooses another random byte, so two readers with the same byte don't block each
-// other for long.
+// Each attempt chooses another random byte, so that two readers don't block each other for long.
 bool TKarteiLockFile::LockSlot(const TKarteiLockRange& range, int timeout, TKarteiLockRange& slot) {
     static thread_local std::minstd_rand random(std::random_device{}());
     std::uniform_int_distribution<std::int64_t> place(0, range.Length - 2);

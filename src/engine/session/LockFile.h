@@ -1,9 +1,8 @@
-// The lock file of a data folder. With it, all PCs that use the folder coordinate their access.
+// The lock file of a data folder, by which all PCs coordinate their access.
 //
 // Locks are ranges of bytes far behind the end of the file. A reader of a table locks any single
-// byte of the table's range, a writer the whole range. The file itself contains a list of the
-// tables. A table's position in the list determines its ranges, so entries are never moved or
-// removed.
+// byte of the table's range, a writer the whole range. The file contains a list of the tables. A
+// table's position there determines its ranges, so entries are never moved or removed.
 #pragma once
 
 #include "engine/files/EngineFile.h"
@@ -32,19 +31,19 @@ public:
     TKarteiLockFile(TKarteiEngineManager& engine, std::string directory, bool inMemory,
                     std::string properDatabaseName);
 
-    // Creates the file if it is missing. Users who may write to the folder's tables may also write
-    // to this file. Throws KARTEI_DATABASEFULL if the folder has more than MaxTableCount tables.
+    // Creates the file if it is missing, and gives it the access rights of the folder's tables.
+    // Throws KARTEI_DATABASEFULL if there are more than MaxTableCount tables.
     void Open();
-    // Returns true if the file can't be opened for writing. This user can only read the folder's
-    // tables then, and all locks succeed without any effect.
+    // Returns true if the file can't be opened for writing. Then this user can only read the
+    // folder's tables, and all locks succeed without any effect.
     bool ReadOnly() const { return FReadOnly; }
 
-    // Returns the number of the table, from 1. Adds a new table to the list.
+    // Returns the table's number, from 1. Adds a new table to the list.
     int AddTable(std::string_view tableName);
 
     bool TryLock(const TKarteiLockRange& range);
     bool Lock(const TKarteiLockRange& range, int timeout); // retries for `timeout` seconds
-    // Locks any single byte of the range, and sets `slot` to it. Pass `slot` to Unlock() later.
+    // Locks any single byte of the range, and sets `slot` to it, for Unlock().
     bool LockSlot(const TKarteiLockRange& range, int timeout, TKarteiLockRange& slot);
     bool Unlock(const TKarteiLockRange& range);
 

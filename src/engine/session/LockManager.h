@@ -1,11 +1,10 @@
 // The locks that one user of a data folder holds there: on single tables, and on all tables at
 // once.
 //
-// Reading a table needs its read lock, writing needs its write lock. A transaction holds the
-// transaction locks of its tables from start to end. All other writers also take the transaction
-// lock before the write lock, so they wait for the end of the transaction. The order is always:
-// transaction, write, record, journal. All locks work between two sessions of a program just as
-// between two PCs.
+// Reading a table needs its read lock, writing its write lock. A transaction holds the transaction
+// locks of its tables from start to end. All other writers take the transaction lock before the
+// write lock, so they wait until the transaction ends. The order is always: transaction, write,
+// record, journal.
 #pragma once
 
 #include "engine/session/LockFile.h"
@@ -25,8 +24,8 @@ public:
     int TableID() const { return FTableID; } // transactions lock their tables in this order
     const std::string& TableName() const { return FTableName; }
 
-    // The functions that lock return true if other users may have changed the table since the last
-    // lock. The functions that unlock do nothing if the lock isn't held.
+    // Lock functions return whether other users may have changed the table since the last lock.
+    // Unlock functions do nothing if the lock isn't held.
     bool ReadLock(); // does nothing if another lock is held, which keeps out writers too
     void ReadUnlock();
     // With transLock, also takes the transaction lock, and returns whether it wasn't held before.
@@ -50,7 +49,7 @@ private:
     TKarteiDatabaseLockManager& FOwner;
     const std::string FTableName;
     const int FTableID;
-    // The locks on this table. The owner has the locks on the whole database.
+    // The owner has the locks on the whole database.
     bool FReadLocked = false;
     bool FWriteLocked = false;
     bool FTransLocked = false;
@@ -59,25 +58,25 @@ private:
 
 class TKarteiDatabaseLockManager {
 public:
-    // Opens the lock file. A remote database has no lock file here, and counts as read-only.
+    // Opens the lock file. A remote database has none here, and counts as read-only.
     TKarteiDatabaseLockManager(TKarteiEngineManager& engine, const std::string& directory,
                                bool inMemory, std::string properDatabaseName,
                                bool isRemote = false);
 
     bool ReadOnly() const { return FIsRemote || FLockFile.ReadOnly(); }
 
-    // Returns the object for the locks of this table. There is only one for each table.
+    // Returns the only object for the locks of this table.
     TKarteiTableLockManager& AddTable(const std::string& tableName);
 
-    // Lock the whole database. A transaction or a backup holds the transaction lock from start to
-    // end, and the write lock only while it writes.
+    // A transaction or a backup holds the transaction lock from start to end, and the write lock
+    // only while it writes.
     void TransLockDatabase();
     void TransUnlockDatabase();
     void TransWriteLockDatabase();
     void TransWriteUnlockDatabase();
 
-    // Takes the write locks of several tables, whose transaction locks must be held. Takes all of
-    // these locks or none, so that other users aren't blocked while this one waits.
+    // Takes the write locks of several tables, whose transaction locks must be held. Takes all or
+    // none, so that other users aren't blocked while this one waits.
     void WriteLockTables(const std::vector<TKarteiTableLockManager*>& tables);
     void WriteUnlockTables(const std::vector<TKarteiTableLockManager*>& tables);
 

@@ -25,7 +25,6 @@ std::vector<std::string> FindNumberedFiles(const std::string& begin, const std::
     return found;
 }
 
-// Returns whether the file contains all records of its table.
 bool IsWholeDataFile(TKarteiEngineManager& engine, const std::string& path) {
     TKarteiEngineFile file(engine.Files);
     file.FileName = path;
@@ -74,8 +73,7 @@ bool FinishCrashedSwap(TKarteiEngineManager& engine, const std::string& director
     if (found.size() == newCount) return false;
 
     for (const TNames& table : found) {
-        // Skip the table if its index file is missing, both under this name and under the final
-        // one.
+        // Skip the table if its index file is missing, under both this name and the final one.
         if (!exists(table[1]) && !exists(path + extensions[1])) continue;
         if (!IsWholeDataFile(engine, table[0])) continue;
         for (const int i : {2, 1, 0}) {

@@ -1,6 +1,6 @@
 // Repairs a table if a program has crashed while replacing its files, and there is no journal to
-// undo this. This happens if an older version of the program has crashed, or if the folder was
-// copied without its hidden or open files.
+// undo this: an older version has crashed, or the folder was copied without its hidden or open
+// files.
 #pragma once
 
 #include <string>
@@ -9,9 +9,9 @@ namespace kartei {
 
 class TKarteiEngineManager;
 
-// Restores a table whose data file is missing, from the files of the new table, or of the old one
-// if the new one isn't complete. Returns false if the folder doesn't have the files of both tables.
-// `directory` must end with a slash, and no other code may rename files there at this time.
+// Restores a table whose data file is missing, from the files of the new table or, if these aren't
+// complete, of the old one. Returns false if the folder doesn't have both. `directory` must end
+// with a slash, and no other code may rename files there meanwhile.
 bool FinishCrashedSwap(TKarteiEngineManager& engine, const std::string& directory,
                        const std::string& tableName);
 

@@ -9,15 +9,14 @@
 
 namespace kartei {
 
-// Sessions and open tables share this object, so it exists as long as any of them needs it.
+// Sessions and open tables share this object.
 class TKarteiPassword {
 public:
     TKarteiPassword(std::string text, const TKarteiCipherMaker& createCipher);
 
     const std::string& Text() const { return FText; }
 
-    // Returns the value by which an encrypted table recognises its password. The table's header
-    // contains this value.
+    // Returns the value in an encrypted table's header by which the table recognises its password.
     TMD5Digest CheckValue() const;
     bool Fits(const TMD5Digest& checkValue) const;
 

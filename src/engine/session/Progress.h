@@ -1,5 +1,4 @@
-// Reports the progress of a long operation in percent. The session determines the size of the
-// steps.
+// Reports the progress of a long operation in percent, in the steps of the session.
 #pragma once
 
 #include "engine/session/SessionManager.h"

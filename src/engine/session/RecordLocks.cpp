@@ -9,7 +9,7 @@
 namespace kartei {
 
 // A transaction locks the neighbours of a record only after this number of locks, so that a small
-// change doesn't block other users.
+// change doesn't block others.
 static const std::size_t FewLocks = 16;
 
 bool TKarteiRecordLocks::Lock(int recordNum, bool inTransaction) {
@@ -61,9 +61,8 @@ bool TKarteiRecordLocks::Release() {
     return ReleaseUnused();
 }
 
-// Unlocks the ranges that contain no locked record. A range is only unlocked as a whole: if one of
-// its records is still edited after the transaction, the neighbours stay locked until this record
-// is stored.
+// Unlocks the ranges that contain no locked record. If a record is still edited after the
+// transaction, its whole range stays locked until the record is stored.
 bool TKarteiRecordLocks::ReleaseUnused() {
     bool released = true;
     std::erase_if(FRanges, [&](const auto& range) {

@@ -1,9 +1,7 @@
-// The records that a table manager has locked against other editors, and their locks in the data
-// file.
+// The records that a table manager has locked against other editors.
 //
 // The more locks there are, the slower the system grants the next one. So a transaction that
-// changes many records also locks the neighbours of each record, unless other users have locked
-// them. If no other user edits the table, a single lock then covers all records.
+// changes many records also locks their neighbours, unless other users have locked these.
 #pragma once
 
 #include <map>
@@ -23,12 +21,12 @@ public:
 
     // Tries once. Returns false if another user has locked the record.
     bool Lock(int recordNum, bool inTransaction);
-    // In a transaction, the record stays locked in the file until Release(). Returns false if the
-    // record isn't locked or can't be unlocked.
+    // In a transaction, the record stays locked in the file until Release(). Returns false if it
+    // isn't locked or can't be unlocked.
     bool Unlock(int recordNum, bool inTransaction);
     void UnlockAll(); // in the file, the records stay locked until Release
-    // Unlocks the records that the transaction has kept locked. Returns false if this fails; they
-    // count as unlocked all the same.
+    // Unlocks the records that the transaction has kept locked. Even if this fails and returns
+    // false, they count as unlocked.
     bool Release();
 
 private:

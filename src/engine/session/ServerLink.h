@@ -1,5 +1,5 @@
-// The interface by which a remote session and its databases call their server. The client
-// implements it (remote/client/RemoteSession.h).
+// The interface by which a remote session and its databases call their server. See
+// remote/client/RemoteSession.h.
 #pragma once
 
 #include "engine/support/errors/EngineError.h"
@@ -34,7 +34,7 @@ public:
     virtual void CommitTransaction(int id, bool forceFlush) = 0;
     virtual void RollbackTransaction(int id) = 0;
     // Discards the records that were read ahead. Call this after a statement or a rollback, which
-    // may have changed any table.
+    // may change any table.
     virtual void TablesChanged() = 0;
 };
 

@@ -22,8 +22,7 @@ bool HasText(const TKarteiPasswordPtr& password, std::string_view text) {
 TKarteiSessionManager::TKarteiSessionManager(TKarteiEngineManager& engine)
     : FEngine(engine), FPrivateDirectory(SysTempDir()), FDatabases(MaxDatabaseCount) {}
 
-// Resets all databases before the first one is freed, since a statement can use cursors of other
-// databases.
+// Resets all databases before freeing the first one, since a statement can use cursors of others.
 TKarteiSessionManager::~TKarteiSessionManager() {
     CallbackObject.reset(); // it may have databases open
     for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);)
@@ -94,9 +93,8 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenRemoteDatabase(std::string_vi
 
 TKarteiDatabaseManager& TKarteiSessionManager::OpenServerDatabase(const std::string& name,
                                                                   bool keepSharedTablesOpen) {
-    // Pass "Memory" and not the client's own spelling. A long one such as "///…/Memory" would be
-    // cut to the maximum length, and then mean a database on the disk, to which the client would
-    // have all rights.
+    // Pass "Memory" and not the client's own spelling: a long one such as "///…/Memory" would be
+    // cut, and then mean a database on the disk, to which the client would have all rights.
     const bool inMemory = IsMemoryDatabase(name);
     TKarteiDatabaseManager& database =
         OpenDatabase(inMemory ? "Memory" : name, OnGetPath(name), keepSharedTablesOpen, !inMemory);

@@ -1,8 +1,8 @@
-// An independent user of the engine in this process. A session has its own databases, table
-// passwords, settings for locks, and folder for temporary tables.
+// An independent user of the engine in this process, with its own databases, passwords and
+// settings.
 //
-// The engine manager starts and closes sessions. A session belongs to one thread at a time;
-// sessions share nothing but the engine manager and the files.
+// A session belongs to one thread at a time. Sessions share nothing but the engine manager and the
+// files.
 #pragma once
 
 #include "engine/files/PathNames.h"
@@ -24,8 +24,8 @@ class TKarteiCursor;
 class TKarteiEngineManager;
 class TKarteiRemoteSession;
 
-// On a server: the database with the temporary results of a session. No configured database can
-// have this name.
+// On a server: the database with the temporary results of a session. No other database can have
+// this name.
 inline constexpr std::string_view RemoteQueryDatabase = "Remote_Query";
 
 class TKarteiSessionManager {
@@ -37,8 +37,8 @@ public:
 
     TKarteiEngineManager& Engine() const { return FEngine; }
 
-    // A remote session has its databases on a server. Returns nullptr for a local session, which is
-    // the default. Change this with SwitchRemote() (remote/client/RemoteSession.h).
+    // A remote session has its databases on a server. Returns nullptr for a local session. Change
+    // this with SwitchRemote() (remote/client/RemoteSession.h).
     TKarteiRemoteSession* Remote() const { return FRemote; }
     TKarteiServerLink* Server() const { return FServer.get(); } // the same object, for databases
     template <class TRemote>
@@ -53,8 +53,8 @@ public:
     int LockRetries = 15;               // how often a record or table lock is tried again
     int LockWait = 100;                 // milliseconds between two attempts
     TKarteiLockProtocol LockProtocol = lpPessimistic;
-    // If true, shared tables stay open after their last user has closed them, until this session
-    // opens them exclusively. After setting it to false, call CloseIdleTables().
+    // Keeps shared tables open without users, until this session opens them exclusively. After
+    // setting this to false, call CloseIdleTables().
     bool KeepIdleTables = false;
     void CloseIdleTables();
     bool RevokeLocks(); // also rolls back transactions; returns whether there were any locks
@@ -63,18 +63,17 @@ public:
     int ProgressPercent() const { return Progress ? 100 / Progress : 100; }
     std::int32_t SessionLastAutoInc = 0; // last automatic number that a new record got
 
-    // The folder for temporary tables, which ends with "/". The default is the system's folder for
-    // temporary files. An empty path means the current folder.
+    // The folder for temporary tables, which ends with "/". The default is the system's. An empty
+    // path means the current folder.
     std::string PrivateDirectory() const;
     void SetPrivateDirectory(std::string_view path);
 
     // An empty path means the current folder, or the in-memory database if `name` is its name. If
-    // the session already has the folder open, returns the same database and counts one more user.
-    // With compareNames, this only applies if the name is also the same. A remote session uses only
-    // the name.
+    // the session already has the folder open (with compareNames: under this name), returns the
+    // same database and counts one more user. A remote session uses only the name.
     TKarteiDatabaseManager& OpenDatabase(std::string_view name, std::string_view path,
                                          bool keepSharedTablesOpen, bool compareNames);
-    // On a server: opens a database for the client, with the path and the rights that the handlers
+    // On a server: opens a database for the client, with the path and rights that the handlers
     // below return. `name` is 8-bit text.
     TKarteiDatabaseManager& OpenServerDatabase(const std::string& name, bool keepSharedTablesOpen);
     void CloseDatabase(TKarteiDatabaseManager& database); // the last user's call frees it
@@ -93,18 +92,17 @@ public:
     // Returns the password that fits the check value in a table's header, or nullptr.
     TKarteiPasswordPtr GetPasswordForDigest(const TMD5Digest& checkValue) const;
 
-    // Called if no password fits. The handler can add passwords, and returns true if they are to be
-    // tried.
+    // Called if no password fits. Can add passwords, and returns true if they are to be tried.
     std::function<bool()> OnPassword;
     bool AskForPassword() const { return OnPassword && OnPassword(); }
 
-    // Reports the progress of a server procedure: on the server to the client, on the client to the
+    // Reports a server procedure's progress: on the server to the client, on the client to the
     // application.
     std::function<void(const std::string& status, int percentDone, bool& abort)>
         OnProcedureProgress;
 
-    // A server sets these members in the session of a client. Clients know databases only by their
-    // names. The handlers throw if the user doesn't have the right.
+    // A server sets these members for a client, which knows databases only by their names. The
+    // handlers throw if the user lacks the right.
     std::string UserName;
     std::string UserAddress; // empty while the client has no connection
     std::function<std::string(const std::string& databaseName)> OnGetPath;
@@ -112,22 +110,21 @@ public:
     std::function<void(const TKarteiDatabaseManager& database, TDatabaseRight right)> OnCheckRights;
     std::function<std::string(const TKarteiCursor& cursor, const std::string& name)> OnGetTextFile;
     std::function<void(const TKarteiDatabaseUser& user)> OnRemoveUser; // before it is freed
-    // Returns whether a client's request is running, and not one of the server's own handlers,
-    // which have all rights.
+    // Returns whether a client's request is running. The server's own handlers don't count, since
+    // they have all rights.
     bool ServesClient() const { return OnGetPath && !FInsideEngine; }
-    // Returns whether the database must be opened by its name, with OpenServerDatabase(). In a
-    // client's request, this applies to all databases. In the server's own handlers, it applies to
-    // the client's in-memory database.
+    // Returns whether the database must be opened with OpenServerDatabase(): any database in a
+    // client's request, only the in-memory database in the server's own handlers.
     bool KnowsByName(std::string_view database) const {
         return ServesClient() || (OnGetPath && IsMemoryDatabase(database));
     }
 
     // True while a handler of the application runs. If the handler changes OnPassword, the old
-    // value comes back when the handler returns.
+    // value returns afterwards.
     bool InsideEngine() const { return FInsideEngine; }
     void SetInsideEngine(bool value);
 
-    // Data that the application keeps for this session. Freed with the session.
+    // Data that the application keeps for this session.
     std::shared_ptr<void> CallbackObject;
 
 private:

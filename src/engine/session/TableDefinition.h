@@ -28,7 +28,7 @@ struct TKarteiTableDefinition : TKarteiTableSettings {
     std::vector<TKarteiIndexDefinition> SecondaryIndexes;
     TKarteiIndexDefinition TextIndex = EmptyTextIndexDefinition();
     // The stop words and the characters of words for the full-text index. If one of these is
-    // missing or empty, a new table gets the default, and an altered table keeps its own.
+    // missing or empty, a new table gets the default, an altered table keeps its own.
     std::optional<std::vector<std::string>> TextStopWords;
     std::string TextSpaceChars;
     std::string TextIncludeChars;

@@ -48,8 +48,7 @@ bool TKarteiTableManager::StrictChangeDetection() const {
     return FDatabaseManager.Session().StrictChangeDetection;
 }
 
-// Writes to a table that will replace another one aren't flushed. The finished table is flushed
-// once, just before it replaces the other one.
+// A table that will replace another one is flushed only once, just before it does so.
 bool TKarteiTableManager::ForceBufferFlush() const {
     return FDatabaseManager.Session().ForceBufferFlush && !Temporary &&
            !IsReplacementName(FTableName);
@@ -95,9 +94,9 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
-    // Open the data file while no write is unfinished. If it is opened exclusively, no other PC can
-    // undo an unfinished write any more. Read the file only after releasing the journal, since this
-    // may ask the user for a password.
+    // Open the data file while no write is unfinished: if it is opened exclusively, no other PC can
+    // undo one any more. Read the file only after releasing the journal, since this may ask the
+    // user for a password.
     TKarteiJournal& journal = FDatabaseManager.Journal();
     journal.RunBetweenWrites([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
@@ -114,7 +113,6 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
         if (FTableManagerLocks) FTableManagerLocks->ReadUnlock();
     });
 
-    // Undo an unfinished write of the lock's last holder.
     if (FTableManagerLocks) journal.UndoUnfinishedWrite();
     OpenIndexFile();
     if (HasBlobFile()) FBlobFile.OpenFile();
@@ -129,7 +127,7 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     if (FMarkedReadOnly) FTableManagerLocks = nullptr;
 }
 
-// Creates a new index file only if it is missing, or too short to be one: indexes must not be lost
+// Creates a new index file only if it is missing or too short to be one: indexes must not be lost
 // because the file couldn't be read for a moment.
 void TKarteiTableManager::OpenIndexFile() {
     try {
@@ -142,8 +140,7 @@ void TKarteiTableManager::OpenIndexFile() {
         FIndexFile.CloseFile();
     }
 
-    // With the write lock, no other PC can create the file at the same time. But one may have done
-    // it just before.
+    // The write lock keeps other PCs from creating the file, but one may just have done so.
     if (FTableManagerLocks) {
         FTableManagerLocks->ReadUnlock();
         FTableManagerLocks->WriteLock(true);
@@ -249,8 +246,8 @@ void TKarteiTableManager::CreateTable(const TKarteiTableDefinition& definition, 
     FUseCount = 1;
 }
 
-// Deletes the data file first. This fails if any user has the table open. Without its data file, a
-// table doesn't exist any more.
+// Deletes the data file first: this fails if any user has the table open, and without it the table
+// is gone.
 void TKarteiTableManager::DeleteTable() {
     AssignTableParams(false, false);
     FDataFile.DeleteFile();
@@ -261,8 +258,7 @@ void TKarteiTableManager::DeleteTable() {
 void TKarteiTableManager::RenameTable(TKarteiDatabaseManager& newDatabaseManager,
                                       const std::string& newTableName, bool backupExtensions) {
     AssignTableParams(false, false);
-    // With this lock, a user who opens the table under its new name waits until all its files are
-    // there.
+    // With this lock, a user who opens the table under its new name waits for all its files.
     TKarteiTableLockManager* const newLocks =
         backupExtensions ? nullptr : &newDatabaseManager.LockManager().AddTable(newTableName);
     if (newLocks) newLocks->WriteLock(true);
@@ -297,8 +293,8 @@ void TKarteiTableManager::DeleteIfExists(const std::string& fileName) const {
     if (file.Exists()) file.DeleteFile();
 }
 
-// Writes the headers of the empty table all together, and removes the old blocks afterwards. Until
-// the old blocks are removed, the data header marks the table as emptied.
+// Writes the headers of the empty table together, and removes the old blocks afterwards. Until
+// then, the data header marks the table as emptied.
 void TKarteiTableManager::EmptyTable(const std::function<void()>& fillIndex) {
     if (!Temporary) FlushBuffers(false, false, false, false); // state to restore after a failure
     TKarteiScopeGuard takeBack([&] { DiscardChanges(); });
@@ -379,7 +375,7 @@ void TKarteiTableManager::InternalRestoreIndex(TKarteiDatabaseManager& tempDatab
         FIndexFile.ReadIndexDefinitions();
     }
     if (!removeBackup) {
-        // Keep the backup: copy it to the table's folder, unless it is already there.
+        // Copy the backup to the table's folder, unless it is already there.
         if (&tempDatabaseManager == &FDatabaseManager) return;
         TKarteiEngineFile backup(FDatabaseManager.Engine().Files);
         backup.FileName = backupName;
@@ -437,8 +433,7 @@ void TKarteiTableManager::VerifyDigest(const TMD5Digest& value) {
         [&](const TKarteiSessionManager& session) { return session.GetPasswordForDigest(value); });
 }
 
-// Looks for a password in the session. As long as there is none, asks the application for more
-// passwords.
+// As long as the session has no suitable password, asks the application for more.
 template <class TFind>
 TKarteiPasswordPtr TKarteiTableManager::FindPassword(TFind find) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
@@ -448,7 +443,7 @@ TKarteiPasswordPtr TKarteiTableManager::FindPassword(TFind find) const {
     Raise(KARTEI_NOTSUFFTABLERIGHTS);
 }
 
-// Reads the files in long pieces, since on a network share each read is a round trip.
+// Reads long pieces, since on a network share each read is a round trip.
 void TKarteiTableManager::CopyToMemory(const std::string& newTableName) {
     const std::int64_t pieceSize = 16 << 20;
     for (const TTableFile& file : Files()) {
@@ -473,8 +468,8 @@ bool TKarteiTableManager::PerformChangeDetection() {
     const bool changed = FDataFile.CheckForChanges();
     if (!changed && !FCacheIsStale && !FMayBeUndone) return false;
     FCacheIsStale = true; // until everything is reread
-    // Undo the last write if it is unfinished. Reread the headers even if there is nothing to undo:
-    // another user may have undone the write since we read the header.
+    // Undo the last write if it is unfinished. Reread the headers in any case: another user may
+    // have undone it since we read them.
     FDatabaseManager.Journal().UndoUnfinishedWrite();
     FreeBuffers(false, true, false);
     for (const TTableFile& file : Files()) file.File.DistrustEnd();
@@ -486,9 +481,9 @@ bool TKarteiTableManager::PerformChangeDetection() {
     return true;
 }
 
-// On a network share, reading a single block takes four round trips, as long as reading
-// bytesPerMiss bytes at once. As soon as the single blocks have taken as long as reading both files
-// completely, the files are read completely. So no task takes more than twice the necessary time.
+// On a network share, reading a single block takes as long as reading bytesPerMiss bytes at once.
+// When the single blocks have taken as long as both complete files would, the files are read
+// completely. So no task takes more than twice the necessary time.
 void TKarteiTableManager::CountMiss() {
     const std::int64_t bytesPerMiss = 64 << 10;
     const std::int64_t fewestMisses = 16, mostMisses = 100;
@@ -524,7 +519,7 @@ void TKarteiTableManager::ReadUnlockTable() {
 }
 
 // A writer changes the stamp first. So while the file has the old stamp, there is no writer to wait
-// for, and no write to undo.
+// for and no write to undo.
 bool TKarteiTableManager::IsUnchanged() {
     return FTableManagerLocks && !FTableManagerLocks->IsLocked() && !FTableLock && !FCacheIsStale &&
            !FWriteHasFailed && !FMayBeUndone && FDataFile.HasSameStamp();
@@ -553,8 +548,7 @@ void TKarteiTableManager::WriteUnlockTable() {
     if (FTableManagerLocks) FTableManagerLocks->WriteUnlock(!FInTransaction);
 }
 
-// Repeats `attempt` until it returns true. The session's LockRetries and LockWait limit the number
-// of attempts, and set the pause between them.
+// Repeats `attempt` until it returns true, with the session's LockRetries and LockWait.
 template <class TAttempt>
 bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
@@ -568,8 +562,8 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
-// Waits until another user's transaction ends. A transaction that changes many records also locks
-// their neighbours, which can be edited afterwards. Returns false if this takes too long.
+// Waits until another user's transaction ends. The transaction may have locked this record only as
+// a neighbour of a changed one. Returns false if this takes too long.
 static bool AwaitTransaction(TKarteiTableLockManager& locks) {
     if (locks.IsLocked()) return true;
     try {
@@ -706,8 +700,7 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
         DiscardChanges();
         Raise(KARTEI_WRITEERR);
     }
-    // If writing fails, discard the changes. Another user may write next, so they must not look as
-    // if they were written.
+    // If writing fails, discard the changes: another user may write next.
     TKarteiScopeGuard forget([&] {
         if (!Exclusive) DiscardChanges();
     });
@@ -722,9 +715,8 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
     }
 }
 
-// If many blocks have changed, writes them without the journal. With the journal, this would take
-// twice the time and three times the memory, and all other writers of the folder would have to
-// wait.
+// Writes many changed blocks without the journal, which would take twice the time and three times
+// the memory, and block all other writers of the folder.
 void TKarteiTableManager::WriteBulkDirectly() {
     const std::int64_t mostThroughJournal = 1 << 20;
     std::int64_t bytes = 0;
@@ -743,13 +735,12 @@ bool TKarteiTableManager::HasChanges() {
     });
 }
 
-// Writes the changes of all these tables together. Also writes a new stamp to each data header, by
-// which other users notice a change in any of the table's files. After a failure, all changes stay
-// in memory, to be written again.
+// Writes the changes of all these tables together, with a new stamp in each data header, by which
+// other users notice them. After a failure, all changes stay in memory.
 bool TKarteiTableManager::WriteChanges(std::vector<TKarteiTableManager*> tables,
                                        bool forceOSFlush) {
-    // Flush the blocks that were written without the journal. The headers, which count these
-    // blocks, must not be on the disk before them.
+    // The blocks that were written without the journal must be on the disk before the headers that
+    // count them.
     for (TKarteiTableManager* table : tables) {
         if (table->FHasDirectWrites && (forceOSFlush || table->ForceBufferFlush()))
             table->FlushFiles();

@@ -1,13 +1,11 @@
 // One open table: its files, its locks, and what a transaction has changed in it.
 //
-// All cursors of a database share one table manager for the table, which the database manager owns.
-// Its three files give access to headers, definitions, counters, records, pages and BLOB blocks.
-// This needs the read lock or the write lock. Only one thread at a time may use a table manager.
+// All cursors of a database share one table manager for the table, on one thread at a time. Using
+// its three files needs the read lock or the write lock.
 //
-// Everything that was read stays in memory until a new lock shows that another PC, or another
-// session of this program, has written to the table. If many blocks had to be read one by one, the
-// rest of the data and index file is read at once. After this, reading needs no access to the
-// files, whatever other users write.
+// What was read stays in memory until a new lock shows that another PC or session has written to
+// the table. If many blocks had to be read one by one, the rest of the data and index file is read
+// at once.
 #pragma once
 
 #include "engine/session/LockManager.h"
@@ -30,7 +28,7 @@ class TKarteiDatabaseManager;
 
 class TKarteiTableManager final : public TKarteiTableContext {
 public:
-    // tableName has no folder and no extension. Neither opens nor creates the table.
+    // tableName has no folder and no extension. Doesn't open or create the table.
     TKarteiTableManager(TKarteiDatabaseManager& owner, std::string tableName);
     ~TKarteiTableManager(); // rolls back a transaction and closes the files
     TKarteiTableManager(const TKarteiTableManager&) = delete;
@@ -63,33 +61,32 @@ public:
     bool Encrypted() const { return FDataFile.Encrypted(); }
     std::string Password() const { return FDataPassword ? FDataPassword->Text() : ""; }
     // Returns true if the table has records but its index file was missing, so that the primary
-    // index must be rebuilt. Check this again under the write lock, since another PC may have
-    // rebuilt the index.
+    // index must be rebuilt. Check this again under the write lock: another PC may have rebuilt it.
     bool MissingIndex() const;
 
-    // Stamps by which cursors notice that the table has changed. Only compare them for equality.
+    // Stamps by which cursors notice changes. Only compare them for equality.
     int LastDataUpdateStamp() const { return Stamp(FDataFile); }
     int LastIndexUpdateStamp() const { return Stamp(FIndexFile); }
     int LastBlobUpdateStamp() const { return Stamp(FBlobFile); }
 
-    // The database manager calls these functions to open, create and close tables. With systemOpen,
-    // the engine opens the table for itself, which doesn't count as a user. After its last user has
-    // left, the table is closed, except in a transaction or if the database keeps its tables open.
+    // Only the database manager calls these functions. With systemOpen, the engine opens the table
+    // for itself, which doesn't count as a user. After its last user has left, the table is closed,
+    // except in a transaction or if the database keeps its tables open.
     void OpenTable(bool systemOpen, bool doHeaderChecks);
     void CloseTable(bool freeIfTemporary, bool systemOpen);
-    // Creates a table and opens it exclusively for its first user. Replaces an existing table that
-    // isn't open. Without deleteOnClose, a temporary table stays on the disk, to be opened or
-    // renamed later.
+    // Creates a table, or replaces one that isn't open, and opens it exclusively for its first
+    // user. Without deleteOnClose, a temporary table stays on the disk, to be opened or renamed
+    // later.
     void CreateTable(const TKarteiTableDefinition& definition, bool deleteOnClose,
                      bool isResultSet);
     void DeleteTable();
-    // Moves the table to newDatabaseManager. With backupExtensions, it becomes a backup copy and
-    // replaces older copies.
+    // Moves the table to newDatabaseManager. With backupExtensions, it becomes a backup and
+    // replaces older ones.
     void RenameTable(TKarteiDatabaseManager& newDatabaseManager, const std::string& newTableName,
                      bool backupExtensions);
 
-    // For tables that are open exclusively. Removes all records, or changes nothing if it fails.
-    // Keeps the definitions. fillIndex() can store something in the empty index.
+    // Removes all records, or changes nothing if it fails. The table must be open exclusively.
+    // fillIndex() can store something in the empty index.
     void EmptyTable(const std::function<void()>& fillIndex = [] {});
     void EmptyIndex();
     void UpdateDataHeader(const TKarteiTableSettings& settings);
@@ -104,18 +101,17 @@ public:
         bool Blob = true;
     };
     void CheckHeaders(); // throws KARTEI_HEADERCORRUPT
-    // Logs one line for each error. Corrects the errors unless verifyOnly is true.
+    // Logs each error, and corrects it unless verifyOnly is true.
     TValidHeaders RepairHeaders(const TKarteiLogEvent& log, bool verifyOnly);
 
     // Locks. ReadLockTable(), WriteLockTable(), LockRecord() and LockTable() return true if other
-    // users have changed the table. The cached blocks are discarded then, and cursors must find
-    // their positions again. If a lock fails, these functions throw and hold no new lock. For an
-    // exclusive or read-only table they always succeed, since it needs no locks.
+    // users have changed the table: the cached blocks are discarded, and cursors must find their
+    // positions again. If a lock fails, these functions throw and hold no new lock. Exclusive and
+    // read-only tables need no locks.
 
     bool ReadLockTable();
     void ReadUnlockTable(); // does nothing if it isn't held
-    // Returns whether no other user has written to the table since the last lock. Needs no lock
-    // itself.
+    // Returns whether no other user has written to the table since the last lock. Needs no lock.
     bool IsUnchanged();
     // Returns whether another user has undone the last write to this table. Call this only in a
     // transaction that has changed nothing.
@@ -124,11 +120,11 @@ public:
     bool WriteLockTable(); // the read lock must not be held
     void WriteUnlockTable();
 
-    // Resets the number of blocks that were read one by one. If this number gets too high, the
-    // files are read completely. Call this when a new task begins.
+    // Call this when a new task begins. If too many blocks were read one by one since then, the
+    // files are read completely.
     void ForgetMisses() { FMisses = 0; }
-    // Reads the data and the index file at once, unless they are already in memory or too large.
-    // The table must be locked.
+    // Reads the data and the index file at once, unless they are in memory or too large. The table
+    // must be locked.
     void PrefetchAll();
     bool NeedsNoPrefetch() const;
     // Copies the files to a table of the in-memory database, without changes. The table must be
@@ -136,7 +132,7 @@ public:
     void CopyToMemory(const std::string& newTableName);
 
     // Locks the record against other editors. Also takes the read lock, so that the caller can read
-    // the record in its current state. The caller must then call ReadUnlockTable().
+    // the record as it is now, and must then call ReadUnlockTable().
     bool LockRecord(int recordToLock);
     void UnlockRecord(int recordToUnlock); // in a transaction it stays locked until the end
     void UnlockAll();
@@ -147,34 +143,33 @@ public:
     void UnlockTable();
     bool TableIsLocked() const { return FTableLock; }
 
-    // Lock and unlock a number from 1 to 1024. The application defines its meaning. Return false if
-    // they fail.
+    // Lock and unlock a number from 1 to 1024, whose meaning the application defines. Return false
+    // if they fail.
     bool LockSemaphore(int semaphoreToLock);
     bool UnlockSemaphore(int semaphoreToUnlock);
 
     bool HoldsLocks() const;
-    // Releases the locks of a client that can't be reached. When the client is back, it must unlock
-    // what it had locked. Until then, its changes throw KARTEI_REMOTECOMMLOST: changes of a record
-    // whose lock was released, or all changes if a table lock or a semaphore was released.
+    // Releases the locks of a client that can't be reached. Until the client unlocks too, its
+    // changes to the formerly locked records throw KARTEI_REMOTECOMMLOST, or all its changes if a
+    // table lock or a semaphore was released.
     void RevokeLocks();
     void CheckRecordLockNotLost(int recordNum) const;
 
     // Writes all changes, and the headers that have changed or are forced. Writes everything or
-    // nothing, except for large amounts of data in a table that is open exclusively. In a
-    // transaction, only marks the headers as changed: nothing is written before the commit.
+    // nothing, except for large amounts of data in an exclusive table. In a transaction, only marks
+    // the headers as changed.
     void FlushBuffers(bool adjustBuffers, bool forceDataHeader, bool forceIndexHeader,
                       bool forceBlobHeader, bool forceOSFlush = false);
     void UpdateHeaderStamps(bool updateDataHeader, bool updateIndexHeader, bool updateBlobHeader);
     // Discards the cached blocks and their changes.
     void FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes);
-    // Discards all changes and rereads the headers, after a write to a shared table has failed.
+    // Also rereads the headers. Call this after a failed write to a shared table.
     void DiscardChanges();
     void FlushOSBuffers(); // writes through to the disk
 
     // The table's part in a transaction. The database manager holds the locks against other PCs.
     void StartTransaction();
-    // Writes the changes of all these tables together. The transaction stays open. Returns false if
-    // there are no changes.
+    // The transaction stays open. Returns false if there are no changes.
     static bool CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
     void ReleaseTransactionLocks(); // releases the locks of the records that it has written
     void EndTransaction();          // after the commit
@@ -225,8 +220,8 @@ private:
     void UndoFailedWrite();
     bool HasChanges();
     static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
-    // Returns a stamp by which cursors notice a change. If changes are discarded, the file gets an
-    // old stamp back, so the number of discarded changes is added.
+    // Returns a stamp by which cursors notice a change. Discarding changes gives the file an old
+    // stamp back, so their number is added.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +
                                 FDiscardCount * 65536u);

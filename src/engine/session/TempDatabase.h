@@ -1,6 +1,5 @@
-// Chooses the database for tables and files that are only needed for a while. This is the given
-// database if it is in memory, or if the engine's setting TempTablesInDatabase is true. Otherwise
-// it is the session's private folder.
+// Chooses the database for temporary tables and files: the given one if it is in memory or if the
+// engine's setting TempTablesInDatabase is true, otherwise the session's private folder.
 #pragma once
 
 #include "engine/session/DatabaseManager.h"
