@@ -1,6 +1,6 @@
-// The settings are stored on pages of the index file: the number of stop words, the stop words, and
-// the two sets of characters. Each word and each set is stored behind its length. A number, word or
-// set that doesn't fit on the rest of a page begins the next page.
+// Pages of the index file hold the number of stop words, the stop words, and the two sets of
+// characters. Each word and set is stored behind its length. An item that doesn't fit on a page
+// begins the next one.
 
 #include "engine/fulltext/TextSettings.h"
 

@@ -29,8 +29,7 @@ TKarteiCharSet GetDefaultTextIndexIncludeChars() {
     return set;
 }
 
-// Asks the application's handler whether the index gets the word. Until the handler sets `include`,
-// it has the result for the previous word.
+// Before the handler's call, `include` has the result for the previous word.
 static void TextIndexTokenFilter(const TKarteiEngineEvents& events, std::string_view tableName,
                                  std::string_view fieldName, std::string_view word, bool& include) {
     try {

@@ -21,10 +21,9 @@ struct TKarteiWordRules {
     bool PartialWords = false; // "*" is a part of words
 };
 
-// These functions pass tableName and fieldName to the application's event handlers. Exceptions of
-// the handlers are ignored.
+// Both functions pass the names to the application's event handlers, and ignore their exceptions.
 
-// Fills wordList with the words of the text, including stop words.
+// The list includes stop words.
 void BuildWordList(const TKarteiEngineEvents& events, std::string_view tableName,
                    std::string_view fieldName, std::string_view text, const TKarteiWordRules& rules,
                    TKarteiLocaleStringList& wordList);
