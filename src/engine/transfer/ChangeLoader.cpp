@@ -25,7 +25,7 @@ void TKarteiChangeLoader::Apply(std::uint8_t* change) {
     }
 }
 
-// Reads the record from the table and makes it the current one. Returns false if it is gone.
+// Makes the table's record the current one. Returns false if it is gone.
 bool TKarteiChangeLoader::ReadStored(const TKarteiRecordHeader& seenHeader) {
     FCursor.ClearRecord(FStored.data());
     if (seenHeader.Number < 1) return false;
@@ -42,8 +42,8 @@ bool TKarteiChangeLoader::ReadStored(const TKarteiRecordHeader& seenHeader) {
     return exists;
 }
 
-// Applies the change once. If another user changes the record after this comparison, the cursor
-// notices it when it has locked the record.
+// If another user changes the record after the hashes were compared, the cursor notices it when it
+// has locked the record.
 void TKarteiChangeLoader::ApplyOnce(TKarteiCacheOperation operation,
                                     const TKarteiRecordHeader& seenHeader, std::uint8_t* change) {
     if (operation == coInsert) return FCursor.AppendRecord(change, {.RefreshFilter = false});
@@ -91,8 +91,8 @@ void TKarteiChangeLoader::CopyBlob(int fieldPos, const std::uint8_t* change, std
     FCursor.PutBlob(fieldPos, record, 0, content.data(), static_cast<int>(content.size()));
 }
 
-// Passes the present state of the record to OnCacheError. If another user has changed the record, a
-// retry overwrites this state.
+// Passes the record's present state to OnCacheError. A retry overwrites this state, even if another
+// user has changed the record.
 TKarteiCacheResponse TKarteiChangeLoader::CacheError(TKarteiCacheOperation operation,
                                                      TKarteiRecordHeader& seenHeader,
                                                      std::uint8_t* change,

@@ -1,5 +1,5 @@
-// Applies the changes of cached updates to the table, one by one, and calls the cursor's
-// OnCacheError for each that fails. Ignores range and filters; refresh the cursor afterwards.
+// Applies cached updates to the table, one by one, and calls the cursor's OnCacheError for each
+// that fails. Ignores range and filters; refresh the cursor afterwards.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -8,12 +8,12 @@ namespace kartei {
 
 class TKarteiChangeLoader {
 public:
-    // A changed record gets new values only in these fields, which are given by their positions.
+    // A changed record gets new values only in these fields (positions).
     TKarteiChangeLoader(TKarteiCursor& cursor, std::vector<int> fields)
         : FCursor(cursor), FFields(std::move(fields)), FStored(cursor.RecordSize()) {}
 
     // The header of `change` has the kind of change (Status), the record's number in the table (0
-    // if it is new), and its ID and hash at the time of copying.
+    // if new), and its ID and hash at the time of copying.
     void Apply(std::uint8_t* change);
 
 private:

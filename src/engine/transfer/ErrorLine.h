@@ -5,8 +5,7 @@
 
 namespace kartei {
 
-// Adds a line number to engine errors of `work`: the line of a text, or the number of a record in a
-// stream.
+// `line` is the line of a text, or the number of a record in a stream.
 template <class TWork>
 void WithErrorLine(int line, TWork work) {
     try {

@@ -8,8 +8,8 @@
 
 namespace kartei {
 
-// `value` has ValueBufferSize bytes. If the text or value can't be converted, these functions
-// return false or std::nullopt.
+// `value` has ValueBufferSize bytes. Return false or std::nullopt if the text or value can't be
+// converted.
 bool TextToFieldValue(std::string_view text, const TKarteiFieldDefinition& field,
                       const TKarteiTextFormat& format, std::uint8_t* value);
 std::optional<std::string> FieldValueToText(const std::uint8_t* value,

@@ -8,7 +8,8 @@
 
 namespace kartei {
 
-// In a private copy, each record has its number in the original table, even if it is deleted.
+// In the private copy of cached updates, each record has its number in the original table, even if
+// it is deleted.
 static void WriteChanges(TKarteiCursor& cursor, TKarteiStreamWriter& writer,
                          TKarteiProgress& progress) {
     cursor.ReadLockTable();
@@ -44,8 +45,7 @@ void LoadFromStream(TKarteiCursor& cursor, std::span<const std::uint8_t> source,
     TKarteiStreamReader reader(cursor, source, mode);
     TKarteiChangeLoader changes(cursor, reader.Fields());
 
-    // A private copy isn't refreshed, since reading its records would replace their original
-    // numbers.
+    // The private copy isn't refreshed, since its records would lose their original numbers.
     const bool isCopy = mode == smPopulate;
     TKarteiScopeGuard end([&, before = cursor.SuppressRecordIDs] {
         cursor.SuppressRecordIDs = before;

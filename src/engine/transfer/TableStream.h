@@ -1,10 +1,8 @@
-// The format of a table stream.
-//
-// A stream begins with the digest of the engine's signature, the engine's version (8 bytes), the
-// number of fields (2) and for each field its type (1), size (2), decimals (1) and name (after its
-// length, 1). The rest are records. Except in smPlain, each record begins with its number (4), ID
-// (4), hash (16) and status (1). Each value begins with a flag (1). If the flag isn't 0, the bytes
-// of the field follow. A BLOB has its length (4) in front of its content.
+// A table stream begins with the digest of the engine's signature, the engine's version (8 bytes),
+// the number of fields (2) and for each field its type (1), size (2), decimals (1) and name (after
+// its length, 1). The rest are records. Except in smPlain, each record begins with its number (4),
+// ID (4), hash (16) and status (1). Each value begins with a flag (1). If the flag isn't 0, the
+// bytes of the field follow. A BLOB has its length (4) in front of its content.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
