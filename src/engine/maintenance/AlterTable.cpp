@@ -41,8 +41,8 @@ static TKarteiTextSettings NewTextSettings(const TKarteiCursor& cursor,
     return settings;
 }
 
-// Returns the last auto-increment number for the altered table. No value in these fields is higher,
-// so that records without a value get an unused number.
+// Returns a last auto-increment number that no value in these fields exceeds, so that records
+// without a value get an unused number.
 static int LastAutoIncFor(TKarteiCursor& cursor, const TKarteiTableDefinition& definition) {
     int last = definition.LastAutoIncID < 0 ? cursor.LastAutoIncID() : definition.LastAutoIncID;
     bool isHighest = last >= cursor.LastAutoIncID();
@@ -86,7 +86,7 @@ static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
             newTable.AppendRecord(newRecord.data(), {.RefreshFilter = false});
         } catch (const EKarteiEngineError& e) {
             if (IsFileError(e.ErrorCode)) throw;
-            // Two records have the same ID. So the old table is damaged, and has to be repaired
+            // Two records have the same ID, so the old table is damaged and has to be repaired
             // first.
             if (e.ErrorCode == KARTEI_KEYVIOL && newTable.AutoPrimaryIndex() &&
                 SameName(e.Names.IndexName, "Primary"))
@@ -126,8 +126,7 @@ static std::vector<int> ChangedIndexes(const TKarteiCursor& cursor,
 }
 
 // Changes the table in place. If a unique index can't take all records, returns false and changes
-// nothing. The caller then writes a new table: it may leave out records, but none may be deleted in
-// the old one.
+// nothing. The caller then writes a new table, which may leave out records.
 static bool ChangeDefinitions(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
                               TKarteiProgress& progress) {
     const int indexCount = static_cast<int>(definition.SecondaryIndexes.size());

@@ -3,7 +3,7 @@
 // The file begins with the digest of the engine's signature, the engine's version (8 bytes), the
 // time (8), the description, the number of tables (4) and their names. For each table it has the
 // data file, the index file and, if there are BLOB fields, the BLOB file: each as its name, its
-// size (8) and its copy. The name of a data file is followed by the number of BLOB fields (4).
+// size (8) and its copy. Behind the name of a data file is the number of BLOB fields (4).
 
 #include "base/Text.h"
 #include "engine/maintenance/LogTime.h"
@@ -55,8 +55,7 @@ TKarteiCopyFileEvent Progress(const TKarteiBackupEvents& events, std::string ste
     };
 }
 
-// Runs `work` while nobody can write to the database. Unfinished writes are undone before. Logs
-// errors.
+// Undoes unfinished writes, and runs `work` while nobody can write to the database. Logs errors.
 bool RunBackupWork(TKarteiDatabaseManager& database, const std::string& title,
                    const std::string& noun, const TKarteiBackupEvents& events,
                    const std::function<void()>& work) {
@@ -118,8 +117,7 @@ public:
     TBackupReader(TKarteiEngineManager& engine, const std::string& backupName);
 
     const TKarteiBackupInfo& Info() const { return FInfo; }
-    // Reads the next table. For each of its files, readFile must read or skip `size` bytes of
-    // `source`.
+    // For each file of the next table, readFile must read or skip `size` bytes of `source`.
     using TTake =
         std::function<void(const TFileKind& kind, TKarteiEngineFile& source, std::int64_t size)>;
     void ReadTable(const std::string& name, const TTake& readFile);
@@ -140,7 +138,7 @@ TBackupReader::TBackupReader(TKarteiEngineManager& engine, const std::string& ba
     FFile.Exclusive = true;
     FFile.OpenFile();
     Check(engine.AcceptsSignature(ReadValue<TMD5Digest>(FFile)));
-    ReadValue<std::int64_t>(FFile); // the engine's version: all can be read
+    ReadValue<std::int64_t>(FFile); // the engine's version, which makes no difference
     FInfo.DateTime = ReadValue<double>(FFile);
     FInfo.Description = FFile.ReadString();
     const auto count = ReadValue<std::int32_t>(FFile);
@@ -160,7 +158,7 @@ void TBackupReader::ReadTable(const std::string& name, const TTake& readFile) {
     }
 }
 
-// Tables that were read from a backup. They have temporary names until they replace the old tables.
+// Tables from a backup. They have temporary names until they replace the old tables.
 class TRestoredTables {
 public:
     explicit TRestoredTables(TKarteiDatabaseManager& database) : FDatabase(database) {}
@@ -219,8 +217,8 @@ bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
     }
 }
 
-// An uncompressed backup has no checksums, so restored tables are checked. If a restored table is
-// damaged, it may only replace a damaged one.
+// An uncompressed backup has no checksums. If a restored table is damaged, it may only replace a
+// damaged one.
 void CheckReplacement(TKarteiDatabaseManager& database, const TKarteiReplacement& table,
                       const TKarteiBackupEvents& events) {
     const std::string& name = table.TableName;
@@ -266,7 +264,7 @@ TKarteiDatabaseManager::BackupInfo(const std::string& backupName) const {
     }
 }
 
-// The contents of the tables belong together. So all are read first, and then replaced in one step.
+// The contents of the tables belong together, so all are read before the first one is replaced.
 bool TKarteiDatabaseManager::Restore(const std::string& backupName,
                                      const std::vector<std::string>& tableNames,
                                      const TKarteiBackupEvents& events) {

@@ -129,8 +129,7 @@ std::string TKarteiBlobRepair::LinkProblem(const TKarteiBlock& block) {
     return "Invalid intra-block pointer in BLOB file";
 }
 
-// Returns whether the block may follow `previous`. A damaged pointer can lead to a block that
-// belongs to another BLOB.
+// Returns whether the block may follow `previous`. A damaged pointer can lead to another BLOB.
 bool TKarteiBlobRepair::BelongsBehind(const TKarteiBlock& block, int previous) {
     const int stored = block.PrevNumber();
     if (stored == previous) return true;

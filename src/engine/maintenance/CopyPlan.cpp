@@ -6,7 +6,7 @@
 
 namespace kartei {
 
-// Returns the number of the copy's field for a stored field, 0 if there is none.
+// Returns 0 if the copy doesn't have the field.
 static int NumberInCopy(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan, int fieldNum) {
     if (fieldNum == RecordIDFieldNum || fieldNum == RecordHashFieldNum) return fieldNum;
     const int offset = cursor.GetPhysicalFieldDefinitionByNumber(fieldNum).Offset;
@@ -19,8 +19,8 @@ static int NumberInCopy(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan
                : static_cast<int>(field - plan.SourceFields.begin()) + 1;
 }
 
-// Changes the field numbers of the index to those of the copy. Returns false if the copy lacks one
-// of the fields.
+// Changes the index to the field numbers of the copy. Returns false if the copy lacks one of the
+// fields.
 static bool AdaptIndex(const TKarteiCursor& cursor, const TKarteiCopyPlan& plan,
                        TKarteiIndexDefinition& index) {
     for (int i = 0; i < MaxKeyFieldCount && index.KeyFields[i] != 0; i++) {

@@ -5,8 +5,8 @@
 
 namespace kartei {
 
-// An incomplete table could neither be opened nor repaired. So it is created under another name,
-// and replaces an old one only when it is complete.
+// An incomplete table could neither be opened nor repaired. So it has another name until it is
+// complete, and only then replaces an old one.
 void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool overwriteExisting,
                  bool leaveOpen) {
     CheckCanReplaceTable(cursor);

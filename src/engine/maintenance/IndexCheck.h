@@ -1,12 +1,11 @@
-// Checks whether an index has the keys of all records, and whether its pages are linked correctly.
-// If the index is damaged, these functions return false and don't throw errors.
+// Checks indexes. If one is damaged, the functions return false instead of throwing errors.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
 
 namespace kartei {
 
-// Returns how many blocks the file really has. The number in a damaged header may be wrong.
+// Returns how many blocks fit in the file, since the header may be damaged.
 int BlocksInFile(const TKarteiBufferedFile& file);
 
 // Returns whether the key leads from the root to the record.

@@ -1,5 +1,5 @@
 // A copy of a table's index file, kept while its indexes are being changed. It has a name of its
-// own, so that it doesn't overwrite an earlier backup of the table.
+// own, so an earlier backup of the table stays.
 #pragma once
 
 #include "engine/session/TableManager.h"

@@ -24,7 +24,7 @@ public:
     void BuildIndexes(const TKarteiTableDefinition& definition,
                       const TKarteiTextSettings& textSettings);
 
-    // Closes the cursor and replaces the old table by the new one.
+    // Closes the cursor first.
     void ReplaceOldTable(bool keepBackup, const std::function<void()>& closeOldTable = {});
 
 private:
@@ -37,18 +37,16 @@ private:
 // Throws if the cursor is open, not exclusive or read-only. Commits an open transaction.
 void CheckCanReplaceTable(TKarteiCursor& cursor);
 
-// Returns the settings, fields and indexes of an open table.
 TKarteiTableDefinition DefinitionOf(const TKarteiCursor& cursor);
 // Removes the indexes from a definition, for a table that gets many records: building them
-// afterwards is several times as fast as adding the keys of each record. keepUnique keeps unique
-// indexes, which find duplicate keys.
+// afterwards is several times as fast. keepUnique keeps unique indexes, which find duplicate keys.
 TKarteiTableDefinition WithoutIndexes(TKarteiTableDefinition definition, bool keepUnique);
 const TKarteiIndexDefinition& IndexAt(const TKarteiTableDefinition& definition, int indexPos);
 // Copies the last record ID and auto-increment value, from which new records continue.
 void CopyCounters(const TKarteiCursor& source, TKarteiCursor& target);
 
-// Gives the table the indexes of the definition, and builds those at `positions`. Returns false if
-// a unique index can't take all records.
+// Gives the table the definition's indexes, and builds those at `positions`. Returns false if a
+// unique index can't take all records.
 bool BuildIndexes(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
                   const std::vector<int>& positions, TKarteiProgress* progress);
 

@@ -114,7 +114,7 @@ TKarteiRecordConverter::ConvertToText(const TKarteiFieldDefinition& from, std::u
     if (!ConvertDataValue(TypeOf(from), value, {dtString, ValueBufferSize}, FLocaleID)) return Lost;
     const std::string_view converted = TextOf(value, ValueBufferSize);
     if (converted.size() <= room) return Kept;
-    // Only decimals may be cut off. If any other digit were missing, it would be another number.
+    // Only decimals may be cut off: without any other digit, it would be another number.
     const bool isNumber = converted.find_first_not_of("-0123456789.,") == std::string_view::npos;
     return isNumber && converted.find_first_of(".,") <= room ? Cut : Lost;
 }

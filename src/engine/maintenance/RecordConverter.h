@@ -1,5 +1,5 @@
-// Converts the records of a table to its new structure. A field corresponds to the one with the
-// same number, even if its name, type and position have changed.
+// Converts the records of a table to its new structure. Fields correspond by number, even if their
+// name, type and position have changed.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -15,8 +15,8 @@ public:
     TKarteiRecordConverter(TKarteiCursor& oldTable, TKarteiCursor& newTable,
                            TKarteiDataLoss& losses);
 
-    // Returns false if a loss isn't accepted. The new record has the ID of the old one, and its
-    // BLOBs are open in the new table's cursor.
+    // Returns false if a loss isn't accepted. The new record has the old one's ID, and its BLOBs
+    // are open in the new table's cursor.
     bool Convert(const std::uint8_t* oldRecord, std::uint8_t* newRecord);
 
 private:

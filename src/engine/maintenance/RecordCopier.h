@@ -1,5 +1,4 @@
-// Copies records from one table to another. Values are copied byte by byte, and BLOBs with their
-// contents into blocks of their own.
+// Copies records from one table to another: values byte by byte, BLOBs with their contents.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -12,8 +11,8 @@ class TKarteiRecordCopier {
 public:
     // For tables with the same fields.
     TKarteiRecordCopier(TKarteiCursor& source, TKarteiCursor& target);
-    // sourceFields are the fields from which the target's fields are copied, in the target's order.
-    // Their types must be the same.
+    // sourceFields has the source of each of the target's fields, in the target's order. The types
+    // must be the same.
     TKarteiRecordCopier(TKarteiCursor& source, std::vector<TKarteiFieldDefinition> sourceFields,
                         TKarteiCursor& target);
 
@@ -28,8 +27,8 @@ private:
     std::vector<std::uint8_t> FRecord; // of the target
 };
 
-// Opens a BLOB of a new record and sets its content. The content is written together with the
-// record, or discarded by FreeAllBlobs.
+// Sets the content of a BLOB in a new record. It is written with the record, or discarded by
+// FreeAllBlobs.
 void PutBlobContent(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
                     std::span<const std::uint8_t> content);
 

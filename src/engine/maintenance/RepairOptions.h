@@ -15,7 +15,6 @@ struct TKarteiRepairOptions {
     bool RecoverDeletedRecords = false;
 };
 
-// Returns the text that names a record in the log.
 inline std::string RecordLogText(int recordNumber, std::int32_t recordID) {
     return " for physical record # " + std::to_string(recordNumber) + " (logical record ID of " +
            std::to_string(recordID) + ")";

@@ -1,5 +1,4 @@
-// Verifies, repairs and upgrades tables. The checks and repairs themselves are in
-// maintenance/TableRepair.h.
+// Verifies, repairs and upgrades tables. The checks and repairs are in maintenance/TableRepair.h.
 
 #include "base/Text.h"
 #include "engine/maintenance/LogTime.h"
@@ -38,8 +37,8 @@ struct TRepairEvents {
     const TKarteiSteppedProgressEvent OnSteppedProgress;
 };
 
-// Creates the files of a new table, repairs it, and calls `replace` to put it in place of the old
-// one. If anything fails, the old table stays as it was.
+// Repairs the table that makeFiles creates, and calls `replace` to put it in place of the old one.
+// If anything fails, the old table stays as it was.
 template <class TMakeFiles, class TReplace>
 bool RepairCopy(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
                 const TRepairEvents& events, TMakeFiles makeFiles, TReplace replace) {
@@ -94,7 +93,7 @@ bool RepairTable(TKarteiCursor& cursor, bool verifyOnly, bool fixBlobSignatures,
         isSound = TKarteiTableRepair(cursor, options, events.OnLog, events.OnSteppedProgress).Run();
     } else {
         cursor.CheckNotReadOnly();
-        // The files of a damaged table are kept: they may contain more than could be repaired.
+        // Keep the files of a damaged table: they may contain more than could be repaired.
         const auto replace = [&](TKarteiNewTable& newTable, bool wasSound) {
             newTable.ReplaceOldTable(!wasSound && !cursor.DatabaseManager().InMemory(),
                                      [&] { close.Run(); });

@@ -14,8 +14,8 @@ TKarteiDataHeader HeaderOf(std::span<const std::uint8_t> file) {
     return header;
 }
 
-// The last record ID in a damaged header is used if it exceeds the highest ID found by less than
-// this number. The records with higher IDs may have been deleted.
+// A damaged header's last record ID is only used if it is less than this above the highest ID
+// found. Such a gap can come from deleted records.
 const int MostDeleted = 100'000;
 
 TMD5Digest HashOf(std::span<const std::uint8_t> record) {
@@ -62,8 +62,8 @@ TKarteiStoredRecords::ReadSlots(TBytes& records, const TKarteiPassword* password
     return slots;
 }
 
-// Collects the records in use. Each stores its own number, and a deleted record stores the number
-// of the next deleted one. This shows which records are deleted even if their status is damaged.
+// Collects the records in use. Each stores its own number, a deleted one the number of the next
+// deleted record. This shows which are deleted even if their status is damaged.
 void TKarteiStoredRecords::CollectRecords(const std::vector<TSlot>& slots,
                                           const TKarteiDataHeader& damagedHeader,
                                           const TKarteiPassword* password) {
@@ -107,9 +107,9 @@ bool TKarteiStoredRecords::HasSameLayout(const TKarteiDataHeader& header) const 
            header.FieldCount == +FHeader.FieldCount && header.RecordLength == +FHeader.RecordLength;
 }
 
-// Estimates how many records there were before the damage. The number in the header may be damaged,
-// so it is limited to what the file had room for. If the header is unusable, blank records count
-// only if other records follow them: a crash can leave zeros at the end of a file.
+// Estimates how many records there were before the damage. The header's number is limited to what
+// the file had room for. If the header is unusable, blank records count only if others follow them:
+// a crash can leave zeros at the end of a file.
 void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
                                               const TKarteiDataHeader& damagedHeader) {
     int blanks = 0;

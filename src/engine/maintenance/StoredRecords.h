@@ -1,11 +1,10 @@
-// Finds the records in a damaged data file. Uses the fields of a sound table instead of the damaged
-// header. Only for tables without BLOBs.
+// Finds the records in a damaged data file. Only for tables without BLOBs.
 //
 //     const TKarteiStoredRecords records(emptyTable, damagedTable, password);
 //     Write(fileName, records.File());
 //
 // Both tables are the bytes of data files. The first one comes from a sound table with the same
-// fields.
+// fields, which are used instead of the damaged header.
 #pragma once
 
 #include "engine/session/Password.h"
@@ -21,14 +20,14 @@ class TKarteiStoredRecords {
 public:
     using TBytes = std::vector<std::uint8_t>;
 
-    // The password is that of an encrypted table, otherwise null.
+    // The password of an encrypted table, otherwise null.
     TKarteiStoredRecords(std::span<const std::uint8_t> emptyTable,
                          std::span<const std::uint8_t> damagedTable,
                          const TKarteiPassword* password);
 
     // The data file of a new table without indexes, with all records of which anything is left.
     // Their IDs count from 1, and new records continue from the old table's last ID. The index file
-    // must be that of an empty table, or missing.
+    // must be missing or that of an empty table.
     const TBytes& File() const { return FFile; }
 
     int SoundCount() const { return FCount - static_cast<int>(FDamaged.size()); }

@@ -36,8 +36,7 @@ TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
 
 // Headers
 
-// New records overwrite the records in the list of free ones. So all records in this list must be
-// deleted.
+// New records overwrite those in the list of free records, so all of these must be deleted.
 static bool AreFreeRecordsDeleted(TKarteiDataFile& file) {
     const int used = std::min(file.IOBlocksUsed(), BlocksInFile(file));
     int number = file.GetNextFreeRecordNumber();
@@ -75,8 +74,8 @@ static std::vector<TKarteiFieldDefinition> FieldsOf(const TKarteiDataFile& file)
     return fields;
 }
 
-// A repair computes the offsets of the fields from their types and lengths. Returns whether damaged
-// lengths have led to other offsets. The records can't be read then.
+// Returns whether damaged lengths have led to wrong offsets of the fields. Then the records can't
+// be read.
 static bool HaveFieldsMoved(const std::vector<TKarteiFieldDefinition>& before,
                             const std::vector<TKarteiFieldDefinition>& after) {
     bool sizesDiffer = false;
@@ -143,7 +142,7 @@ void TKarteiTableRepair::CheckRecords() {
         try {
             CheckRecord(number);
         } catch (const std::exception& e) {
-            // On a full disk a repair must end, and not go on with the next record.
+            // On a full disk the repair must end, and not go on with the next record.
             if (!FOptions.VerifyOnly && IsFileError(ConvertExceptionToCode(e))) throw;
             const std::string work = FOptions.VerifyOnly ? "verification" : "repair";
             const int id = TKarteiCursor::RecordHeader(FRecord.data()).ID;
@@ -176,8 +175,8 @@ void TKarteiTableRepair::CheckRecord(int number) {
     if (isDeleted) FCursor.FreeRecordSlot(*stored);
 }
 
-// Returns whether the record has only zeros and must be deleted, since nothing of it can be saved.
-// A verification reports it with the other damaged records.
+// Returns whether the record has only zeros and must be deleted. A verification reports it with the
+// other damaged records.
 bool TKarteiTableRepair::IsBlank(int number) {
     const auto isZero = [](std::uint8_t byte) { return byte == 0; };
     TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
@@ -300,9 +299,9 @@ bool TKarteiTableRepair::BuildIndexes(TKarteiProgress& progress) {
     return true;
 }
 
-// If several records have equal keys, keeps the first one with a correct checksum, or if there is
-// none, the first one. Adds each record to all indexes before the next record: if one index rejects
-// a record, it must not displace another record in the next index.
+// Of several records with equal keys, keeps the first one with a correct checksum, or else the
+// first one. Adds each record to all indexes before the next record: a record that one index
+// rejects must not displace another record in the next index.
 void TKarteiTableRepair::AddRecordsOneByOne(TKarteiProgress& progress) {
     const int count = FCursor.PhysicalRecordsUsed();
     for (const bool isDoubtful : {false, true}) {

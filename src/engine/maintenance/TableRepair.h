@@ -1,8 +1,8 @@
 // Checks a table record by record: headers, record IDs and checksums, BLOBs, indexes and counters.
 // Logs each problem, and repairs it unless the table is only verified.
 //
-// The cursor must have the table open exclusively, with Repairing set. If damage can't be repaired,
-// the repair ends with an engine error, so the caller should work on a copy.
+// The cursor must have the table open exclusively, with Repairing set. Damage that can't be
+// repaired ends the repair with an engine error, so the caller should work on a copy.
 #pragma once
 
 #include "engine/fulltext/TextSettings.h"

@@ -20,7 +20,7 @@ namespace kartei {
 
 namespace {
 
-using TFileNames = std::array<std::string, 3>; // the paths of a table's data, index and BLOB file
+using TFileNames = std::array<std::string, 3>; // of the data, index and BLOB file
 
 TFileNames WithExtensions(const TKarteiDatabaseManager& database, const std::string& tableName,
                           const TFileNames& extensions) {
@@ -81,8 +81,7 @@ void RepeatWhileInUse(const TKarteiSessionManager& session, const std::function<
     }
 }
 
-// Returns the file whose access rights the new table gets: the old table's, or that of another
-// table.
+// Returns the file whose access rights the new table gets.
 std::vector<std::string> RightsModelFiles(const TKarteiDatabaseManager& database,
                                           const TFileNames& oldFiles) {
     if (Exists(database, oldFiles[0])) return {oldFiles[0]};
@@ -95,7 +94,7 @@ std::vector<std::string> RightsModelFiles(const TKarteiDatabaseManager& database
     return tables;
 }
 
-// New files are always flushed if they replace a table, otherwise if the session requires it.
+// New files are flushed if they replace a table, or if the session requires it.
 bool NeedsFlush(const TKarteiDatabaseManager& database, const TFileNames& oldFiles) {
     return database.Session().ForceBufferFlush || Exists(database, oldFiles[0]);
 }
@@ -166,8 +165,8 @@ struct TSwap {
     std::optional<TFileNames> Backups;
 };
 
-// Renames the old files of the last table first, and its new ones last. So after a crash, the data
-// file of this table shows how far the renaming of all tables has come.
+// Renames the last table's old files first, and its new ones last. So after a crash, its data file
+// shows how far the renaming of all tables has come.
 void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps,
                const std::string& nameInErrors) {
     const TKarteiErrorNames names = {.TableName = nameInErrors,
@@ -199,8 +198,8 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
                   const std::function<void()>& closeOldTable, TKarteiBackupKind backupKind) {
     database.CheckNotReadOnly(tableName);
 
-    // Files from another folder are copied first, while the old table is still unchanged: copying
-    // can take long, and the disk may be full.
+    // Copy files from another folder while the old table is still unchanged: this can take long,
+    // and the disk may be full.
     const TFileNames sourceFiles = FileNames(newDatabase, newTableName);
     const bool isElsewhere =
         newDatabase.InMemory() != database.InMemory() ||
@@ -217,7 +216,7 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
     PrepareFiles(database, newFiles, oldFiles);
 
     // Anyone who opens the old table now waits for this lock, and an open table can't be renamed.
-    // So nothing is written to a table that is about to be replaced.
+    // So nothing is written to it any more.
     TKarteiTableLockManager& locks = database.LockManager().AddTable(tableName);
     locks.WriteLock(true);
     TKarteiScopeGuard unlock([&] { locks.WriteUnlock(true); });

@@ -1,8 +1,7 @@
-// Converts a table of an older version: writes its files in the current format and under another
-// name. Doesn't change the old files, but nobody else can open them meanwhile.
+// Writes the files of an older table in the current format, under another name. Doesn't change the
+// old files, but nobody else can open them meanwhile.
 //
-// The new table has no keys yet, and its BLOBs may lack signatures, so it must be repaired
-// afterwards.
+// The new table must be repaired afterwards: it has no keys yet, and its BLOBs may lack signatures.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
