@@ -1,4 +1,4 @@
-// The pictures of the buttons in the windows of the time taking and the transfer.
+// Button images of the timing and transfer windows.
 #pragma once
 
 #include "framework/controls/AddControls.h"
