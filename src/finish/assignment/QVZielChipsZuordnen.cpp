@@ -19,7 +19,7 @@ namespace Col = CardColumn;
 static constexpr QSize FirstSize{1250, 700};
 static constexpr int ReserveWidth = 400;
 static constexpr int SearchWidth = 140, LabelGap = 6;
-static constexpr int ListsStretch = 3; // relative to 1 for the protocol
+static constexpr int ListsStretch = 3; // stretch factor; the protocol has 1
 static constexpr int SaveImage = 3;    // of imlWorkButtons
 
 TQVZielChipsZuordnenForm::TQVZielChipsZuordnenForm(QWidget* owner)
@@ -120,7 +120,8 @@ void TQVZielChipsZuordnenForm::FocusSearchedRunner() {
     const TZNGridColumn& column = tvLaeufer->Column(text[0].isDigit() ? Col::StartNr : Col::Name);
     if (tvLaeufer->LocateText(column, text, true)) return;
     SystemBeep();
-    fld_Suchen->ShowFehler(MLText("Ungueltige Eingabe")); // the runner found before keeps the focus
+    // The grid still focuses the former runner.
+    fld_Suchen->ShowFehler(MLText("Ungueltige Eingabe"));
 }
 
 void TQVZielChipsZuordnenForm::FocusedCardChanged() {
