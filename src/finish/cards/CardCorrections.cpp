@@ -41,7 +41,8 @@ std::optional<TChipSatz> LoadUnchangedCard(TCardTables& db, TListedCard& seen) {
     return card;
 }
 
-// If the reserve team was deleted, a new runner may have got this IdNr.
+// Throws unless the runner is in the reserve class: his IdNr may be that of a deleted reserve
+// runner.
 TChipSatz LoadReserveCard(TCardTables& db, TListedCard& seen) {
     const std::optional<TChipSatz> card = LoadUnchangedCard(db, seen);
     if (!card || !db.IsReserve()) ThrowCardChanged();
@@ -56,7 +57,7 @@ void SetCardRented(TCardTables& db, int idNr, bool isRented) {
     if (db.Locate(idNr)) SetInRecordAndDuplicate(db.TeilnSt, TeilnSt::MietChip, isRented);
 }
 
-// The result code that people have set for a card moves with the card.
+// Returns the result code that people have set for the runner's card. It moves with the card.
 std::optional<int> ManualNCKenOfCard(const TCardTables& db) {
     const std::optional<int> said = ManualNCKen(db.TeilnSt);
     return said && CanComeFromCard(*said) ? said : std::nullopt;
@@ -82,7 +83,7 @@ TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     if (former) {
         MoveCardToReserve(db, *former, IsCardRented(db), ManualNCKenOfCard(db));
     } else {
-        isRented |= IsCardRented(db); // the runner's rented card, not read yet
+        isRented |= IsCardRented(db); // the runner was entered with a rented card
     }
     DeleteReserveCard(db, reserve.IdNr);
     const TStoredCard stored = StoreCard(db, runner.IdNr, card, manualNCKen);
@@ -142,7 +143,7 @@ std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard first, TListedC
     // The earlier leg comes first, since its finish is the start of the later one.
     if (legOf(second) < legOf(first)) std::swap(first, second);
     const TStoredCard firstCard = Unassign(db, first), secondCard = Unassign(db, second);
-    // After Unassign() neither runner has a card.
+    // ChipNr is 0, since Unassign() has taken the runner's card.
     const auto assign = [&](const TStoredCard& card, TListedCard to) {
         return Assign(db, {card.IdNr, card.ChipNr}, {to.IdNr, 0});
     };

@@ -13,7 +13,7 @@
 struct TListedCard {
     int IdNr;   // of the card's runner
     int ChipNr; // 0 if the runner had no card
-    // Finds an extra runner who has moved to another record.
+    // By this key, an extra runner is found even if his IdNr has changed.
     std::optional<TPersonKey> Laeufer = {};
 };
 
@@ -23,8 +23,8 @@ using TMoveRadioPunches = void(const std::vector<TListedCard>& cards,
                                const std::function<void()>& command);
 extern std::function<TMoveRadioPunches> MoveRadioPunches;
 
-// Makes the card's runner the current record. Updates seen.IdNr if he has moved to another record.
-// Returns false if he isn't found.
+// Makes the card's runner the current record. Updates seen.IdNr if his IdNr has changed. Returns
+// false if he isn't found.
 bool LocateCardRunner(TCardTables& db, TListedCard& seen);
 
 // Assigns a card of the reserve class to the runner, as if he had read it. His former card moves to
@@ -32,9 +32,8 @@ bool LocateCardRunner(TCardTables& db, TListedCard& seen);
 TStoredCard AssignCard(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
 // Merges a card of the reserve class into the runner's card. See MergeSecondCard.
 TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
-// Moves a card to a reserve team if its runner didn't run with it. Removes its results and its
-// number from the runner, so that the next reading doesn't assign it to him again. Typed values
-// stay.
+// For a card with which the runner didn't run. Moves it to a reserve team, and removes its results
+// and number from the runner, so that the next reading doesn't assign it again. Typed values stay.
 TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner);
 
 // Returns the cards in the order of the runners' legs.
@@ -48,7 +47,7 @@ struct TCardCorrection {
     std::optional<int> NCKen = {};
 };
 
-// `seen` must be the card as LoadCard() returned it. If people haven't set a result code, now or
-// before, the corrected card decides it. Returns the runner's IdNr, which may change on a leg with
-// extra runners.
+// Applies the correction to `seen`, the card as LoadCard() returned it. If people haven't set a
+// result code, the corrected card decides it. Returns the runner's IdNr, which may change on a leg
+// with extra runners.
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction);

@@ -64,7 +64,7 @@ bool IsXtraRunner(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
 }
 
-// The card must be checked, and nothing of it stored yet.
+// Describes the card for protocols. Call db.Check(card) first, and store the card afterwards.
 TStoredCard BuildStoredCard(TCardTables& db, const TChipSatz& card) {
     TStoredCard stored;
     stored.IdNr = card.IdNr;
@@ -74,9 +74,9 @@ TStoredCard BuildStoredCard(TCardTables& db, const TChipSatz& card) {
     if (card.IsFehlstempel) stored.Missing = card.GetMissingPosten();
     stored.IsUncleared = HasOnlyOldPunches(db.WK, card);
     stored.IsTrialReading = IsTrialReading(db, card);
-    // If the card was only tried out, last week's punches on it would look like a wrong PC clock.
+    // Skips cards that were only tried out: last week's punches would look like a wrong PC clock.
     if (!stored.IsTrialReading) stored.IsPCClockRight = IsPCClockRight(db.WK, card);
-    // If the competition has no courses at all, the card doesn't lack one.
+    // If the competition has no courses at all, no card is reported as lacking one.
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
     stored.LacksZielStempel = UsesZielStempel(card.ChipOptions) && card.Ziel >= Zeit::Keine;
     stored.IsZielBeforeStart = card.Start < Zeit::Keine && card.Ziel <= card.Start;
@@ -109,7 +109,7 @@ TStoredCard::TXtra UpdateCountingRunner(TCardTables& db) {
                                                  : TStoredCard::xtNone;
 }
 
-// `decision` was made before this card was read. A typed finish stays, but the card's finish punch
+// `decision` is from before this reading. Its typed finish stays, but the card's finish punch
 // replaces a measured one.
 TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
                                TManualDecision decision) {
@@ -151,14 +151,15 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
                         std::optional<int> manualNCKenOfCard = {}) {
     db.LocateOrThrow(idNr);
     const bool hadRun = former && IsRealRun(db, *former);
-    // A result code that people have set for the former punches doesn't apply to another run.
+    // Discards a result code that people have set for another run. `manualNCKenOfCard` replaces it.
     const std::optional<int> manualNCKen = ManualNCKen(db.TeilnSt);
     const bool isOfFormer = former && manualNCKen && CanComeFromCard(*manualNCKen) &&
                             !IsSameOrContinuedRun(*former, card);
     if (isOfFormer || (!manualNCKen && manualNCKenOfCard))
         SetManualNCKen(db.TeilnSt, manualNCKenOfCard);
     TManualDecision decision = ManualDecisionOf(db, former ? &*former : nullptr);
-    if (!decision.NCKen) decision.NCKen = manualNCKenOfCard; // not stored in the result yet
+    // The stored result doesn't have this code yet.
+    if (!decision.NCKen) decision.NCKen = manualNCKenOfCard;
     const bool hasGoneBack = hadRun && IsContinuedRun(*former, card);
     TStoredCard stored = StoreCardAndResult(db, std::move(card), false,
                                             db.IsReserve() ? TManualDecision() : decision);
@@ -172,8 +173,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     return stored;
 }
 
-// A borrower's run was read during the race, has enough controls, and isn't the run that the owner
-// has read now.
+// Returns whether `former` is a borrower's run: it was read during the race, has enough controls,
+// and isn't the run that the owner has read now.
 bool IsBorrowersRun(TCardTables& db, const TChipSatz& former, const TChipSatz& card) {
     TChipSatz run = former;
     run.Sollposten.clear(); // the borrower's course isn't known
@@ -183,8 +184,7 @@ bool IsBorrowersRun(TCardTables& db, const TChipSatz& former, const TChipSatz& c
 
 } // namespace
 
-// If a runner has gone back for another control or the finish, failed controls that were credited
-// before stay credited.
+// If a runner has gone back for a control or the finish, credited controls stay credited.
 static void CopyCreditedControls(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
     for (const TTeilnStempel& punch : former.Stempel) {
         if (punch.CodeZeit != Zeit::Credited) continue;
@@ -210,7 +210,7 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
     }
     const TManualDecision decision = ManualDecisionOf(db, &*former);
     former->LeseZeit = card.LeseZeit;
-    // The runner may have gone back for the finish punch, even if the card was corrected.
+    // Adds a missing finish punch even to a corrected card: the runner may have gone back for it.
     if (former->ZielStempel.CodeZeit >= Zeit::Keine) former->ZielStempel = card.ZielStempel;
     TStoredCard stored = StoreCardAndResult(db, *former, true, decision);
     stored.IsRepeat = true;

@@ -44,19 +44,19 @@ struct TStoredCard {
     bool IsSecondCard = false;    // merged into the runner's first card
     TXtra Xtra = xtNone;
 
-    QString Text() const;        // for the card's line in a protocol; native
+    QString Text() const;        // for the card's line in a protocol; not translated yet
     QStringList Remarks() const; // the lines below Text(), translated and marked as good or bad
 };
 
 QString PostenText(const TTeilnStempelList& controls); // "2(32) 5(35)"
 
 struct TReadCardOptions {
-    bool IsDazetag = false;   // the number may be a runner's Num2
+    bool IsDazetag = false;   // the number may be in the runner's field Num2
     bool OnlyIfNewer = false; // changes nothing if a newer reading of the card is stored
 };
 
-// Stores the card and its result for the card's runner (CardOwner.h) or for a new reserve team, in
-// one transaction.
+// Stores the card and its result for its runner (CardOwner.h) or a new reserve team, in one
+// transaction.
 TStoredCard ProcessReadCard(TCardTables& db, const TChipSatz& card,
                             const TReadCardOptions& options);
 
@@ -73,8 +73,8 @@ TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card,
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
 
 // Fills the gaps of the runner's card from his second card, including a missing finish. Stores the
-// second card in the team's additional-card team or, if the team has no start number, in a reserve
-// team. If the second card is stored already, second.IdNr must be its runner.
+// second card in the team's additional-card team (ReserveTeiln.h) or, without a start number, in a
+// reserve team. If the second card is stored already, second.IdNr must be its runner.
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second);
 
 // Also deletes the runner's team if it was created only for this card.

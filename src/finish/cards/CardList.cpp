@@ -54,7 +54,7 @@ private:
     using TCourse = std::tuple<int, QString, int>;
 
     TCardTables& db_;
-    TChipSatz reserve_; // only holds the spare controls
+    TChipSatz reserve_; // only its spare controls are used
     std::map<TCourse, QList<int>> courses_;
 };
 
@@ -91,7 +91,7 @@ std::vector<TCardRow> ReadCardList(TCardTables& db) {
             TChipSatz* const card = found == cards.end() ? nullptr : &found->second;
             const TRaceRunner* const ofLeg = xtraNr > 0 ? team->Runner(leg) : nullptr;
             if (xtraNr > 0 && runner.IsNobody && !card) continue;
-            // The runner who counts for his team has a second record among the extra runners.
+            // Skips the second record of an extra runner who counts for his team.
             if (ofLeg && PersonKeyOf(*ofLeg) == PersonKeyOf(runner)) continue;
             TCardRow& row = rows.emplace_back(TCardRow{
                 .IdNr = runner.IdNr,

@@ -27,5 +27,5 @@ struct TCardRow {
 // second record of an extra runner who counts for his team.
 std::vector<TCardRow> ReadCardList(TCardTables& db);
 
-// Returns the unchecked cards by the runner's IdNr.
+// Returns the cards by the runner's IdNr. Check() hasn't been called for them.
 std::map<int, TChipSatz> ReadCards(TCardTables& db);

@@ -33,7 +33,7 @@ static int FindLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChi
 // --- The runners ---
 
 void WriteRunnersToLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards) {
-    // No index has the chip number, so the keys leave it out.
+    // The chip number is in no index, so it is compared after Locate().
     const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
     for (const TLogEntryRunner& card : cards) {
         TryChanges(log, [&] {
@@ -92,7 +92,7 @@ void TMemoryCards::Log(const std::vector<TChipSatz>& cards) {
     TKarteiTable log;
     wk_.CheckNotfallChipLogDB(0, log);
     WriteTo(log, cards);
-    entries_.clear(); // the emergency log names no runners
+    entries_.clear(); // no runners are written to the emergency log
 }
 
 void TMemoryCards::SetRunner(int card, int idNr) {

@@ -22,7 +22,7 @@ std::set<int> FindEntries(TKarteiTable& log, const char* index, int value);
 struct TLogEntryRunner {
     int RecordIdNr, ChipNr, IdNr;
 };
-// Call it in a transaction of the log.
+// The first function must be called in a transaction of the log.
 void WriteRunnersToLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards);
 TOutcome WriteRunnersToLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards);
 

@@ -93,15 +93,15 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     return found;
 }
 
-// Returns the times of the last punch and of the reading: the runner had started by then. The
+// Returns the times of the last punch and of the reading: the runner had started by then. But a
 // station's clock may be wrong, and a memory may be read in the evening.
 std::array<int, 2> LatestStartsOf(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};
 }
 
-// Returns when the run began if the runner has this start. An uncleared card may begin with a
-// teammate's unread run: then the last control was also punched before the start.
+// Returns when the run began if the runner has this start: mostly at the first punch. But if the
+// last control was also punched before the start, the card begins with a teammate's run.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();
@@ -167,7 +167,7 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
     return {.OtherRunnerIdNr = firstHolder->IdNr};
 }
 
-// The run is stored for this runner, even if he is entered with another card now.
+// Returns the runner who has this run, even if he is entered with another card now.
 TCardOwner OwnerOfStoredRun(TCardTables& db, int idNr, int chipNr) {
     db.LocateOrThrow(idNr);
     const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), leg = GetTeilnStLNr(db.TeilnSt);
@@ -198,9 +198,8 @@ int PrimaryIdNr(TCardTables& db) {
                                                     : db.IdNr();
 }
 
-// On race day a station may have a wrong date. So a card is new if its last punch was shortly
-// before the reading by the time of day. Later, a station's memory may contain cards of earlier
-// events.
+// On race day a station may have a wrong date, so punches shortly before the reading by the time of
+// day aren't old. Later only the date counts, since a memory may contain cards of earlier events.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
     constexpr int KnownWeekdays = 6; // days after which a punch's weekday is ambiguous
     const TRaceDay race(wk);

@@ -28,8 +28,8 @@ TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag)
 // Returns -1 if there is none.
 int FindReserveHolder(TCardTables& db, const TChipSatz& card);
 
-// Returns whether somebody has run with the card, and not only tried it out (ManualDecision.h). The
-// card must be checked, and its runner the current record.
+// Returns whether somebody has run with the card, and not only tried it out before the run. Locate
+// its runner and call db.Check(card) first.
 bool IsRealRun(TCardTables& db, const TChipSatz& card);
 // Returns whether the card would be a real run of this runner.
 bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card);

@@ -79,13 +79,12 @@ TOutcome TCardQueue::Log(std::vector<TBaseControlCard>& cards) {
     return {};
 }
 
-// If an entry stays marked as waiting, no harm is done: Recover() finds its card stored.
+// Retries only if the log was locked. After other failures, Recover() finds the cards stored.
 void TCardQueue::WriteRunnersToLog() {
     if (!::WriteRunnersToLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
 
-// Leaves cards of another race in the log. They may be from an earlier competition of the same
-// name.
+// Leaves cards of another race in the log, e.g. of an earlier competition of the same name.
 TOutcome TCardQueue::Recover() {
     const TRaceDay race(wk_);
     std::vector<QDateTime> former;
@@ -129,7 +128,7 @@ void TCardQueue::RunUnlessFolderHangs(const std::function<void()>& work) {
     work();
 }
 
-// Returns whether the first try has stored the card, so that the second one has changed nothing and
+// Returns whether the first try has stored the card. Then the second one has changed nothing, and
 // the first result must be reported.
 static bool WasStoredByFirstTry(TCardTables& db, const std::optional<TStoredCard>& first,
                                 const TStoredCard& second) {
@@ -144,7 +143,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
         if (!db_) db_.emplace(wk_);
         if (!db_->Teiln.Active()) db_->Refresh();
         TCardTables::TTransaction transaction(*db_);
-        wk_.ReadWKCfgOrThrow(); // the zero time can't change from here on
+        wk_.ReadWKCfgOrThrow(); // other PCs can't change the zero time now
         TStoredCard card = ProcessReadCard(*db_, ToChipSatz(wk_, waiting.Card),
                                            {.IsDazetag = ReadsDazetags, .OnlyIfNewer = hasWaited});
         if (WasStoredByFirstTry(*db_, waiting.Unconfirmed, card)) card = *waiting.Unconfirmed;
@@ -166,7 +165,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
     return true;
 }
 
-// Tries the cards with the fewest tries first, so that a team that somebody is editing doesn't hold
+// Begins with the cards that were tried least, so that a team that somebody is editing doesn't hold
 // up the others. Several readings of one card keep their order, since it decides their legs.
 void TCardQueue::StoreWaiting(bool withRetries) {
     const auto nameRunners = qScopeGuard([&] {

@@ -14,9 +14,9 @@
 // the next Recover() finds the card in the log. A card that the disk hasn't confirmed yet waits
 // too; trying again stores nothing twice.
 //
-// No function throws, shows a message box, processes events or waits long for a lock. But if a
-// network share hangs, a single system call can take ten seconds. After such a call all windows
-// leave the folder alone for a moment, so that new cards are logged and signalled first.
+// No function throws, shows a message box, processes events or waits long for a lock. If a network
+// share hangs, a single system call can take ten seconds. Then all windows leave the folder alone
+// for a moment, so that new cards are logged and signalled first.
 #pragma once
 
 #include "finish/cards/CardIntake.h"

@@ -36,7 +36,7 @@ public:
     bool Locate(int idNr);
     void LocateOrThrow(int idNr);
 
-    // Returns the runner's stored card, already checked, and makes him the current record.
+    // Makes the runner the current record, and returns his stored card after Check().
     std::optional<TChipSatz> LoadCard(int idNr);
 
     // --- For the current runner ---
@@ -57,8 +57,9 @@ TChipSatz ToChipSatz(const TQVWKDaten& wk, const TBaseControlCard& card); // wit
 
 // Returns whether finish times come from the finish punches of the cards.
 bool UsesZielStempel(const TChipOptions& options);
-// Returns the result code of a checked card. However many controls are missing, it is never "given
-// up", since the course may still be corrected. A typed finish counts like a finish punch.
+// Returns the result code that the card gives after Check(). Even if many controls are missing, it
+// isn't "given up", since the course may still be corrected. A typed finish counts like a finish
+// punch.
 int NCKenFromCard(const TChipSatz& card, int typedZiel = Zeit::Keine);
-// Cards give "OK" and "Fehlst". People set most other codes (ManualDecision.h).
+// Returns whether the code is "OK" or "Fehlst". People set most others (ManualDecision.h).
 bool CanComeFromCard(int ncKen);

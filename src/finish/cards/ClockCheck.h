@@ -6,8 +6,8 @@
 
 #include "chips/card/ChipSatz.h"
 
-// Returns whether this PC's clock fits the last control on the checked card. Returns std::nullopt
-// if that can't be decided.
+// Returns whether this PC's clock fits the card's last control, or std::nullopt if that can't be
+// decided. Call Check() for the card first.
 std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card);
 
 struct TStoredCard;

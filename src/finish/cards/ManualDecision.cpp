@@ -61,13 +61,14 @@ int ApplyManualNCKen(TCardTables& db, const TLegResult& change) {
     const bool hasRun = card && !IsTrialReading(db, *card);
     const int ofCard =
         hasRun ? NCKenFromCard(*card, change.Ziel.value_or(stored.Wert)) : int(Wertung::OK);
-    // If "OK" replaces "N Ang", it only means that the runner has started.
+    // An "OK" that replaces "N Ang" isn't kept as a decision: it only means that the runner has
+    // started.
     if (change.NCKen && !(isAbsent && change.NCKen == Wertung::OK)) {
         const bool isOfCard = change.NCKen == ofCard && CanComeFromCard(ofCard);
         SetManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : change.NCKen);
         return *change.NCKen;
     }
-    // Without a run, only people change the result code.
+    // If the card shows no run, only people change the result code.
     if (!hasRun && !hasStarted && !change.NCKen) return stored.ncKen;
     return (isAbsent ? ManualNCKen(db.TeilnSt) : ManualDecisionOf(db, nullptr).NCKen)
         .value_or(ofCard);
@@ -79,7 +80,8 @@ TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnSt
     if (isOK && !change.NCKen && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return change;
     TCardTables db(*AktWK());
     const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    if (isThere) change.NCKen = ApplyManualNCKen(db, change); // otherwise storing the result throws
+    // If the runner was deleted, storing the result throws.
+    if (isThere) change.NCKen = ApplyManualNCKen(db, change);
     return change;
 }
 
@@ -90,7 +92,7 @@ bool HasFewControls(const TChipSatz& card) {
     return 2 * card.GetMissingPosten().Count() > card.Sollposten.size();
 }
 
-// On the days before the race people rehearse, and their cards count until the race begins.
+// Cards of a rehearsal on the days before the race count as runs until the race begins.
 bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner) {
     const TRaceDay race(wk);
     const QDateTime begin = race.FirstValidMoment(race.Nullzeit());

@@ -1,5 +1,5 @@
-// What people have decided about a run. If many runners are updated, these decisions stay, and
-// everything else follows the card.
+// What people have decided about a runner's result. When the result is computed anew, these
+// decisions stay, and everything else follows the card.
 //
 //     const TManualDecision decision = ManualDecisionOf(db, &former); // the card as it was checked
 //     db.Check(card);                                                 // the card as it is now
@@ -27,9 +27,9 @@ void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 // `card` is the current runner's card as it was checked for his present result, or null if he has
 // none.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
-// Returns the decided result code or else the card's, and the card's finish if finish punches count
-// and no other was decided. A card that was only tried out gives "OK" and removes its finish. The
-// card must be checked.
+// Returns the decided result code, or else the card's. If finish punches count and no finish was
+// decided, adds the card's finish. A card that was only tried out before the run gives "OK" and
+// removes its finish. Call Check() for the card first.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool wasOnlyTried);
 
@@ -48,8 +48,8 @@ TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnSt
 // - if it has less than half of the course, and the runner still waits for his teammate or has
 //   started less than 15 minutes ago.
 //
-// A card that was read on a day before the race counts as a run until the race begins. The card
-// must be checked, and its runner the current record. Returns false for the reserve class.
+// A card that was read on a day before the race counts as a run until the race begins. Returns
+// false for the reserve class. Locate the runner and call db.Check(card) first.
 bool IsTrialReading(TCardTables& db, const TChipSatz& card);
 
 // What IsTrialReading() must know about a runner's start.
@@ -64,6 +64,6 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
 int FirstStart(const TQVWKDaten& wk); // of all classes
 // Returns whether the card was read before the first start of all classes.
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
-// Returns whether the card has less than half of the course or, if that isn't known, less than
-// three punches.
+// Returns whether the card has less than half of the course or, if the course isn't known, less
+// than three punches.
 bool HasFewControls(const TChipSatz& card);

@@ -58,7 +58,7 @@ bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
     return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() || !isNew);
 }
 
-// A runner who starts a new run with an uncleared card punches the first controls again.
+// A runner who punches earlier controls again has started a new run with an uncleared card.
 bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
     const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     if (!stored.IsFehlstempel || stored.ChipNr != read.ChipNr ||
@@ -75,7 +75,7 @@ bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
     });
 }
 
-// If an uncleared card was used for another run, it has another finish, or many more controls.
+// If the finish differs or many controls were added, the uncleared card was used for another run.
 bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
     const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     const bool hasSameFinish =

@@ -13,11 +13,11 @@ bool IsEmptyCard(const TChipSatz& card);
 bool IsRepeat(const TChipSatz& stored, const TChipSatz& read);
 
 // Returns whether the runner had missed something and has gone back for it: the read card has all
-// punches of the stored one, and more. The stored card must be checked.
+// punches of the stored one, and more. Call stored.Check() first.
 bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read);
 
 // Returns whether the stored run was complete, and the runner has since only punched a few controls
-// on his way home. The stored card must be checked.
+// on his way home. Call stored.Check() first.
 bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read);
 
 // Return the competition time of the card's first or last punch, or Zeit::Keine if there is none.
