@@ -93,7 +93,7 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
     const auto isAbsent = [&] { return db.Ziel().ncKen == Wertung::NichtAngetreten; };
     const auto isAsListed = [&](int idNr) {
         if (!db.Locate(idNr) || db.Ziel().Wert < Zeit::Keine) return false;
-        // Another correction may already have removed "N Ang".
+        // Also accepts "OK": another correction may already have removed "N Ang".
         if (!isNotStarted) return isAbsent() || db.Ziel().ncKen == Wertung::OK;
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
         return db.Ziel().IsNull() && (!card || IsTrialReading(db, *card));

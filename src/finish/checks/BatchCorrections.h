@@ -1,9 +1,8 @@
 // Corrects many runners at once: checks all cards again, credits a control to everybody, or marks
 // the runners who never started.
 //
-// The runners were chosen in a TZielSnapshot, and other PCs may have changed them since. So each
-// function checks every runner again inside its transaction. Typed and measured finishes never
-// change.
+// Other PCs may have changed the runners since they were chosen. So each function checks every
+// runner again in its transaction. Typed and measured finishes never change.
 #pragma once
 
 #include "data/race/RaceReader.h"

@@ -69,8 +69,8 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// Returns whether the card shows the next runner's run. The teammate who started at `start` would
-// have punched the first control soon afterwards.
+// Returns whether the card shows the next runner's run, not that of the teammate who started at
+// `start`: he would have punched the first control soon afterwards.
 static bool IsRunOfNextRunner(const TChipSatz& card, int start) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
         return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;
@@ -143,8 +143,8 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     }
 }
 
-// Returns the stored start. Returns Zeit::Keine if it comes from a finish before the previous
-// runner's own start, because he had only tried out his card.
+// Returns the stored start, unless it is wrong: if the previous runner tried out his card before
+// his own start, his finish became this start. Then returns Zeit::Keine.
 int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
@@ -155,7 +155,7 @@ int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     return wasTried ? Zeit::Keine : laeufer.Start;
 }
 
-// Returns Zeit::Keine if the start may come from a card that was only tried out.
+// Returns the start, or Zeit::Keine if it may come from a teammate's card that was only tried out.
 int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
     if (IsInNeustart(laeufer)) return MassStartOf(laeufer);
     if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;
@@ -210,8 +210,8 @@ const TZielLaeufer* TFinishCheck::FindMissingPredecessor(const TZielLaeufer& lae
     return unseen;
 }
 
-// Returns when the runner was back, or Zeit::Keine if it isn't known. If he didn't start, his start
-// counts.
+// Returns when the runner was back, or Zeit::Keine if it isn't known. If he didn't start, returns
+// when he could have started.
 int TFinishCheck::ReturnTimeOf(const TZielLaeufer& laeufer) const {
     if (laeufer.NCKen() == Wertung::NichtAngetreten) return LatestStartOf(laeufer);
     if (IsFinished(laeufer)) return laeufer.Ziel;
@@ -223,7 +223,7 @@ int TFinishCheck::ReturnTimeOf(const TZielLaeufer& laeufer) const {
     return punch && punch->IsSure ? punch->WKZeit : Zeit::Keine;
 }
 
-// A finish may be left from a rehearsal. The card or the finish log shows its day.
+// Returns false for a finish left from a rehearsal: the card or the finish log shows its day.
 bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     const int ziel = laeufer.Ziel;
     if (ziel >= Zeit::Keine || !IsZielAfterStart(ziel, laeufer.Start)) return false;
@@ -307,7 +307,8 @@ std::optional<TSighting> TFinishCheck::FindUntimedZielStempel(const TZielLaeufer
 std::optional<TSighting> TFinishCheck::FindLastSighting(const TZielLaeufer& laeufer) const {
     const std::optional<TSighting> ziel = FindUntimedZielStempel(laeufer);
     if (ziel && ziel->IsSure) return ziel;
-    // A station that has lost its time may still have seen the runner.
+    // Prefers punches with a time, but a station that has lost its time may have seen the runner
+    // too.
     const auto rank = [](const TSighting& punch) {
         const bool isOfHisLeg = !punch.IsSure && punch.IsRadio;
         return std::tuple(punch.IsSure, punch.WKZeit < Zeit::Keine, isOfHisLeg, punch.WKZeit);

@@ -1,9 +1,9 @@
 // Finds what is still open at the finish: runners who may still be out, results that lack
 // something, and legs with extra runners that don't have the right time.
 //
-// People are searched for by this list. So a runner leaves it only by sure evidence of this race: a
-// finish after his start, a card that shows his run, or the result code "not started" or "given
-// up". A card that he only tried out doesn't count.
+// People search for missing runners by this list. So a runner is removed only by sure evidence of
+// this race: a finish after his start, a card that shows his run, or the result code "not started"
+// or "given up". A card that he only tried out is no evidence.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -40,8 +40,8 @@ public:
     static bool IsExpected(const TZielStaffel& staffel);
     TFinishIssue IssueOf(const TZielLaeufer& laeufer) const;
     std::map<int, TFinishCount> CountMissing() const; // by KatNr, without the reserve class
-    // Returns the cards of the reserve class that were read since the first start, and with whose
-    // numbers nobody is entered. Their unknown runners are back.
+    // Returns the cards of the reserve class that were read since the first start and belong to
+    // nobody who is entered. Whoever carried them is back.
     const std::vector<const TZielLaeufer*>& UnknownCards() const { return unknownCards_; }
 
     // --- The evidence ---
@@ -81,7 +81,7 @@ private:
     bool CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const;
     bool CanBeBack(const TZielLaeufer& laeufer) const;
     bool IsZielOfRace(const TZielLaeufer& laeufer) const;
-    // Returns the finishes of the runner's class and leg, with his own.
+    // Returns the finishes between these times in the runner's class and leg, including his own.
     auto FinishesBetween(const TZielLaeufer& laeufer, int from, int to) const;
     bool IsRankUncertain(const TZielLaeufer& laeufer) const;
     bool HasCloseRival(const TZielLaeufer& laeufer) const;

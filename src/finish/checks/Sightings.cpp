@@ -37,7 +37,7 @@ TSightings::TSightings(const TQVWKDaten& wk, const TZielSnapshot& snapshot) : ra
     for (const TZielStaffel& staffel : snapshot.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             if (laeufer.ChipNr > 0) holders_.insert(laeufer.ChipNr, &laeufer);
-            latestReadout_ = std::max(latestReadout_, laeufer.LeseZeit); // invalid ones are less
+            latestReadout_ = std::max(latestReadout_, laeufer.LeseZeit); // invalid times are lowest
         }
     }
     TTableCursor finishLogDB(wk.CreateWKTable(FinishLog::Table));
@@ -83,7 +83,8 @@ void TSightings::ReadStations(const TQVWKDaten& wk) {
     for (const auto& [key, station] : stations) stationList_.push_back(station);
 }
 
-// Radio punches have no day. A time that is still ahead is from another day, or the clock is wrong.
+// Radio punches have no day. Those still ahead aren't sure: they are from another day, or the clock
+// is wrong.
 void TSightings::ReadRadioPunches(const TQVWKDaten& wk) {
     const QDateTime now = QDateTime::currentDateTime();
     const QDateTime latest = race_.IsDuringRace(now) ? now.addSecs(3600) : QDateTime();
@@ -229,7 +230,7 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
         punch.IsSure = punch.IsSure && isOfRunner;
         punches.push_back(punch);
     }
-    // Radio punches have no day, so they may be as old as the card.
+    // If the card is of another race, the radio punches may be too, since they have no day.
     if (laeufer.IsChipRead && !IsOfRace(laeufer.LeseZeit)) {
         for (TSighting& punch : punches) punch.IsSure = punch.IsSure && !punch.IsRadio;
     }
