@@ -100,8 +100,8 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
     }
     view.SetTopRow(top);
     TGridRecord record = view.FindRecord(IdNr, focused);
-    // The runner may have moved to another record. All reserve runners have the same name, so the
-    // nearest one gets the focus.
+    // If the runner isn't in the focused record any more, focuses the nearest row with his name:
+    // all reserve runners have the same one.
     if (PersonAt(view, record) != person) {
         int nearest = view.RowCount() + formerRow;
         for (int row = 0; row < view.RowCount(); ++row) {

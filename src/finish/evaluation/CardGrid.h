@@ -1,4 +1,4 @@
-// Shared by the windows that list runners with their cards.
+// The grid of the windows that list runners with their cards.
 #pragma once
 
 #include "finish/cards/CardCorrections.h"
@@ -25,7 +25,7 @@ constexpr auto ManuellZeit = "ManuellZeit";
 
 // Adds all columns to the view, and shows the visible ones. The view can't be edited.
 void SetUpCardGrid(TZNGridView& view, const QStringList& visibleColumns);
-// Replaces the rows. The focus stays on its runner, even if he has moved to another record.
+// Replaces the rows. The focus stays on its runner, even if his IdNr has changed.
 void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
                   const std::function<bool(const TCardRow&)>& isWanted);
 void UpdateFocusedCard(TZNGridView& view, const TChipSatz& card, const TWKZeit& ziel);

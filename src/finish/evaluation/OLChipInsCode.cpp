@@ -16,7 +16,7 @@ TOLChipInsCodeForm::TOLChipInsCodeForm(QWidget* owner) : TBaseDlgForm(owner, "OL
     fld_CodeNr = AddRow<TZNCombobox>(AddFields(), "fld_CodeNr", "Code-Nr.");
     fld_CodeNr->setEditable(true);
     fld_CodeNr->setInsertPolicy(QComboBox::NoInsert);
-    fld_CodeNr->setCompleter(nullptr); // "3" must not become "31"
+    fld_CodeNr->setCompleter(nullptr); // a completer would turn "3" into "31"
     Items->addWidget(new TZNLabel("Er zaehlt fuer alle, deren Chip schon gelesen ist. Wiederholen "
                                   "Sie es fuer die spaeteren."));
     Items->addWidget(new TZNLabel("Diese Aktion kann nur manuell rueckgaengig gemacht werden!"));

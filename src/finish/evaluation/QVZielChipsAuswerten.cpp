@@ -123,7 +123,8 @@ bool TQVZielChipsAuswertenForm::ShowStoredCard() {
     Punches->Show(card, ziel);
     WriteHint(mergeText);
     EnableControls();
-    if (card) UpdateFocusedCard(*tvWorkGridDB, *card, ziel); // a filter may hide the row then
+    // Comes last, since a filter may now hide the row.
+    if (card) UpdateFocusedCard(*tvWorkGridDB, *card, ziel);
     return isThere;
 }
 
@@ -160,8 +161,8 @@ void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& hand
     if (!e->isAutoRepeat()) inserts ? miInsertClick() : miDeleteClick();
 }
 
-// If the settings have changed, the typed times have another meaning, and the card may be checked
-// differently.
+// If the settings have changed, discards the typed values: the times would have another meaning,
+// and the card may be checked differently.
 void TQVZielChipsAuswertenForm::CheckSettingsUnchanged() {
     shownSettings_.AbortIfOutdated(this, [this] {
         SetGeaendert(false);
@@ -192,7 +193,8 @@ void TQVZielChipsAuswertenForm::PostRecord() {
         if (!tables_.RunShowingErrors(correct)) Abort();
     }
     SetGeaendert(false);
-    // If another runner of the leg counts now, the two have exchanged their records.
+    // If another runner of the leg counts now, the two have exchanged their records, so all rows
+    // are read.
     runner == former ? ShowFocusedCard() : RefreshData();
 }
 
