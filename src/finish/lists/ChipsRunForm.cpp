@@ -61,7 +61,7 @@ void TChipsRunForm::CorrectQueuedRunners() {
     const std::vector<int> idNrs = std::exchange(queued_, {});
     if (idNrs.empty()) return;
     if (!tables_) tables_.emplace(*AktWK());
-    // A card that was read during the run may have moved a runner to another record.
+    // Finds the runners' current IdNrs: a card that was read meanwhile may have changed them.
     std::map<int, const TZielLaeufer*> runners;
     std::vector<int> currentIdNrs;
     tables_->TeilnSt.Refresh();

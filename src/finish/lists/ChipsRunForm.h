@@ -1,5 +1,5 @@
 // The base of windows that correct the cards of all selected runners, and list those whose result
-// has changed. A run starts as soon as the window is visible.
+// has changed. The correction starts as soon as the window is visible.
 #pragma once
 
 #include "finish/checks/BatchCorrections.h"
@@ -16,14 +16,14 @@ public:
 protected:
     TChipsRunForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    // Returns whether the checked card in ChipTeilnRpt needs the correction. Only these runners are
-    // passed to CorrectRunners().
+    // Returns whether the card in ChipTeilnRpt needs the correction. Only such runners are passed
+    // to CorrectRunners().
     virtual bool NeedsCorrection(const TZielLaeufer& laeufer) = 0;
     virtual std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
                                                          std::span<const int> idNrs) = 0;
 
-    void WriteStartLine(const QString& text, const QString& rest = {}); // `text` is native
-    bool IsCancelled = false; // the run writes only its first and last line
+    void WriteStartLine(const QString& text, const QString& rest = {}); // translates `text`
+    bool IsCancelled = false; // only the first and last line are written then
 
     void InitStatusLine() override;
     void RestoreSelections() override { SelectEverybody(); }

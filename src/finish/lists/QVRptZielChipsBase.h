@@ -1,5 +1,5 @@
-// The base of the lists and runs over read cards. "Chips" and "Fehlstempel" also write rows with
-// the codes and times of the punches below each runner's line.
+// The base of windows that list or correct read cards. "Chips" and "Fehlstempel" also write rows
+// with the codes and times of the punches below each runner's line.
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -17,7 +17,7 @@ protected:
 
     std::optional<TChipSatz> ChipTeilnRpt; // the current card, during a build
 
-    bool LoadChipTeilnRpt(const TZielLaeufer& laeufer); // also checks it; false if there is none
+    bool LoadChipTeilnRpt(const TZielLaeufer& laeufer); // false if he has no card
     virtual bool AcceptChip() { return true; }          // whether the card is listed
     void WriteNoChipsFound();
 

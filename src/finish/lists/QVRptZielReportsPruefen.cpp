@@ -24,7 +24,7 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
 
-    // If cards of earlier days are left, an old "not started" may be left too, and nobody would
+    // Warns of cards from earlier days: an old "not started" may be left too, and nobody would
     // search for that runner.
     if (const QString former = CardsFromEarlierDaysText(*AktWK()); !former.isEmpty()) {
         ReportWriter.WriteLog(RptMark::Bold + ("*** " + former));
@@ -86,7 +86,7 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
     }
 }
 
-// Until somebody assigns the unknown cards, their runners are still listed as missing.
+// Until somebody assigns an unknown card, its runner is listed as missing although he is back.
 void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
     const auto isMissing = [](const auto& kat) { return kat.second.Missing > 0; };
     if (std::ranges::none_of(check_->CountMissing(), isMissing)) return;
@@ -153,7 +153,7 @@ TReportFelder TQVRptZielReportsPruefenForm::BuildTeilnZeile(const TZielLaeufer& 
         if (const std::optional<int> seen = check_->Sightings().FindSubstituteZiel(laeufer, start))
             zeile.WriteFeld(style.ZeitText(*seen) + '#', Feld::Zielzeit);
     } else if (isMissing && laeufer.Ziel != Zeit::Keine) {
-        // The finish may be of another day.
+        // Adds a "?", since the finish may be of another day.
         zeile.WriteFeld(style.ZeitText(laeufer.Ziel) + " ?", Feld::Zielzeit);
     }
     if (!isMissing && mangel != TFinishIssue::NotStarted) return zeile;

@@ -34,7 +34,7 @@ const TRunTexts& TextsOf(bool setNotStarted) {
     return setNotStarted ? DetectTexts : UndoTexts;
 }
 
-// The card table may have several records for one card.
+// Counts runners, since the card table may have several records for one card.
 qsizetype CountReadChips(const TZielSnapshot& snapshot) {
     qsizetype count = 0;
     for (const TZielStaffel& staffel : snapshot.Staffeln()) {
@@ -158,7 +158,8 @@ TQVRptZielSIStationenNotStartedForm::FindChosenPunchKind(int opTyp) const {
     return art != punchKinds_.end() && art->Box->isChecked() ? &*art : nullptr;
 }
 
-// If a station wasn't read out, runners who have passed it look as if they hadn't started.
+// Lets the user notice a missing station: runners who have passed it look as if they hadn't
+// started.
 void TQVRptZielSIStationenNotStartedForm::WriteStations() {
     ReportWriter.WriteLog(MLText("Ausgelesene Stationen dieser Arten:"));
     bool hasAny = false;
@@ -259,7 +260,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     const TRunTexts& texts = TextsOf(DoSetNotStartedReport);
     if (TeilnListe.empty()) return WriteBoldLine(MLText(texts.Nobody));
     QString question = MLText(texts.Question).arg(TeilnListe.size());
-    // No station can have seen runners without a card number.
+    // Warns of runners without a card number: no station can have seen them.
     const auto withoutChip = std::ranges::count_if(
         TeilnListe, [&](int idNr) { return Snapshot().FindLaeufer(idNr)->ChipNr <= 0; });
     if (DoSetNotStartedReport && withoutChip > 0) {
@@ -275,7 +276,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     isWanted ? StoreListedRunners() : WriteBoldLine(MLText("+++ Aktion abgebrochen"));
 }
 
-// While the question was open, runners may have come in or been seen.
+// Leaves out runners who have come in or been seen while the question was open.
 void TQVRptZielSIStationenNotStartedForm::StoreListedRunners() {
     const TZielSnapshot snapshot(*AktWK(), Style().NameLayout);
     const TFinishCheck check(*AktWK(), snapshot);

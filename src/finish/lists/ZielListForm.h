@@ -1,6 +1,6 @@
-// The base of the lists and runs at the finish. It provides the selection of runners, and the
-// fields of a runner and his team. Each build makes its lines from a TZielSnapshot. A selected
-// runner stays selected even if he moves to another record of his leg.
+// The base of the windows that list or correct runners at the finish. It provides the selection of
+// runners, and the fields of a runner and his team. Each build makes its lines from a
+// TZielSnapshot. A selected runner stays selected even if his IdNr changes.
 #pragma once
 
 #include "data/rules/Strecken.h"
@@ -21,11 +21,11 @@ public:
     void CloseTables() override;
 
 protected:
-    // There is no export. Labels exist only if `info` names their layouts.
+    // The window has no export, and labels only if `info` names their layouts.
     TZielListForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    // Call DefineLaeuferAuswahl() in the constructor. It creates the selection of runners, with the
-    // usual columns if `columns` is empty.
+    // Creates the selection of runners, with the usual columns if `columns` is empty. Call it in
+    // the constructor.
     enum TReserve { WithReserve, WithoutReserve };
     void DefineLaeuferAuswahl(TReserve reserve, QStringList columns = {});
     void SelectEverybody(); // for windows that remember no selection
@@ -33,14 +33,14 @@ protected:
     const TZielSnapshot&
     Snapshot(); // read when it is first needed, and kept until the tables close
 
-    // Writes a selected runner's lines in layout 1 or 2. It is called only if his team and its
-    // class exist.
+    // Writes a selected runner's lines in layout 1 or 2. Called only if his team and its class
+    // exist.
     virtual void WriteLaeufer(const TZielLaeufer& laeufer);
     virtual TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer); // layout 1
     void WriteTeilnZeile(const TZielLaeufer& laeufer);
     bool TeilnGefunden = false; // this build has written a runner's line
 
-    // Writes a group's header and a blank line. `text` is native, and `rest` is appended to it.
+    // Writes a group's header and a blank line. Translates `text`, and appends `rest`.
     void WriteHeading(const QString& text, const QString& rest = {});
     void WriteBetweenBlanks(const QString& text);
     void WriteBlanks(int count);
