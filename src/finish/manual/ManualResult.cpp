@@ -48,7 +48,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     TTableCursor chips(TKarteiTable(teilnDB.DatabaseName(), Chip::Table));
     TTableTransaction transaction({&teams, &runners, &chips});
     if (!isValid()) return false;
-    // A card that was read meanwhile may have moved the runner to another record.
+    // Finds the runner again: a card that was read meanwhile may have changed his IdNr.
     if (teilnStDB.Locate(TeilnSt::IdNr, teilnStDB.FieldByName(TeilnSt::IdNr).Value())) {
         LocateRunnerAgain(laeufer, teilnStDB);
     }
@@ -64,7 +64,7 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
-        // Another extra runner of the leg may count or still come.
+        // The next runners can start if another extra runner of this leg counts or may come.
         const bool isLegAbsent = teams.FieldByName(Teiln::NCKen(leg)).AsInteger() == typed.NCKen;
         if (isLegAbsent) MarkWaitingNotStarted(teams, runners, katDB, leg);
     }

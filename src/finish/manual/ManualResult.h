@@ -12,8 +12,8 @@ struct TManualResult {
     std::optional<int> Ziel = {}; // Zeit::Keine deletes it
     std::optional<int> NCKen = {};
 
-    // Returns the time to store, or std::nullopt if the stored time stays. It also stays if the
-    // official has set or withdrawn a result code and left the time empty.
+    // Returns the time to store, or std::nullopt if the stored time stays, e.g. if the official has
+    // set or withdrawn a result code and left the time empty.
     std::optional<int> ZielToStore(const TRaceZeit& stored) const;
     // Returns whether the runner would lose his time. Ask the official first.
     bool ClearsZiel(const TRaceZeit& stored) const;

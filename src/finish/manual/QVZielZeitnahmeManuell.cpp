@@ -82,7 +82,7 @@ TManualResult TQVZielZeitnahmeManuellForm::TypedResult() const {
 }
 
 // If the runner would have run for more than half a day, asks whether the typed time is really a
-// time of day. It may be his running time.
+// time of day, not his running time.
 void TQVZielZeitnahmeManuellForm::ConfirmLongRun(const TManualResult& typed) {
     if (!typed.Ziel || !fld_Ziel->WKZeitAbs()) return;
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;

@@ -81,7 +81,8 @@ QString TRunnerEntryForm::EntryText(const QVariant& startNr) const {
     return texts.join(", ");
 }
 
-// A new start number may correct the former one, or begin the entry of the next runner.
+// Asks whether values typed before belong to the new start number. Discards those of a refused
+// entry.
 void TRunnerEntryForm::StartNrLeft() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
     if (former.isNull() || former == entryNr_) return;

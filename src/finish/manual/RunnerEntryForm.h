@@ -47,7 +47,7 @@ protected:
     // Deduces the day of a time of day: the last such time counts or, if `start` is given, the
     // first one after the start (TRaceDay).
     int TypedZeit(int start = Zeit::Keine) const;
-    [[noreturn]] void RejectInput(QWidget* control, const QString& text); // `text` is native
+    [[noreturn]] void RejectInput(QWidget* control, const QString& text); // translates `text`
 
     static void FocusEdit(TZNCustomEdit* edit); // with its text selected
 

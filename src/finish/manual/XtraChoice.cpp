@@ -38,7 +38,7 @@ TXtraChoice::TXtraChoice(TBaseReportForm& form) : form_(form) {
 
     TZNGridView& view = *tvTeilnAusw;
     view.Options.Editing = view.Options.CellSelect = view.Options.ColumnFiltering = false;
-    // In the order of FindOnlyRunnerOrAsk's values.
+    // In the order of the values in FindOnlyRunnerOrAsk().
     view.AddColumns({
         {TeilnSt::IdNr, "Eingabereihenfolge", 110, cvHidden, ftInteger},
         {Teiln::StartNr, "Startnr", 65, cvShown, ftInteger},
@@ -127,8 +127,7 @@ QVariant TXtraChoice::ChosenRunner() {
     return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
 }
 
-// Another PC may have deleted the chosen runner or moved him to another record. Then the next pass
-// offers the present runners.
+// If the chosen runner was changed or deleted, hides the list, so that the next pass shows it anew.
 void TXtraChoice::CheckChosenRunner(TKarteiTable* runner) {
     const auto& [team, leg] = shownFor_;
     const TPersonKey chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),

@@ -34,8 +34,8 @@ public:
 
 private:
     QVariant ChosenRunner();
-    // Finds the chosen runner even if he has changed records. Aborts if he isn't on the leg any
-    // more. `runner` is null if his record is gone.
+    // Finds the chosen runner even if his IdNr has changed. Throws EAbort if he isn't on the leg
+    // any more. `runner` is null if his record is gone.
     void CheckChosenRunner(TKarteiTable* runner);
     QVariant FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
                                  TDataSet& clubDB, int leg);
