@@ -10,7 +10,7 @@ QString HandoverWarning(const TRaceLegs& legs, int lNr, int ziel) {
     if (neverCame && ziel >= Zeit::Keine) return {};
     if (legs[leg].IsRestartUncalculated) return MLText(NichtBerechnetText);
     const bool isKnown = start < Zeit::Keine;
-    // If the team is already out, only a mass start can give the runner a time.
+    // No warning if the team is already out, and no mass start can give the runner a time.
     const bool isMoot = legs.IsOutBefore(leg) && legs[leg].NotstartZeit >= Zeit::Keine;
     const bool isRight = isKnown ? ziel >= Zeit::Keine || start < ziel : isMoot;
     if (leg < 2 || isRight) return {};
