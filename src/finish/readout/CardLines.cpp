@@ -101,7 +101,7 @@ QString RunnerText(TCardTables& db, const TListStyle& style) {
              GetNameStr(db.TeilnSt, style.NameLayout), GetTeamBezText(db.Teiln, db.Club));
 }
 
-// Makes the card's runner the current record again.
+// Afterwards, the card's runner is the current record again.
 static QString RunnerTextOf(int idNr, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style) {
     if (idNr < 0 || !db.Locate(idNr)) return {};

@@ -13,7 +13,7 @@ static constexpr std::pair<int, const char*> DazeReaders[]{
     {DazeTyp::MTR, "MTR"},
     {DazeTyp::Dazetag, "ECU/MTR5"},
 };
-// Milliseconds. After a longer pause, a Daze card was put on the reader again.
+// Milliseconds. A Daze card that is read again later was put on the reader again.
 static constexpr int LyingPause = 5000;
 
 void TQVZielChipsLesenForm::BuildDeviceSettings() {

@@ -39,7 +39,7 @@ protected:
     virtual void AcknowledgeCards(int count);               // `count` cards are in a log now
     virtual bool IsReading() const;                         // cards may still come
 
-    void ShowStatus(const QString& text); // `text` is native; the time of day is added
+    void ShowStatus(const QString& text); // translates `text`, and adds the time of day
 
     void DefineLabelFields() override;
     bool ReadLabelLayout() override;
