@@ -39,8 +39,8 @@ bool HasLostTeam(TCardTables& db, const char* field, int value) {
     return value > 0 && db.TeilnSt.Locate(field, value) && !db.Locate(db.IdNr());
 }
 
-// Runners of the reserve class don't count: when their cards are assigned, their IdNrs are used
-// again.
+// Returns false for runners of the reserve class: when their cards are assigned, their IdNrs are
+// used again.
 bool IsEntered(TCardTables& db, int idNr) {
     return db.Locate(idNr) && !db.IsReserve();
 }
@@ -143,7 +143,7 @@ public:
             return BuildRejection(IsThere, owner.OtherRunnerIdNr);
         }
         if (!isRunInReserve_ && IsEntered(db_, loggedRunner_) && IsTrialReadingOf(loggedRunner_)) {
-            // The runner whom the log names isn't entered with this card any more.
+            // The logged runner had only tried out the card, and isn't entered with it any more.
             return BuildRejection(TriedOnly, loggedRunner_);
         }
         TInsertedCard inserted = InsertUnknown();

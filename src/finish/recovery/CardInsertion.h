@@ -34,10 +34,10 @@ struct TInsertOptions {
 };
 
 struct TInsertedCard {
-    QString Rejection;  // native; empty if the card was accepted
+    QString Rejection;  // not translated yet; empty if the card was accepted
     TStoredCard Stored; // of a refused card only IdNr, if its runner was found
 };
 
-// The card's IdNr must be that of its log entry. The mode doesn't apply to cards of the emergency
-// mode, since they were never stored.
+// The card's IdNr must be that of its log entry. Ignores options.Mode for cards that were read in
+// the emergency mode, since they were never stored.
 TInsertedCard InsertLoggedCard(TCardTables& db, TChipSatz card, const TInsertOptions& options);
