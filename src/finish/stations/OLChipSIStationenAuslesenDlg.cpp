@@ -74,7 +74,7 @@ void TOLChipSIStationenAuslesenForm::InitData() {
     ChipTreiber->KeepQuiet = true;
     ChipTreiber->OnDeviceArrival = [this](const QString&) { FillDeviceList(); };
     ChipTreiber->OnDeviceRemoved = [this](const QString&) { FillDeviceList(); };
-    CSLed->setToolTip({}); // a click restarts nothing here
+    CSLed->setToolTip({}); // there is no restart by click here
 }
 
 void TOLChipSIStationenAuslesenForm::SetParametersChips(const TKarteiTable& chipLogDB) {

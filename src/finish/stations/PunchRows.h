@@ -1,4 +1,4 @@
-// The columns in which the browser and the list show the punches of stations with their runners.
+// The grid columns in which several windows show punches of stations with their runners.
 #pragma once
 
 #include "finish/protocol/ChipHolders.h"

@@ -30,10 +30,10 @@ protected:
 
 // Makes the dialog's second button close it and return the keyboard focus to the owner.
 void MakeModeless(TBaseDlgForm& dialog);
-// Appends `word`, a native text, to the dialog's caption.
+// Translates `word`, and appends it to the dialog's caption.
 void AppendToCaption(TBaseDlgForm& dialog, QString& formCaption, const QString& word);
 
-QString CountText(const QString& text, int count); // "Lese: 12"; `text` is native
+QString CountText(const QString& text, int count); // "Lese: 12"; translates `text`
 
 // Writes the cards of a memory to the chip log, and reports the result to the dialog's owner. Cards
 // that are damaged or can't be written count as faulty, and so do the `unusable` entries that
