@@ -115,7 +115,8 @@ bool TTicketQueue::ConfirmClose() {
 // --- The mode ---
 
 void TTicketQueue::Start() {
-    // The mode may have been chosen when there still was a printer, or never.
+    // Ends the automatic mode if there is no printer. If only the print service doesn't answer,
+    // tickets wait.
     const QString& printer = form_.LabelLayout.Drucker;
     if (Mode() == TTicketMode::Automatic && printer != PdfPrinterName && !HasPrinter()) {
         const bool mayComeBack = !printer.isEmpty() && !DoesPrintServiceAnswer();
@@ -211,7 +212,8 @@ bool TTicketQueue::PrintSheets(bool onlyDue) {
     return !hasFailed_;
 }
 
-// Message boxes process events. If a runner's result changes meanwhile, he gets another ticket.
+// Empties the list first: if a runner's result changes during a message box, he gets another
+// ticket.
 void TTicketQueue::ComposeSheet() {
     TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
     // All tickets go into one file, since each file asks for a name.
@@ -220,7 +222,8 @@ void TTicketQueue::ComposeSheet() {
     SchnellwListe.remove(0, sheet.size());
     try {
         const QString& printer = form_.LabelLayout.Drucker;
-        // A PDF file in place of a silent printer would never reach the runner.
+        // If the printer doesn't answer, throws instead of writing a PDF file that nobody would
+        // print.
         if (isFile && printer != PdfPrinterName && !DoesPrintServiceAnswer())
             throw EPrinterError(PrinterErrorText(printer).toStdString());
         labels.ShowBox = false;

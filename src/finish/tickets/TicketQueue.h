@@ -61,7 +61,7 @@ public:
     // changed. Shows a message if it fails, and never throws.
     void Print();
 
-    // Offers to print the waiting tickets. Returns false if the user wants that and it fails.
+    // Offers to print the waiting tickets. Returns false if the user accepts and printing fails.
     bool ConfirmClose();
 
 private:
@@ -98,7 +98,7 @@ private:
     std::deque<TSheet> sheets_;
     bool isSendingSheet_ = false;
     QTimer retryTimer_;
-    int AnzSchnellwAuto = 0; // number that is printed automatically; 0: each at once
+    int AnzSchnellwAuto = 0; // tickets for one automatic print; 0: each at once
     bool isStarted_ = false;
     bool isPrinting_ = false;
     bool isOverflowAccepted_ = false; // the user has accepted that fields don't fit on the label
