@@ -4,9 +4,8 @@
 #include <cstdlib>
 
 static constexpr double MaxDrift = 1e-4; // of the key events' clock
-// Milliseconds. If a key seems to have waited longer, the events' clock has restarted.
-static constexpr double LongestWait = 120'000.0;
-static constexpr qint64 LeastStep = 500;
+static constexpr double LongestWait = 120'000.0; // ms; more means that the events' clock restarted
+static constexpr qint64 LeastStep = 500;         // ms; smaller steps are gradual corrections
 
 qint64 TKeyClock::Age(quint64 timestamp, qint64 now) {
     if (timestamp == 0) return 0; // not from a keyboard

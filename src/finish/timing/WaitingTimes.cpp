@@ -57,7 +57,7 @@ int TWaitingTimes::TimeCount() const {
     }));
 }
 
-// Entries on the disk lack the new start numbers, so they are replaced.
+// Entries on the disk lack the new start numbers, so the entries are replaced.
 void TWaitingTimes::AppendFrom(TWaitingTimes& held,
                                const std::function<void(TMeasuredTime&)>& giveNumber) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {

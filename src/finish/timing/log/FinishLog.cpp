@@ -281,7 +281,8 @@ bool TFinishLog::HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* ti
     });
 }
 
-// A runner who isn't sure punches again, so his finish may be up to three minutes after this punch.
+// If the runner wasn't sure and punched again, his finish may be up to three minutes after this
+// punch.
 bool TFinishLog::IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;
@@ -342,7 +343,8 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        constexpr int ToldDifference = Zeit::Minute; // finishes from cards are some seconds later
+        // Finishes from cards usually differ by some seconds.
+        constexpr int ToldDifference = Zeit::Minute;
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasFinishOutsideLog(row, timed)) {
             return "*** " + MLText("Mehrere Zeiten, es gilt das \"Ziel\"");
@@ -401,7 +403,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
         const TLogRow* const storedTime = time.MayBeStored ? FindSameTime(row) : nullptr;
         if (!storedTime) return AppendRow(row);
-        // Another window may have found the time on the disk before it got its number.
+        // Another window may have stored the time before it got its number. Then adds the number.
         const bool isFree =
             !storedTime->IsAssigned() && storedTime->AssignedBy() != TAssignedBy::Person;
         if (row.StartNr <= 0 || !isFree) return void(row = *storedTime);
@@ -430,8 +432,8 @@ bool TFinishLog::IsPending(const TLogRow& row) const {
         row.FCode == Teams.FindFehler(row)) {
         return false;
     }
-    // A correction may remove the handover for a moment. Times before the handover stay refused
-    // then.
+    // A time that was too early stays refused while a correction has removed the handover for a
+    // moment.
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     const int leg = SplitLNr(row.LNr).Leg;
     return row.FCode != LogFehler::BeforeStart || leg == 1 || !team ||
@@ -469,7 +471,7 @@ std::vector<TLogRow> TFinishLog::PendingTimes() const {
 void TFinishLog::ApplyPendingTimes() noexcept {
     if (!pendingPause_.hasExpired()) return;
     const std::vector<TLogRow> pending = PendingTimes();
-    int locked = 0; // some locked teams are skipped; more would block the window
+    int locked = 0; // locked teams; too many would block the window
     for (auto row = pending.begin(); row != pending.end() && locked < MaxLocked; ++row) {
         locked += !ApplyToTeam(*row, true);
     }
@@ -525,7 +527,7 @@ TFinishLog::TFormerTimes TFinishLog::FormerTimes() const {
     return former;
 }
 
-// Older versions stored single punches without a date.
+// Also deletes punches before these times that older versions stored without a date.
 void TFinishLog::DeleteFormerTimes() {
     std::vector<int> former, undated;
     for (const auto& [idNr, row] : rows_) {

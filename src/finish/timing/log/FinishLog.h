@@ -118,14 +118,14 @@ public:
     // Warnings begin with "***".
     QString FehlerText(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
-    // Returns by how much this PC's clock is ahead of the device that took the last times, or 0 if
-    // they agree. If the device fails, space bar times are corrected by this value.
+    // Returns by how much this PC's clock is ahead of the device that took the last times. If the
+    // device fails, space bar times are corrected by this value.
     int PCClockAhead() const;
     // Returns how many milliseconds ago the station's clock showed this time of day. Earlier
     // punches or measured times show how that clock differs.
     qint64 MsSincePunch(int codeNr, int codeZeit) const;
-    // Returns times that can be written to their teams now, but couldn't before, for example
-    // because a team was locked.
+    // Returns times that can be written to their teams now, but couldn't before, e.g. because a
+    // team was locked.
     std::vector<TLogRow> PendingTimes() const;
 
     // --- New times and punches ---

@@ -169,7 +169,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
     return !changes.empty();
 }
 
-// The receiver PC gets only the card number, and finds the first runner who has it.
+// The receiver PC gets only the card number, and assigns the finish to the first runner who has it.
 bool TFinishLog::IsFirstWithChip(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });
@@ -225,15 +225,14 @@ static std::optional<TLogRow> WithoutRunner(const TLogRow& row) {
     return rowWithoutRunner;
 }
 
-// Returns the stored row, or nullptr if it is gone or has changed.
 const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
     const TLogRow* const row = FindRow(seen.IdNr);
     return row && row->HasSameTimeAndRunner(seen) ? row : nullptr;
 }
 
-// Returns the row with the runner's punch nearest to a time assigned by hand. Returns nullptr if
-// this punch has a measured time that a person has assigned or that is a minute away: then the
-// typed number may be wrong.
+// Returns the row with the runner's punch nearest to a time assigned by hand. Returns nullptr if a
+// person has assigned that row's measured time, or if it is a minute away: then the typed number
+// may be wrong.
 const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
@@ -267,7 +266,7 @@ TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     return {.After = punch};
 }
 
-// The first change must give a time to a runner by hand. Adds the changes that move his punch.
+// Adds the changes that move the runner's punch. The first change must give him a time by hand.
 void TFinishLog::AddPunchMoves(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
@@ -290,7 +289,7 @@ void TFinishLog::AddPunchMoves(TChanges& changes) {
     changes.front().After = time;
 }
 
-// Stores the correction, and assigns the neighbouring times anew: it may show whose they are.
+// Also assigns the times around the corrected one anew: the correction may show whose they are.
 bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     QDateTime receivedAt;
     const auto planAndNote = [&] {
@@ -300,8 +299,8 @@ bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     };
     const bool isDone = StoreChanges(planAndNote, true);
     reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
-    // A correction may come minutes later, so the neighbours are matched as they were when the time
-    // was taken.
+    // Corrections may come minutes later. So this first matches the times around the corrected one
+    // as if it had just been taken.
     if (receivedAt.isValid())
         ReassignRecentTimes(receivedAt.addSecs(TPunchMatcher::ReassignSeconds / 2), true);
     ReassignRecentTimes(Clock.Now());

@@ -28,7 +28,7 @@ const TLogRow* TFinishLog::FindRowOfChip(int chipNr,
     return nullptr;
 }
 
-// A runner without a finish counts as finished once he has punched.
+// For a runner without a finish, uses the time of his finish punch.
 const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zeit) const {
     for (TChipOwner& owner : owners) {
         if (owner.Run.Ziel < Zeit::Keine) continue;
@@ -41,7 +41,7 @@ const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zei
 }
 
 TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool isPast) const {
-    constexpr int enough = 40; // measured times, to know clocks and delay if the beam has failed
+    constexpr int enough = 40; // measured times; they show clocks and delay if the beam has failed
     std::vector<TLogRow> last;
     int times = 0;
     const TRaceDay race(wk_);
@@ -50,7 +50,7 @@ TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool isPast) 
         if (isFull && times >= enough) break;
         if ((isFull && !row.IsMeasured()) || row.ZTyp != LogTyp::Ziel) continue;
         if (!race.IsOfRace(row.Lesezeit) || (isPast && row.Lesezeit > now)) continue;
-        // The runner had already finished, and needs no time for this punch.
+        // Skips punches of runners who had already finished: they need no time.
         if (!row.HasZeit() && row.FCode == LogFehler::None) continue;
         last.push_back(row);
         times += row.IsMeasured();
@@ -176,8 +176,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
             if (ZeitOf(ownRow) < wentBack) return false;
-            // If the row's punch is some minutes older, the new punch is another finish. The row's
-            // time may not be this runner's.
+            // If the row's punch is minutes older, the new punch belongs to another finish. The
+            // row's time may be another runner's.
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->IsRunnerOf(ownRow);
@@ -205,7 +205,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (!row.IsMeasured())
             row.Lesezeit = punch.Lesezeit; // an earlier punch may have been a trial
         if (isOwn && row.AssignedBy() == TAssignedBy::Person) {
-            // The punch was matched by the start number, which may be mistyped.
+            // The start number of this time may be mistyped, so marks a punch that is far from the
+            // time.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::PunchFarAway);
             const int delay = row.HasZeit() ? PunchDelay(row) : 0;
             if (std::min(std::abs(delay), std::abs(delay - ahead)) >= LateForNumber) {
@@ -315,7 +316,8 @@ TFinishLog::TStored TFinishLog::ReassignTimesAfter(TStored stored) noexcept {
     if (!row) return stored;
     const TLogRow before = *row;
     reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
-    // A punch from a card or a station's memory may be old: it belongs to the times of its minute.
+    // A punch from a card or a station's memory may be old. It is matched with the times of its
+    // minute.
     const QDateTime end =
         std::max(row->Lesezeit, row->StempelLesezeit).addSecs(TPunchMatcher::ReassignSeconds);
     const bool isLate =
@@ -397,8 +399,8 @@ void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
     });
 }
 
-// Also finds runners for punches that had two possible ones, because the entries may have been
-// corrected. A finish that the runner has by now stays.
+// Also handles punches that had two possible runners, because the entries may have been corrected.
+// A finish that the runner has by now stays.
 void TFinishLog::AssignRunnersOfUnknownChips() {
     std::vector<TLogRow> unknown;
     for (const auto& [idNr, row] : rows_) {

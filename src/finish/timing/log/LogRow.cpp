@@ -72,7 +72,7 @@ bool TLogRow::CanBeSwappedWith(const TLogRow& other) const {
     return isPair(*this) && isPair(other) && std::abs(Zeit - other.Zeit) <= Near;
 }
 
-// A device may send a number that doesn't fit into its field. Its time must be stored all the same.
+// Returns Null for a number that doesn't fit into its field, so that the device's time is stored.
 static QVariant NumberOrNull(int number, int maximum = INT_MAX) {
     return number > 0 && number <= maximum ? QVariant(number) : QVariant();
 }

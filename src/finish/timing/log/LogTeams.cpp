@@ -136,7 +136,7 @@ int TLogTeams::LegFinish(const TLogRow& row) const {
     return team ? team->ZielOf(row.LNr) : Zeit::Keine;
 }
 
-// The finish may have been stored while the competition's times were less exact.
+// Tries all formats: the finish may have been stored when the competition's times were less exact.
 static bool MatchesFinish(const TLogRow& row, int finish) {
     return std::ranges::any_of(std::array{SSMMSS, SSMMSSZ, SSMMSSHH}, [&](TWKZeitFormat format) {
         return CutZeit(row.Zeit, format) == finish;
@@ -207,8 +207,7 @@ bool TChipOwner::IsRunnerOf(const TLogRow& row) const {
 }
 
 const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit) {
-    // If the starts are further apart, the runner with the later one has the card: the other never
-    // came.
+    // If two holders of the card start further apart, the later one has it: the other never came.
     constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;
@@ -243,8 +242,8 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool byDazetag) {
     return owners;
 }
 
-// The leg's own runner must be the current record of teilnStDB_. Returns the LNr that he keeps if
-// an extra runner replaces him, or the LNr of the leg if nobody is entered.
+// Gives the leg's own runner, the current record of teilnStDB_, an LNr that he keeps if an extra
+// runner replaces him. Returns this LNr, or that of the leg if nobody is entered.
 int TLogTeams::EnsurePermanentLNr() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);

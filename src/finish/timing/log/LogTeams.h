@@ -1,6 +1,6 @@
 // Reads the teams for the finish log, and writes finishes to them.
 //
-// Teams that were read stay known if the tables can't be reached later. Failures are thrown.
+// Keeps the teams that were read, in case the tables can't be reached later. Failures are thrown.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -75,7 +75,6 @@ public:
     // Removes the finish of the row's runner if it is the row's time, and returns whether it
     // counted. Restores "N Ang" if the runner had it before.
     bool ClearLegResult(const TLogRow& row);
-    // Returns whether the row has the card number of its runner.
     bool HasChipOfRunner(const TLogRow& row);
     // Returns whether the row's punch is on the card that was read for its runner.
     bool IsPunchOnCard(const TLogRow& row);
@@ -89,8 +88,8 @@ public:
     // Returns all runners with this card, by leg. If there are none and byDazetag is true, searches
     // the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool byDazetag = false);
-    // Returns all runners of the leg. Gives the leg's own runner an extra runner's record if he has
-    // none, and returns him with the LNr of this record.
+    // Returns all runners of the leg, the leg's own runner with the LNr that he keeps if an extra
+    // runner replaces him.
     std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
 
 private:

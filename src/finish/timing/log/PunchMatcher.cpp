@@ -93,7 +93,7 @@ TTable ZeroTable(std::size_t times, std::size_t punches) {
     return {times, std::vector<double>(punches)};
 }
 
-// What a person has assigned isn't paired anew.
+// A time or punch that a person has assigned isn't paired anew.
 bool CanBePair(const TLogRow& time, const TLogRow& punch) {
     const bool isByPerson =
         time.AssignedBy() == TAssignedBy::Person || punch.AssignedBy() == TAssignedBy::Person;
@@ -150,8 +150,8 @@ struct TPairProbabilities {
     double Likelihood = 0; // of the observed moments
 };
 
-// If the beam has failed, returns the usual delay before that, otherwise std::nullopt. The many
-// punches without a time could fit wrong times at another delay.
+// If the beam has failed, returns the usual delay before that, otherwise std::nullopt. With another
+// delay, the many punches without a time could fit wrong times.
 std::optional<double> DelayBeforeFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;
@@ -441,8 +441,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         time.IsOpen = ownPunch == punches.end() ? !time.Row->IsAssigned() : ownPunch->IsOpen;
     }
 
-    // If a person has typed the number for a time in a group, its runner has changed places behind
-    // the line. Such times are left out, since they don't tell the order of the others.
+    // If a person has typed the start number of a time in a group, the runners probably punched in
+    // another order than they crossed the line. Leaves out such times.
     std::set<const TLogRow*> typed;
     for (const TObservation& time : counting) {
         const bool isByPerson = time.Row->AssignedBy() == TAssignedBy::Person;

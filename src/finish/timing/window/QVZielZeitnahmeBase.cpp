@@ -187,7 +187,7 @@ void TQVZielZeitnahmeBaseForm::OptimizeWorkGrid() {
 
 // --- While the window is open ---
 
-// In the emergency mode, only the log may be reachable.
+// Reads the log even if the settings can't be read, e.g. in the emergency mode.
 void TQVZielZeitnahmeBaseForm::RefreshData() {
     if (IsBusy()) return;
     const TWaitCursor wait;
@@ -353,7 +353,7 @@ void TQVZielZeitnahmeBaseForm::BeforeClose() {
     TBaseWorkForm::BeforeClose();
 }
 
-// The competition may be closed before the window is deleted.
+// Frees what uses the competition, which may be closed before the window is deleted.
 void TQVZielZeitnahmeBaseForm::FreeObjects() {
     retryTimer_.stop();
     watchTimer_.stop();

@@ -1,13 +1,13 @@
-// The base of the time-taking windows. Derived windows add a source of times. The rules are in
-// TFinishLog.
+// The base of the time-taking windows. Derived windows add a source of times. The log's rules are
+// in TFinishLog.
 //
 // A time goes from its source to the waiting list, where it gets the next start number, and then to
-// the log. Times of stopped devices are held before that. Items that can't be stored stay in the
-// list and are tried again. A message box opens only on the user's request, because it would take
-// the space bar from him.
+// the log. Times of stopped devices reach that list when the devices are started. Items that can't
+// be stored stay in the list and are tried again. No message box opens by itself, because it would
+// take the space bar from the user.
 //
-// Changes by other PCs and windows show within a second. If a row has changed since the user began
-// to correct it, it is only shown again.
+// Changes by other PCs and windows show within a second. If somebody else has changed a row that
+// the user is correcting, his correction is discarded.
 #pragma once
 
 #include "chips/card/ChipSatz.h"

@@ -27,7 +27,8 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
     gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
     gb_ZnDevice->OnRestart = [this] {
-        // The driver was refused because of the punching device's type, which may have changed.
+        // If the driver was refused because of the punching device's type, tries again: it may have
+        // changed.
         if (!ZeitnahmeTreiber) TimingTypChanged();
         ConnectZnDevice();
     };
@@ -129,7 +130,8 @@ void TQVZielZeitnahmeDazeForm::TimingTypChanged() {
 
 // --- Connecting ---
 
-// A driver whose plug was pulled falls back on the other driver's device, which must keep running.
+// If a device is unplugged, its driver picks the other driver's device. Rejects that, so that the
+// other driver keeps running.
 bool TQVZielZeitnahmeDazeForm::RejectSameDevice() {
     if (!ZeitnahmeTreiber || ZeitnahmeTreiber->aktDeviceName.isEmpty() ||
         ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {

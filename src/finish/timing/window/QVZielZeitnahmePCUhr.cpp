@@ -33,8 +33,8 @@ private:
         }
         if (!down || dynamic_cast<TQVZielZeitnahmePCUhrForm*>(form)) return false;
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
-        // While the user types, blanks belong to the text. The window itself receives keys that no
-        // control handles.
+        // Ignores blanks while the user types a text, and keys that a control may handle. Keys that
+        // no control handles arrive at the window itself.
         if (edit ? edit->isModified() : receiver != form) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.
@@ -141,9 +141,9 @@ QDateTime TQVZielZeitnahmePCUhrForm::MomentOf(const QKeyEvent& key) {
 bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     const QDateTime moment = MomentOf(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyDown(e);
-    // A key that is held down stands for one runner.
+    // Takes only one time while the key is held down.
     if (e->isAutoRepeat() || e->timestamp() == lastSpaceRelease_) return true;
-    // The time isn't cut, because the hundredths decide who of two runners was first.
+    // Keeps the hundredths, because they decide who of two runners was first.
     const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCClockAhead()));
     const bool isFree = !IsBusy() && !QApplication::activeModalWidget();
     if (isFree && !fld_StartNr->hasFocus()) FocusStartNr();

@@ -83,8 +83,8 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
     return unnumberedTimes_.empty() ? nullptr : log_.FindRow(unnumberedTimes_.front());
 }
 
-// Doesn't change the shown time while a number is being typed. A time without a number for 15
-// seconds may be nobody's: what is typed later is for the next runner.
+// Doesn't change the shown time while a number is being typed. If a time has no number after 15
+// seconds, it may be nobody's, and the next typed number is for the next runner.
 void TQVZielZeitnahmeBaseForm::ShowTimeForTypedStartNr() {
     constexpr int soon = 15; // seconds
     if (FindUnnumberedTime() && fld_StartNr->IsNull()) {
@@ -328,8 +328,8 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
         CancelRecord(); // the cells show what is stored
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
         const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
-        // If the number was typed before the time, its runner is still to come. Others are back or
-        // mistyped.
+        // If the number was typed before the time, its runner is still to come. Otherwise he is
+        // back, or the number was mistyped.
         const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
         if (isReplaced && !HasFinish(former)) {
             isToCome ? QueueRunner(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");
@@ -349,8 +349,8 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 
 // --- Legs with extra runners ---
 
-// Preselects the runner who has the time, or the only one without a time. Otherwise nobody, so that
-// Enter alone decides nothing.
+// Preselects the runner who has the time, or the only one without a time. Otherwise selects nobody,
+// so that Enter alone decides nothing.
 bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startNr, int lNr) {
     std::vector<TXtraCandidate> candidates;
     const TOutcome outcome = RunUnattended(
@@ -390,7 +390,7 @@ void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
     HideXtraSelection();
     FocusLogRow(seen.IdNr);
     SaveAssignment(seen, startNr, lNr, true);
-    // The cell of the leg would show the LNr of the runner's record while it has the focus.
+    // Leaves the cell of the leg: while focused, it would show the LNr of the runner's record.
     tvFinishLog->FocusColumn(&tvFinishLog->Column(LogColumn::StartNr));
 }
 

@@ -110,7 +110,7 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
     const int correctOffset = TRaceDay(*AktWK()).StationClockOffset(pcZeit) * Zeit::Sekunde;
     deviceClockAhead_ =
         TimeOfDayDifference(correctOffset, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
-    timesAhead_ = -log_.PCClockAhead(); // the clock may have been set since
+    timesAhead_ = -log_.PCClockAhead(); // the clock may have been set since these times
     return {};
 }
 

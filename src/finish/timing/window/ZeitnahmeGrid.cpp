@@ -72,8 +72,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     };
 }
 
-// Another user has deleted the row in which this user types. Further typing would change the next
-// row.
+// Ends the typing in a row that another user has deleted. Otherwise it would change the next row.
 void TQVZielZeitnahmeBaseForm::AbortDeletedRowEdit() {
     (void)tvFinishLog->CloseEditor();
     setFocus();

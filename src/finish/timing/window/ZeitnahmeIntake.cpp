@@ -134,7 +134,7 @@ void TQVZielZeitnahmeBaseForm::StoreDeviceItems() {
         waiting_.WriteToDisk();
         return ShowCounters();
     }
-    // A SportIdent station sends all the time, also while people correct rows.
+    // Keeps the focus with a SportIdent station, which also sends while people correct rows.
     StoreWaiting(false, !IsDaze || IsUserWorkingInLog());
 }
 
@@ -181,7 +181,8 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
-        // Focuses the time for which a number is typed: if it is nobody's, it can be deleted.
+        // Focuses the time for which a number is typed, so that the user can delete it if it is
+        // nobody's.
         const bool isTyping = !fld_StartNr->IsNull() && FindUnnumberedTime();
         const bool takesFocus = !keepsFocus && !isRetry;
         if (takesFocus) FocusLogRow(isTyping ? unnumberedTimes_.front() : last);
