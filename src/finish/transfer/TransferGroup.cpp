@@ -17,7 +17,7 @@ TTransferGroup::TTransferGroup(const QString& caption, const QString& noneText, 
     fld_ServernameExt->setToolTip("Empfaenger auswaehlen");
     fld_ServernameExt->setEditable(true);
     fld_ServernameExt->setInsertPolicy(QComboBox::NoInsert);
-    fld_ServernameExt->setCompleter(nullptr); // "ZIEL" must not become "ZIEL2"
+    fld_ServernameExt->setCompleter(nullptr); // a completer would turn "ZIEL" into "ZIEL2"
     FillServerList({}, {});
     fld_PortExt = AddLabeled<TZNIntegerEdit>(this, "fld_PortExt", "Winsock-Port");
     fld_PortExt->MaxLength = 5;

@@ -13,14 +13,14 @@ class TTransferGroup : public TZNGroupbox {
 public:
     static constexpr int DefaultPort = 10000;
 
-    // Native texts; noneText is the first entry of the list.
+    // Translates both texts. noneText is the first entry of the list.
     explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
                             int usualPort = DefaultPort);
 
     // Set this in windows that send automatically, even while the user is typing a name. Then the
     // receiver of the last test is used, and a new one is tested when its field is left.
     bool ChangesWithTest = false;
-    std::function<QString()> Objection; // why the receiver can't be used, or empty; native
+    std::function<QString()> Objection; // why the receiver can't be used, or empty
     TEvent<bool /*ok*/> OnTested;
     TEvent<> OnReceiverChosen; // another receiver, or none
 
@@ -40,10 +40,10 @@ public:
     void EnableRetries() { sender_.KeepsTrying = true; }
     int UnsentCount() const { return Servername().isEmpty() ? 0 : sender_.WaitingCount(); }
     void ClearStateHandlers() { sender_.ClearStateHandlers(); }
-    void Disconnect(); // records that may not have arrived have failed then
+    void Disconnect(); // reports records that may not have arrived as failed
     bool IsEndedByUser() const { return isEnded_; } // and nothing was sent since
     void ConnectExt();                              // tests the connection and reports a failure
-    void TestConnection(bool isAsked);              // if it isn't, only the status shows a failure
+    void TestConnection(bool isAsked); // without isAsked, only the status shows a failure
     bool IsConnected() const { return sender_.IsConnected(); }
     int Port() const;
 
@@ -55,7 +55,7 @@ private:
     void ApplyReceiverChoice();
     void FillServerList(const QStringList& names, const QString& chosen);
     void ShowServerStatus(TStatus status);
-    void ShowStatusText(const QString& status, bool isGood); // translated
+    void ShowStatusText(const QString& status, bool isGood); // `status` must be translated
 
     const QString noneText_;
     const int usualPort_;
