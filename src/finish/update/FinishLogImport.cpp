@@ -18,7 +18,7 @@ TFinishLogImport::TFinishLogImport(const TQVWKDaten& wk)
 
 // --- What the finish log has ---
 
-// Rows of older versions don't have the moment at which the time was taken.
+// In rows of older versions, the station's code replaces the missing moment of the time.
 TFinishLogImport::TKey TFinishLogImport::TimeKey(const TLogRow& row) {
     if (row.Lesezeit.isValid()) return {row.Lesezeit.toMSecsSinceEpoch(), row.Zeit, 0, 0};
     return {0, row.Zeit, 0, row.CodeNr};
@@ -99,7 +99,7 @@ bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
     });
 }
 
-// A missing number is 0 or Null. While the runner of leg 2 isn't known, the leg is stored as 200.
+// 0 instead of Null, or leg 200 instead of 2 (its runner isn't known yet), is no change.
 bool TFinishLogImport::IsChanged(const TLogRow& stored, const TLogRow& logRow) {
     const auto runner = [](const TLogRow& row) {
         return std::pair(std::max(row.StartNr, 0), SortLNr(std::max(row.LNr, 0)));

@@ -24,7 +24,7 @@ public:
     void EnableControls(bool enable) override;
 
 protected:
-    // Native texts.
+    // Texts that the window translates.
     struct TTexts {
         QString Instruction; // before the first run
         QString NoneSelected;
