@@ -77,8 +77,8 @@ TStempelRec TChipSatz::ToWKZeit(TStempelRec punch) const {
     return punch;
 }
 
-// Keeps the card's day if it gives the same time. A day computed from the time would depend on the
-// zero day, which may still be corrected.
+// Keeps the card's weekday if it fits the time. A computed weekday would be wrong once the zero day
+// is corrected.
 TStempelRec TChipSatz::ToStored(TStempelRec punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);
@@ -115,7 +115,7 @@ int TChipSatz::GetZeitWithDay(const TStempelRec& punch) const {
         GetAbsStempelZeitsc6(record.CodeZeit, tag, zeit);
         return record.CodeTag * Zeit::Tag + zeit;
     };
-    // The punch was up to a week before the last one, or up to half a day later if a clock is
+    // The punch was up to a week before the last punch, or up to half a day after it if a clock is
     // ahead.
     constexpr int Woche = TageDerWoche * Zeit::Tag, HalbTag = Zeit::Tag / 2;
     const int earlier = (inWeek(*last) + HalbTag - inWeek(punch) + Woche) % Woche - HalbTag;
@@ -152,7 +152,7 @@ void TChipSatz::ReadFromSIKarte(const TBaseControlCard& card) {
     for (const TStempelRec& punch : card.Stempel) Stempel.push_back({ToWKZeit(punch)});
 }
 
-// A Daze card has no separate finish punch: the punch at the finish code is copied.
+// A Daze card has no separate finish punch: copies the punch at the finish code.
 void TChipSatz::ReadFromECard(const TBaseControlCard& card) {
     ReadFromSIKarte(card);
     ChipVersion = ChipTyp::Daze;
@@ -219,7 +219,7 @@ QString TChipSatz::StempelZeitStr(int zeit) const {
     return text.RptText();
 }
 
-// Without a start time, the times on the card already count from the start.
+// Writes the times since the start. Without a start time, the times on the card already are.
 QString TChipSatz::LoadExportXMLV3() const {
     TXMLWriter xml;
     for (const TTeilnStempel& punch : Stempel) {

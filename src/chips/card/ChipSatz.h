@@ -6,8 +6,7 @@
 //     chip.Check({BerechneQVSollPosten(bahnNr, kombi, simpleTbNr, bahnTeilDB), start, ziel});
 //     if (chip.IsFehlstempel) …
 //
-// Only Check() decides whether a card is correct, so that all windows and tables show the same
-// result.
+// Only Check() decides whether a card is correct, so all windows and tables show the same result.
 //
 // All times here are competition times. Cards and tables store weekday and time of day, so that a
 // stored card stays correct if the zero time changes.
@@ -24,8 +23,8 @@ class TDataSet;
 class TKarteiTable;
 class TQVWKDaten;
 
-// A punch on the card. CodeZeit is Zeit::Keine in the placeholder of a missing control, or a
-// special value of ControlCard.h. CodeTag is the day on the card, even if the time was edited.
+// A punch on the card, or a placeholder for a missing control, whose CodeZeit is Zeit::Keine.
+// CodeTag is the day on the card, even if the time was edited.
 struct TTeilnStempel : TStempelRec {
     int PNr = 0; // position of its control in the course, from 1; 0 if there is none
     bool IsFromEarlierRun = false; // such punches belong to no control, see CardRun.h
@@ -57,7 +56,6 @@ public:
     TChipSatz(int idNr, TWKZeitFormat rptZeitFormat, TWKZeitFormat calcZeitFormat, QDate nzDatum,
               int nullzeit, bool absolut, const TChipOptions& chipOptions,
               bool hiddenCodeMode = false, int maxTeamStempelDiff = 0);
-    // Uses the competition's current settings.
     explicit TChipSatz(const TQVWKDaten& wk, int idNr = -1, TWKZeitFormat rptZeitFormat = SSMMSS,
                        bool absolut = false);
 
@@ -88,26 +86,26 @@ public:
 
     // --- Times. Special values such as Zeit::Credited stay unchanged ---
 
-    // Converts weekday and time of day into a competition time, at most one day from the zero time
-    // if the competition isn't longer.
+    // Converts weekday and time of day into a competition time. In a competition of up to 24 hours,
+    // the result is less than a day from the zero time.
     int GetWKZeitsc6(int absTag, int absZeit) const;
     int CalcWKZeitsc6(int nullTag, int nullzeit, int absTag, int absZeit) const;
-    // Converts a competition time into day and time of day. Days after Saturday are 7, 8 and so on;
-    // -1 for a special value.
+    // Converts a competition time into day and time of day. The day is 0 for Sunday, 7 for the next
+    // Sunday, and -1 for a special value.
     void GetAbsStempelZeitsc6(int relZeit, int& absTag, int& absZeit) const;
 
-    // Sets the team's start and finish. The chip options may require the card's finish instead,
-    // even if the card has none or an old one.
+    // Sets Start and Ziel. If the chip options take the finish from the card, ignores `ziel`, even
+    // if the card has no finish punch of this run.
     void SetStartZiel(int start, int ziel);
     void GetIstStartZiel(int& start, int& ziel) const; // the result of SetStartZiel()
     // Returns whether the card has a finish punch of this run, or one typed by hand.
     bool HasZielStempel() const;
-    // Returns the time of a punch with its real day: below zero if it was yesterday. Assumes that
-    // the last punch belongs to the race.
+    // Returns the time of a punch on its real day, below zero if it was yesterday. Assumes that the
+    // card's last punch belongs to the race.
     int GetZeitWithDay(const TStempelRec& punch) const;
-    // Invalid if the punch has no day or time.
+    // Returns when the punch was made. Invalid if the punch has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;
-    // Moves a check punch to the half day or day of the start.
+    // Corrects the day of a check punch far from the start, or on a card 5 the half of the day.
     int adjustCheckPunch(int codeZeit) const;
 
     // --- Reading from a driver's card. Course, start and finish stay ---
@@ -122,14 +120,14 @@ public:
     // the card's first record is the current one ---
 
     bool ReadFromDB(TDataSet& chipDB); // clears the card if IdNr has none
-    // Faster for loops over the whole table. The first record of IdNr's card must be the current
-    // one.
+    // Faster than ReadFromDB() for a whole table. The first record of IdNr's card must be the
+    // current one.
     void ReadFromRecord(TDataSet& chipDB);
-    // Writes the card in one transaction, or in that of the caller. In a log it adds a new entry.
-    // Placeholders aren't stored.
+    // Writes the card in one transaction, or in the caller's. In a log, adds a new card. Leaves out
+    // placeholders.
     void WriteToDB(TKarteiTable& chipDB, bool isLogDB) const;
 
-    // Compares card and punches, but not credited punches and placeholders.
+    // Compares card numbers and punches. Ignores credited punches and placeholders.
     bool IsEqual(const TChipSatz& other) const;
 
     // --- The course: see BahnPosten.h ---
@@ -146,7 +144,7 @@ public:
 
     // Matches the punches of this run to the controls of the course, and sets their PNr. Finds the
     // longest match in the order of the card, with the earliest punches. Returns whether no control
-    // is missing. Updates placeholders if there are any.
+    // is missing.
     bool CheckCode();
 
     // Call CheckCode() before these functions.
@@ -159,17 +157,17 @@ public:
     // Changes Stempel to one entry for each control of the course, and FehlendeStempel to the
     // additional punches. Only for lists.
     void CalcErgStempel();
-    // Removes times at which the runner wasn't running. They come from wrong clocks.
+    // Marks times before the start or after the finish, which come from wrong clocks, as not
+    // recorded.
     void ClearWrongTimes();
     int GetCodeNrZeit(int codeNr) const; // of the first punch that counts, or Zeit::Keine
 
     // Fills placeholders with punches of the runner's second card. Call Check() for both cards
-    // first. Returns a text about the copied punches, "Eingefuegt 4711: 3(45) 4(46)", or an empty
-    // one.
+    // first. Returns a text such as "Eingefuegt 4711: 3(45) 4(46)", empty if no punch was copied.
     QString Merge(const TChipSatz& other);
 
-    // Collects the controls with a low battery, which add a punch with the code 99 to a Daze card.
-    // doDelete removes these punches.
+    // Lists in Stempel99 the controls with a low battery, which add a punch with the code 99 to a
+    // Daze card. doDelete removes these punches.
     void CheckDaze99(bool doDelete);
     int GetCodeNrCount(int codeNr) const;
 
@@ -200,6 +198,6 @@ private:
     bool absolut_;
 };
 
-// Makes the card's first record the current one.
+// Also makes the card's first record the current one.
 bool IsChipRead(int idNr, TDataSet& chipDB);
 void DeleteChip(int idNr, TDataSet& chipDB); // all records of the card

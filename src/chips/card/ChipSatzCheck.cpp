@@ -35,8 +35,8 @@ TCardRun TChipSatz::FindRun() const {
          .Read = GetZeitWithDay(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
 }
 
-// Returns whether the finish punch is of today and all controls are of former days. A control
-// shortly before the finish by its time of day only has a wrong date.
+// Returns whether the finish punch is of today, but the last control of a former day. If their
+// times of day are close together, only a date is wrong, so returns false.
 static bool IsOnlyZielOfToday(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
     const auto hasDay = [](const TStempelRec& punch) {
@@ -44,17 +44,16 @@ static bool IsOnlyZielOfToday(const TChipSatz& card) {
     };
     const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), hasDay);
     if (last == card.Stempel.rend() || !hasDay(card.ZielStempel)) return false;
-    // Compares the times of day first, since comparing dates took half of the time of split-time
-    // lists.
+    // Compares the times of day first, since comparing dates made lists of split times twice as
+    // slow.
     const int way = std::abs(card.ZielStempel.CodeZeit - last->CodeZeit) % Zeit::Tag;
     if (way <= Way || way >= Zeit::Tag - Way) return false;
     const QDateTime ziel = card.GetMoment(card.ZielStempel);
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// A runner who forgets to punch the finish may still have last week's finish on his card. If that
-// seems to be in the future, so does a control from last week, listed before his last one. A single
-// punch in the future comes from a clock that is ahead.
+// If a runner forgets to punch the finish, the card may still have last week's. Then this finish
+// and a control of last week seem to be in the future. If only the finish does, its clock is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();
@@ -81,8 +80,8 @@ void TChipSatz::Check(const TCardTask& task) {
     CheckCode();
 }
 
-// Finds the longest match. With the first punch of each control, a runner who punches the last
-// control on his way out would miss all others.
+// Finds the longest match. If the first punch at each control counted, a runner who punches the
+// last control on the way out would miss all others.
 bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
@@ -92,7 +91,7 @@ bool TChipSatz::CheckCode() {
         Stempel[ist].IsFromEarlierRun = ist < begin && Stempel[ist].CodeZeit != Zeit::Credited;
     }
 
-    // Credited punches count regardless of their position on the card.
+    // A credited punch counts for its control wherever it is on the card.
     std::vector<int> credited;
     for (const int codeNr : Sollposten) {
         credited.push_back(std::ranges::any_of(Stempel, [&](const TTeilnStempel& punch) {
@@ -132,8 +131,8 @@ bool TChipSatz::CheckCode() {
     return !IsFehlstempel;
 }
 
-// Moves a credited punch to the missing control if its place was only right for the runner's former
-// course.
+// After a change of course, a credited punch may be in the wrong place on the card. Moves it to the
+// place of the missing control.
 void TChipSatz::MoveCreditedPunches() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {

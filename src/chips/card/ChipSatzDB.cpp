@@ -1,5 +1,5 @@
 // Reads and writes cards in the table Chip and in the chip logs. A card has a record for every 64
-// punches, each with the card's number and station punches.
+// punches. Each record has the card's number and its clear, check, start and finish punch.
 #include "chips/card/ChipSatz.h"
 #include "data/race/ReadCard.h"
 #include "data/rules/TableChanges.h"
@@ -16,7 +16,6 @@ namespace {
 constexpr int StempelProSatz = 64;
 constexpr int MaxChipCnt = 32767;
 
-// The fields of a punch in the current record.
 class TPunchFields {
 public:
     TPunchFields(const TDataSet& table, const QString& stem, const QString& number = {})
@@ -174,7 +173,7 @@ void TChipSatz::WriteToDB(TKarteiTable& chipDB, bool isLogDB) const {
             chipDB.Post();
         }
     } catch (...) {
-        chipDB.Cancel(); // in case the caller has begun the transaction
+        chipDB.Cancel(); // needed if the transaction is the caller's
         throw;
     }
     while (LocateChipRecord(chipDB, key, tbNr++)) chipDB.Delete();

@@ -21,7 +21,7 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
     field.SetValue(text.left(field.Size()));
 }
 
-// The runner must be the current record. If he already had a second card, keeps its number.
+// Stores the merged card of the current runner, who keeps the number of a former second card.
 void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
                    const QString& mergeText) {
     chip.WriteToDB(db.Chip, false);
@@ -37,7 +37,7 @@ void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
     db.TeilnSt.Post();
 }
 
-// The runner who holds additional cards must be the current record.
+// Gives the second card to the current runner, who must be the one for additional cards.
 void AssignParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
     db.TeilnSt.Edit();
     if (mergedIntoChipNr > 0) {
@@ -50,7 +50,7 @@ void AssignParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChi
     db.Teiln.StoreValues({&db.Teiln.FieldByName(Teiln::NCKen(lNr))}, {0});
 }
 
-// Takes the card from its runner, unless he has another one by now.
+// Takes the card from its runner, unless he has another card by now.
 void UnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     if (IsChipRead(chip.IdNr, db.Chip) &&
         db.Chip.FieldByName(Chip::ChipNr).AsInteger() != chip.ChipNr) {
@@ -65,7 +65,7 @@ void UnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     }
 }
 
-// A missing club name must not prevent the merge.
+// Ignores errors, since a missing club name must not prevent the merge.
 void TryEnsureBckClub(const TQVWKDaten& wk) {
     TKarteiTable clubDB = wk.CreateWKTable(Club::Table);
     TryChanges(clubDB, [&] {

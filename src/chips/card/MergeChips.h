@@ -11,7 +11,6 @@
 // additional cards, and takes it from its former runner. Deletes a reserve team that held it.
 // Returns whether punches were copied. If none were, stores changes only with doSave.
 //
-// Runs in one transaction: if it throws, tables and cards are unchanged. Refresh the datasets
-// afterwards.
+// If it throws, tables and cards are unchanged. Refresh open datasets afterwards.
 bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz& chip1,
                   TChipSatz& chip2);

@@ -6,7 +6,7 @@
 //     STATUS                     STATUS,type,id,code,ISO time,battery,oldest,recent
 //     SETTIME,ISO time           DONE
 //     SETCODE,code               REFUSED
-//     ERASE                      CARD,number,week,year,code,time,code,time …   0 if it is damaged
+//     ERASE                      CARD,number,week,year,code,time,code,time …   number 0: damaged
 //     BACKUP                     PUNCH,number,code,time
 //     SIGNAL                     TIME,time,start number,leg,contact closed
 //     TIMES

@@ -117,7 +117,7 @@ void TDazeSetDlgBaseForm::ReadStatus() {
     RunWithDevice("Lese Geraet-Einstellungen", [this] { ShowStatus(ChipTreiber->MTR4Status); });
 }
 
-// Call it right after reading the status, whose time is compared with the PC's clock.
+// Call this right after reading the status: it compares the unit's time with the PC's clock.
 void TDazeSetDlgBaseForm::ShowStatus(const TDazeStatus& status) {
     const QDateTime now = QDateTime::currentDateTime();
     const QString format = GetUserLocale().ShortDateFormat + "  HH:mm:ss";

@@ -28,7 +28,7 @@ protected:
     // A command is running. The dialog can't be closed then or during a backup.
     bool IsComputing = false;
     virtual void EnableControls();
-    void WriteStatus(const QString& text); // `text` is native
+    void WriteStatus(const QString& text); // translates `text`
     bool IsDeviceChosen();                 // beeps if no device is selected
 
     // Opens the selected device for `work`. Throws EAbort if the device fails.

@@ -163,7 +163,7 @@ void TDazeTreiber::ProcessMessage(const TDazeMessage& message) {
         } else if (!WantsPunches()) {
             DeliverCard(card);
         } else {
-            // The reader serves as a control, which the runner is punching now.
+            // The reader is used as a control, so the card is a punch at this moment.
             ProcessPunch({.Kind = TDazeMessage::Punch,
                           .ChipNr = card.ChipNr,
                           .CodeNr = DazeCode::Reader,

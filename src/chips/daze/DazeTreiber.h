@@ -1,8 +1,8 @@
 // The driver for Daze readers, controls and timing devices. DazeFrames.h has the message format.
 //
-// Cards are added to ControlcardListe, repeatedly if a card stays on the reader. PunchListe gets
-// punches as TDazeOnlineStempel with ReceivingPunches or IsRadioControl, and times as
-// TTimeOnlineStempel with IsZeitnahme.
+// Adds cards to ControlcardListe, repeatedly if a card stays on the reader. Adds to PunchListe:
+// - punches as TDazeOnlineStempel, with ReceivingPunches or IsRadioControl
+// - times as TTimeOnlineStempel, with IsZeitnahme
 #pragma once
 
 #include "chips/daze/DazeFrames.h"

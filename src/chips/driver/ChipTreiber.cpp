@@ -59,18 +59,18 @@ void TBaseChipTreiber::ReadIni() {
         isProven_ = ini.ReadBool(IniSection(), "PortProven", false);
         aktDeviceBR = ini.ReadInteger(IniSection(), "Baudrate", -1);
     } catch (const EFileError&) {
-        // The user can still choose the device.
+        // Ignores unreadable settings, since the user can still choose the device.
     }
 }
 
 void TBaseChipTreiber::SaveProvenDevice() {
     if (std::exchange(provenDeviceName_, aktDeviceName) == aktDeviceName) return;
-    // If this fails, the settings are written again when the window closes.
+    // Ignores errors, since the settings are written again when the window closes.
     (void)RunUnattended({}, [this] { WriteToIni(); });
 }
 
-// Doesn't store a device that was only used because there was no other one, since it would be
-// preferred to the right one next time. Former versions stored it without "PortProven".
+// Stores only a proven device. One that was used for lack of another would be preferred next time.
+// Former versions stored it too, without "PortProven".
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);
@@ -88,7 +88,7 @@ int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
     items.clear();
     const QList<TSerialDevice> devices = SerialDevices();
     const bool isListed = std::ranges::count(devices, aktDeviceName, &TSerialDevice::Name) > 0;
-    // The port itself would report the loss a moment later.
+    // Reports the loss at once. The port itself would do so a moment later.
     if (IsPortOpen() && !isListed) HandlePortLost();
     QStringList stations;
     for (const TSerialDevice& device : devices) {
@@ -189,7 +189,7 @@ QString TBaseChipTreiber::BlockingWindowTitle() const {
     return found == all_.end() ? QString() : (*found)->owner_->window()->windowTitle();
 }
 
-// With KeepQuiet, a message box about a pulled plug would only block the window.
+// If KeepQuiet is set and the plug was pulled, shows no message box, which would block the window.
 void TBaseChipTreiber::OpenPort() {
     if (TryOpenPort()) return ShowLED(ChipLSReady);
     LastErrorCode = ChipFehler::NichtBereit;
@@ -259,7 +259,7 @@ bool TBaseChipTreiber::ProcessReceivedData() {
 }
 
 // Checks the deadline before it processes events, so that an answer during a long event handler
-// counts.
+// isn't too late.
 bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int milliseconds) {
     const QPointer<TBaseChipTreiber> self = this;
     const int closings = closeCount_;
@@ -271,7 +271,7 @@ bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int millisecon
     for (bool isOver = false; ProcessReceivedData(), !done();) {
         if (isOver) return false;
         isOver = deadline.hasExpired();
-        const TAttendedScope attended; // events may include cards for other windows
+        const TAttendedScope attended; // events of other windows don't belong to unattended work
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
                                         QEventLoop::WaitForMoreEvents);
         if (!self || closeCount_ != closings) Abort();

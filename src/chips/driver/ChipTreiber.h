@@ -1,5 +1,4 @@
-// Base of the drivers for devices on a serial port, TSITreiber and TDazeTreiber. Windows mostly use
-// this interface.
+// The interface and base of TSITreiber and TDazeTreiber, the drivers for devices on a serial port.
 //
 //     ChipTreiber = std::make_unique<TSITreiber>(
 //         TChipTreiberOptions{this, GetFormIniName(), CSLed});
@@ -56,7 +55,7 @@ public:
     QString aktDeviceName;
     int aktDeviceBR = -1; // chosen by the user; -1 if automatic
     ChipFehler LastErrorCode = ChipFehler::NoError;
-    // 0 if the device hasn't reported its number
+    // The card that couldn't be read, or 0 if its number is unknown.
     int LastErrorChipNr = 0;
     bool KeepQuiet = false;        // sends TChipErrorMsg instead of showing errors
     bool ReceivingPunches = false; // wants punches instead of cards
@@ -83,8 +82,8 @@ public:
     int FindFreeDevice(const QStringList& items, int index);
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();
-    // Stores the current device as the right one. Call it if the user has chosen the device, its
-    // mode is known, or it has delivered a card or punch.
+    // Stores the current device as the right one: the user has chosen it, it is in the expected
+    // mode, or it has delivered a card or punch.
     void SaveProvenDevice();
     // Writes into the section "<owner>_ChipSystem", or "<owner>_Zeitnahme" for a timing device.
     void WriteToIni();
@@ -151,8 +150,8 @@ private:
 
     QPointer<QWidget> owner_;
     QString iniDateiName_;
-    QString provenDeviceName_; // the device stored as the right one
-    bool isProven_ = true;     // whether the settings call the device the right one
+    QString provenDeviceName_; // see SaveProvenDevice()
+    bool isProven_ = true;     // false: the stored device may be a wrong one
     QPointer<QWidget> led_;
     TChipLEDSTatus ledStatus_ = ChipLSClosed;
     TSerialWatcher watcher_;
@@ -165,6 +164,5 @@ private:
     QString errorDevice_; // of the last error; may differ from the current device
 };
 
-// For the competition's chip system.
 std::unique_ptr<TBaseChipTreiber> CreateChipTreiber(TChipSystem chipSystem,
                                                     const TChipTreiberOptions& options);

@@ -75,6 +75,5 @@ private:
 
 class TSIOnlineStempelList : public TBaseOnlineStempelList {
 public:
-    // Adds a TSIOnlineStempel with these values.
     void Add(int opTyp, int codeNr, int chipNr, int codeTag, int codeZeit);
 };

@@ -26,7 +26,7 @@ int DecodeNumber(const QByteArray& bytes, int offset) {
     return qFromLittleEndian<Number>(bytes.constData() + offset);
 }
 
-// Encodes the fields that both records have.
+// Encodes the fields that TOnlineStempelRec and TOnlineStempelRecExt share.
 template <class Rec>
 QByteArray EncodeCommonFields(const Rec& rec) {
     QByteArray bytes(OnlineStempelSize, '\0');
@@ -91,7 +91,7 @@ namespace {
 
 using TBlock = std::array<std::uint8_t, 8>;
 
-// The key is the first half of the text's UTF-16 bytes, as the protocol defines it.
+// The protocol's key is the first half of the UTF-16 bytes of this text.
 TBlowfishState CreateKeyState() {
     const QString key = FixedKey("OnlinePunches");
     QByteArray bytes(2 * key.size(), '\0');

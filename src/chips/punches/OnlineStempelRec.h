@@ -40,6 +40,5 @@ struct TOnlineStempelRecExt {
     bool operator==(const TOnlineStempelRecExt&) const = default;
 };
 
-// Change the record in place.
 void EncryptOnlineStempel(QByteArray& record);
 void DecryptOnlineStempel(QByteArray& record);

@@ -71,7 +71,7 @@ void TChipCfgBaseForm::InitData() {
     shown_ = wk.Settings();
     const TChipOptions& options = wk.ChipOptions;
     fld_nzDatum->SetDate(wk.NzDatum.date());
-    // Without a date, the zero time has no meaning.
+    // Shows no zero time without a date, since it has no meaning then.
     fld_Nullzeit->SetWert(wk.NzDatum.isValid() ? wk.NullZeit : Zeit::Keine);
     fld_WKDauer->setCurrentIndex(options.WKDauerSI == WKDauerUeber24h ? 1 : 0);
     fld_Genauigkeit->setCurrentIndex(PrecisionIndex(options.WKCalcZeitFormat));

@@ -20,7 +20,7 @@ public:
     TZNRadioButton* rb_ZielChip;
     TZNRadioButton* rb_ZielFunk;
 
-    // True after OK if the finish comes from radio controls, which must be defined then.
+    // True after OK if finish times come from radio controls, which the caller must check.
     bool DoCheckFps = false;
 
     void AllowNullzeit(bool allow);

@@ -1,4 +1,4 @@
-// Connects the chip system's settings to the open competition.
+// Lets the open competition show the chip settings, and check stored times after a change.
 #pragma once
 
 // Sets TQVWKDaten::OnEditChipOptions and OnCheckStempelZeiten. Call it once at the program's start.

@@ -4,7 +4,7 @@
 
 namespace {
 
-// A station's clock may be ahead, even by an hour if it wasn't set to summer time.
+// A station's clock may be ahead, even by an hour if it still has summer time.
 constexpr int ClockTolerance = 3600; // s
 
 TStempelRec LatestPunchBefore(const QDateTime& latest, int codeNr, int zeit) {
@@ -16,8 +16,8 @@ TStempelRec LatestPunchBefore(const QDateTime& latest, int codeNr, int zeit) {
     return {codeNr, WochenTag(latest.date().addDays(-1)), placed + Zeit::Tag};
 }
 
-// The punches are in six rows of 16 bytes. A row begins with the code of one of the last six
-// punches, which have no time. Five punches with time follow.
+// The punches are in six rows of 16 bytes. Each row begins with the code of one of the punches 31
+// to 36, which have no time. Five punches with time follow.
 TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit) {
     constexpr int WithTime = 30, Capacity = 36, FirstRow = 32;
     const auto timeAt = [&](int offset, int codeNr = 0) {
@@ -112,7 +112,7 @@ TStempelRec DecodePunchRecord(const QByteArray& bytes, int at) {
     return punch;
 }
 
-// Start and finish may have 1/256 s instead of a code.
+// Start and finish have 1/256 s instead of a code if the day byte's highest bit is set.
 TStempelRec DecodeSubsecondRecord(const QByteArray& bytes, int at) {
     const int dayByte = SINumber(bytes, at);
     if (!(dayByte & 0x80)) return DecodePunchRecord(bytes, at);
@@ -184,8 +184,8 @@ std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     return std::nullopt;
 }
 
-// A backup stores blocks without their numbers. Their count shows which ones were read: all blocks,
-// those with punches, or the minimum. With any other count only block 0 is certain.
+// A backup has no block numbers. The count shows which blocks of the card were stored: all, those
+// with punches, or the minimum. With any other count, only block 0 is certain.
 TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);

@@ -5,10 +5,10 @@
 #include "chips/sportident/PostenDaten.h"
 #include "chips/sportident/SIFrames.h"
 
-// Size of card blocks and settings, and the maximum data of a frame.
+// In bytes: card blocks, settings, and the maximum data of a frame.
 constexpr int SIBlockSize = 128;
 
-// `bytes` are the three bytes that stations and cards of type 5 store.
+// Returns the card number for the three bytes that stations and cards of type 5 store.
 int SICardNumber(int bytes);
 
 // Converts a day byte, the seconds since midnight or noon, and 1/256 s. A station's error code

@@ -6,12 +6,12 @@
 #include <optional>
 
 namespace SICmd {
-constexpr int ReadBackup = 0x81; // address (3), count → address, bytes
+constexpr int ReadBackup = 0x81; // sends address (3 bytes) and count, gets address and data
 constexpr int WriteSystem = 0x82;
-constexpr int ReadSystem = 0x83; // address, count → address, bytes
-constexpr int ReadCard5 = 0xB1;  // → 128 bytes
+constexpr int ReadSystem = 0x83; // sends address and count, gets address and data
+constexpr int ReadCard5 = 0xB1;  // gets 128 bytes
 constexpr int Punch = 0xD3;
-constexpr int ReadCard6 = 0xE1; // block → block, 128 bytes
+constexpr int ReadCard6 = 0xE1; // sends block number, gets block number and 128 bytes
 constexpr int Card5In = 0xE5;
 constexpr int Card6In = 0xE6;
 constexpr int CardOut = 0xE7;

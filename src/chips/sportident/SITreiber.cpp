@@ -11,16 +11,16 @@ namespace {
 
 constexpr int FastRate = 38400, SlowRate = 4800;
 
-// In ms. A block takes 300 ms at the slow baud rate.
+// Waiting times in ms. A block takes 300 ms at the slow baud rate.
 constexpr int DetectTime = 300;
 constexpr int AnswerTime = 900;
 constexpr int StaleTime = 300; // silence after which an incomplete frame is broken
-// Multiplied by the number of refusals, so that the retries don't follow the station's rhythm.
+// Pause after the first refusal. It grows, so that retries don't follow the station's rhythm.
 constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits for the end of a card's readout
 
 constexpr int Tries = 3;
-// A station that lies on the connected one needs some retries to wake up.
+// Refusals until a command fails. A station that lies on the connected one needs some to wake up.
 constexpr int Refusals = 5;
 constexpr int RingSize = SIBackupEnd - SIBackupStart;
 constexpr std::size_t RememberedPunches = 1000;
@@ -105,8 +105,9 @@ bool TSITreiber::IsStation(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
-// Windows restart the device after a read error or a pulled plug, and then get the missed punches
-// from its memory. Punches from other pauses may come from a test of the light beam.
+// Keeps LastAddress after a read error or a pulled plug: when the device is restarted, the missed
+// punches are read from its memory. Punches from other pauses may come from a test of the light
+// beam.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();
@@ -205,7 +206,7 @@ void TSITreiber::CheckAutosend() {
                     "verwendet werden.");
 }
 
-// A busy PC may miss the interval repeatedly.
+// Gives up after some seconds, since a busy PC may miss the interval repeatedly.
 void TSITreiber::WaitForMillisecond(int from, int to) {
     constexpr int Patience = 3000;
     WaitFor([=] { return IsInRange(QTime::currentTime().msec(), from, to); }, Patience);
@@ -354,7 +355,7 @@ void TSITreiber::ProcessFrames(bool isStale) {
     state_->Input.isEmpty() ? state_->StaleTimer.stop() : state_->StaleTimer.start(StaleTime);
 }
 
-// Does nothing while a command waits, since the command repeats its request itself.
+// While a command waits, reports no error, since the command repeats its request itself.
 void TSITreiber::HandleBrokenFrame() {
     state_->MayHaveLostPunch = true;
     if (state_->Card) {
@@ -467,7 +468,7 @@ void TSITreiber::ProcessPunch(const TSIFrame& frame) {
     DeliverOnce(*punch);
 }
 
-// Ignores punches that the station has stored before, unless some were lost on the line.
+// Follows the addresses of new punches. Requests older ones only if some were lost on the line.
 void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     const int pointer = station.BackupPointer;
     const bool isSame = std::exchange(state_->Followed, station.Boardnumber) == station.Boardnumber;
@@ -480,8 +481,8 @@ void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// A gap between the addresses of two punches means lost punches. An address may be that of the
-// punch or of the next one, so the gap also contains one received punch.
+// A gap between the addresses of two punches means lost punches. An address may be that behind the
+// punch, so also requests one received punch.
 void TSITreiber::RequestLostPunches(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);
@@ -502,7 +503,7 @@ void TSITreiber::ProcessLostPunches(const TSIFrame& frame) {
     }
 }
 
-// Radio stations repeat a punch if they aren't sure that it was received.
+// Ignores repetitions, which radio stations send if they aren't sure that a punch was received.
 void TSITreiber::DeliverOnce(const TSIPunch& punch) {
     auto& delivered = state_->Delivered;
     const std::tuple key(punch.CodeNr, punch.ChipNr, punch.CodeZeit);

@@ -12,8 +12,7 @@
 
 #include <optional>
 
-// The backup memory is a ring buffer between these addresses. Read addresses may continue after its
-// end.
+// A ring buffer between these addresses. Addresses beyond the end continue at the start.
 constexpr int SIBackupStart = 0x100;
 constexpr int SIBackupEnd = 0x20000;
 
@@ -56,7 +55,7 @@ public:
 
     bool ReadBDataSICardExt(int& address, TSIBlockList& blocks); // appends to the list
     void ComputeBackupSICards(const TSIBlockList& blocks);       // appends to ControlcardListe
-    // Clears the list first.
+    // Clears `punches` first.
     bool ReadBDataPunchesExt(int& address, int endAddress, bool extended,
                              TSIOnlineStempelList& punches);
     // Adds the newest punches to PunchListe, as far back as isWanted returns true.
