@@ -142,7 +142,7 @@ QString OtherWKNameInVerz(const QString& extractedVerz, const QString& verz) try
     const QString other = read(extractedVerz);
     return other == read(verz) ? QString() : other;
 } catch (const EDatabaseError&) {
-    return {}; // the folder to overwrite may be damaged
+    return {}; // a damaged folder can't be compared
 }
 
 void RestoreBackup(const QString& extractedVerz, const QString& verz) {

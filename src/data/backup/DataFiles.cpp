@@ -58,7 +58,7 @@ QStringList ImportHistoryFiles(const QString& verz) {
     return files;
 }
 
-// A file beside an index file is a table, even if it is too damaged to be opened.
+// A file beside an index file belongs to a table, even if the table is too damaged to be opened.
 static bool IsTablePart(const QFileInfo& file) {
     static const QStringList names = RepairSchemaOfWK().Tables + RepairSchemaOfArchiv().Tables;
     const QString name = file.completeBaseName();
@@ -117,7 +117,7 @@ void ShowCurrentException(QWidget* owner) {
     try {
         throw;
     } catch (const EAbort&) {
-        // The user was already told.
+        // Shows nothing, since the user was already told.
     } catch (const EDatabaseError& error) {
         ShowDatabaseError(owner, error, {});
     } catch (const EFileError& error) {

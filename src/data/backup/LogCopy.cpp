@@ -31,7 +31,7 @@ struct TLogContent {
         log.RecordHashes.sort();
         return log;
     } catch (const EDatabaseError&) {
-        return {}; // a damaged log may still be repaired
+        return {}; // IsReadable is false, and the log is kept for a repair
     }
 
     bool Contains(const TLogContent& other) const {

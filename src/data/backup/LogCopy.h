@@ -6,9 +6,9 @@
 
 class TFileSwap;
 
-// Merges a log folder into another one, to which `swap` must belong. Throws EFileError or
-// EDatabaseError. Set isShared if another competition uses the target too (LogVerzWKs.h). Then its
-// log keeps its name, since it may be this year's.
+// Merges the log folder `from` into `to`, the folder of `swap`. Throws EFileError or
+// EDatabaseError. Set isShared if another competition uses the folder `to` as well (LogVerzWKs.h):
+// then its logs keep their names, even if both logs have records of their own.
 void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, bool isShared = false);
 
 // Merges the "Logs" folders with the logs of all competitions. Call this when the settings folder

@@ -79,7 +79,7 @@ void TOLWKSichernForm::ValidateData() {
     ConfirmIfInUse(this, SourceVerz());
 }
 
-// The dialog proposes the last backup's file, which may be that of another competition.
+// Asks before a backup is overwritten. The proposed file may be the backup of another competition.
 void TOLWKSichernForm::ConfirmOverwrite(const QString& fileName) {
     const QFileInfo file(FindPath(fileName));
     if (!file.exists()) return;

@@ -24,8 +24,8 @@ namespace {
 
 constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
 
-// The folder of an extracted copy has this ending while the dialog needs it. A copy that is left
-// for the user after a failure loses it, and isn't deleted.
+// Ending of the folder with an extracted copy while the dialog needs it. If the copy is left for
+// the user after a failure, its folder loses the ending, and isn't deleted.
 const QString InUse = ".temp";
 
 QString UnusedTempVerz() {
@@ -116,7 +116,7 @@ void TOLWKWiederherstellenForm::InitData() {
     if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
     if (fileName.isEmpty()) {
         fileName = BackupDefaultVerz();
-        // Until the user makes a backup, only the shipped backups exist.
+        // Until the user makes a backup, proposes the folder of the shipped ones.
         if (!IsFolder(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }
@@ -165,7 +165,7 @@ void TOLWKWiederherstellenForm::DeleteTempVerz() {
     QDir(std::exchange(TempVerz, {})).removeRecursively();
 }
 
-// Deletes copies that a killed program has left. Another PC may be using newer ones.
+// Deletes copies that a killed program has left. Keeps newer ones, which another PC may be using.
 void TOLWKWiederherstellenForm::DeleteStaleTempVerz() {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     const QDir backups(AppCfg().GetAutoBackupVerz());
@@ -197,10 +197,10 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
         ExtractZip(fileName, TempVerz);
         return true;
     } catch (const EFileError& error) {
-        // If another file can't be written, the backup itself may be fine.
+        // If another file can't be written, shows the error: the backup itself may be fine.
         if (error.FileName != fileName) ShowCurrentException(this);
     } catch (const EAbort&) {
-        // The user was already told.
+        // Shows nothing, since the user was already told.
     }
     return false;
 }
@@ -210,7 +210,7 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 void TOLWKWiederherstellenForm::ValidateData() {
     fld_Dateiname->CheckSourceFile(*this);
     CheckBackupReadable(this, fld_Dateiname->Dateiname());
-    // The extracted copy is missing if it was left for the user after a failure, or if the drive
+    // Extracts the file again if its copy was left for the user after a failure, or if the drive
     // with the file has only just been connected.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();

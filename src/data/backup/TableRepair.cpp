@@ -43,7 +43,7 @@ static QByteArray ReadDataFile(const QString& verz, const QString& tableName) {
     return file.endsWith(".dat", Qt::CaseInsensitive) ? ReadWholeFile(file) : QByteArray();
 }
 
-// After a power cut a data file may end within its header.
+// A data file that ends within its header, as after a power cut, counts as missing.
 static bool IsMissing(const QString& verz, const QString& tableName) {
     if (!TKarteiTable(verz, tableName).Exists()) return true;
     const QString dataFile = TableFiles(verz, tableName).value(0);
@@ -161,7 +161,7 @@ bool TTableRepair::IsSound(const QString& tableName) const {
     }
 }
 
-// If the record sizes differ, the layout that gives more valid record checksums counts.
+// If the record sizes differ, takes the layout that gives more valid record checksums.
 bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& data) const {
     const bool isExpected = dbVersion_.isEmpty() || schema_.HasCurrentLayout(tableName, dbVersion_);
     const QByteArray present = ReadDataFile(tempVerz_, tableName);
@@ -203,7 +203,7 @@ bool TTableRepair::ReadByStoredLayout(const QString& tableName) {
     try {
         table.UpgradeTable();
     } catch (const EDatabaseError&) {
-        // RepairTable() below handles this.
+        // RepairTable() below repairs the table.
     }
     for (const QString& index : {QString(), readVerz_.filePath(tableName + ".idx")}) {
         if (!index.isEmpty()) DeleteUnusedFile(index); // the engine creates a new index
@@ -247,7 +247,8 @@ TTableRepair::CopyRecords(const QString& tableName,
     TTableState& tabelle = tabellen_[tableName];
     TTableResult& befund = tabelle.TableResult;
     const bool isSettings = tableName == schema_.Tables.front();
-    // Lost settings are created in the present layout, which the upgrade accepts too.
+    // A table of a former version keeps its layout, but lost settings are created in the present
+    // one. The upgrade accepts both.
     const bool isLost = befund.IsMissing || (isSettings && areSettingsLost_);
     if (tabelle.HasStoredLayout && !isLost && HasFormerDBVersion()) {
         CopyWithStoredLayout(tabelle, tableName);
@@ -278,7 +279,7 @@ TTableRepair::CopyRecords(const QString& tableName,
     return befund;
 }
 
-// The upgrade converts the table when the folder is opened.
+// Keeps the stored layout. The upgrade converts the table when the folder is opened.
 void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tableName) {
     CopyTableFiles(readVerz_.path(), tempVerz_, tableName);
     TKarteiTable table(tempVerz_, tableName);
@@ -291,7 +292,7 @@ void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tab
     }
 }
 
-// No number in the settings is greater than the largest zero time.
+// Returns Null for a number greater than the largest zero time, since no setting is.
 static QVariant PlausibleSetting(const TField& field) {
     const QVariant value = PlausibleValue(field);
     const bool isNumber = value.typeId() == QMetaType::Int;
@@ -321,7 +322,7 @@ void TTableRepair::CopySettings(TTableState& tabelle) {
         if (bez.IsNull()) bez.SetValue(QDir(verz_).dirName());
         TField* const system = settings.FindField(WKCfg::WKChipSystem);
         if (system && system->IsNull()) system->SetValue(int(TChipSystem::SportIdent));
-        // The program asks for the chip settings before it uses them.
+        // Makes the program ask for the chip settings before it uses them.
         if (TField* const chip = settings.FindField(WKCfg::WKChipOptionsOK)) chip->SetValue(false);
     }
     settings.Post();

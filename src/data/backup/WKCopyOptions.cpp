@@ -168,7 +168,8 @@ void TWKCopier::CopyWKCfg() {
     }
     if (kopie_.CopiesSettings() && kopie_.Datum.isValid()) {
         values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
-        // Otherwise all entries of the next event would count as late.
+        // Clears the date from which entries are late. Otherwise all entries of the next event
+        // would be.
         if (source.FieldByName(WKCfg::WKNzDatum).AsDateTime().date() != kopie_.Datum) {
             values.emplace_back(WKCfg::WKMldLateDatum, Null);
         }
@@ -347,7 +348,8 @@ void TWKCopier::ClearTeilnData() {
     }
     if (kopie_.TeilnClearStartnr) {
         team.emplace_back(Teiln::StartNr, Null);
-        // Otherwise the times would later belong to the teams that get these numbers.
+        // Removes the start numbers from taken times. Otherwise the times would later belong to the
+        // teams that get these numbers.
         SetInAllRecords(FinishLog::Table, {{FinishLog::StartNr, Null}, {FinishLog::LNr, Null}});
     }
     const bool takesBahnen = kopie_.All || kopie_.Bahnen;

@@ -21,8 +21,9 @@ struct TWKCopyOptions {
     bool TeilnClearStartnr = false;
 
     // Returns whether all settings are copied. Otherwise the target keeps its date and headings,
-    // and only gets settings on which copied data depends: zero time and card settings with times,
-    // numbering settings with start numbers.
+    // and only gets settings that copied data needs:
+    // - zero time and card settings, if times are copied
+    // - numbering settings, if start numbers are copied
     bool CopiesSettings() const { return IsNew || All; }
     // Returns whether only clubs, classes or courses are replaced. For clubs and classes the target
     // must have no teams yet.
@@ -39,6 +40,6 @@ TVerluste VerlusteByCopy(const TWKCopyOptions& kopie);
 // Copies the competition. If it throws, the target is unchanged. Closes all tables of the program.
 void CopyWK(const TWKCopyOptions& kopie);
 
-// Returns the copied classes with mass starts or restarts. If users overlook these times of last
-// year, slow teams start in them.
+// Returns the copied classes with mass starts or restarts, to warn the user: slow teams would start
+// at these times of last year.
 QStringList KatsWithNotstartOrRestart(const TWKCopyOptions& kopie);

@@ -1,4 +1,4 @@
-// Advises when to open the archive quickly: that option pays only for large archives.
+// Advises users about the option to open the archive quickly, which only helps with large archives.
 #pragma once
 
 class QWidget;

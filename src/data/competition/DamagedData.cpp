@@ -12,7 +12,7 @@ void SetDamagedWKVerz(const QString& wkVerz) {
 
 QString WKVerzToRepair() {
     if (AktWK()) return AktWK()->aktWKVerz;
-    // The folder may have been deleted since.
+    // Returns an empty text if the folder was deleted since.
     const bool isThere = IsFolder(damagedWKVerz);
     return isThere ? damagedWKVerz : QString();
 }

@@ -75,7 +75,7 @@ void CloseAllTables() {
     try {
         GetDefaultSession().Close();
     } catch (...) {
-        // The session closes its tables even if an event handler throws.
+        // Ignores the error: the session closes its tables even if an event handler throws.
     }
     OpenDefaultSession();
 }
@@ -121,7 +121,7 @@ QString UnusedRepairVerz(const QString& verz) {
     return path;
 }
 
-// A file beside an index file is a table, even if it is too damaged to be opened.
+// Finds tables by their index files, since a damaged table can't be opened.
 void DeleteTables(const QString& verz) {
     GetDefaultSession().DropConnections();
     for (const QString& index : QDir(FindPath(verz)).entryList({"*.idx"}, QDir::Files)) {

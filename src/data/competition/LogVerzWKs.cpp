@@ -53,8 +53,8 @@ void RemoveWKFromLogVerz(const QString& wkVerz) {
     });
 }
 
-// If a competition was deleted without this program, its folder is missing, but the root folder
-// exists.
+// Returns false if the root folder exists, but the competition's folder doesn't: it was deleted
+// without this program.
 static bool MayVerzExist(const QString& wkVerz) {
     return !DoesFolderAnswer(WithSlash(wkVerz).toStdString()) ||
            QFileInfo::exists(FindPath(wkVerz + "/WKCfg.dat")) ||

@@ -95,7 +95,8 @@ void CheckForLostRunners(const QString& wkVerz) {
     TLostRunners lost;
     const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindLostRunners(wkVerz); });
     if (!outcome || lost.IsEmpty()) return;
-    // Otherwise the next new team would get the missing team's number, and these runners.
+    // Skips the numbers of missing teams. Otherwise a new team would get such a number, and the
+    // runners.
     if (!lost.RunnersWithoutTeam.empty()) {
         SkipIdNrs(TKarteiTable(wkVerz, Teiln::Table), lost.RunnersWithoutTeam.rbegin()->first);
     }

@@ -95,7 +95,7 @@ void UpdateExistingLogDB(const QString& folder, const QString& name, const TLogK
     try {
         if (log.Exists()) UpdateLogDB(log, kind);
     } catch (const EError&) {
-        // The next caller that needs the log tries again, and reports the error.
+        // Ignores the error: the next caller that needs the log tries again, and reports it.
     }
 }
 

@@ -173,7 +173,7 @@ QVariant ValueOf(const TCfgField& field) {
 
 void TQVWKDaten::GetWKCfgFields(TDataSet& table) {
     for (const TCfgField& field : CfgFields(*this)) {
-        // Settings tables of older versions lack some fields.
+        // Older settings tables lack some fields, which get the values of a new competition.
         const TField* const stored = table.FindField(field.Name);
         QVariant value = stored ? stored->Value() : GetWKCfgDefault(field.Name);
         if (value.isNull() && field.IfNull != 0) value = field.IfNull;
@@ -230,8 +230,8 @@ QString TQVWKDaten::LoadExportXMLV3WK() const {
 
 // --- Older data ---
 
-// A program with V120AD may have copied or repaired the competition. Then the version is the
-// present one, but the field Gesagt is missing, and the data must be converted again.
+// Also returns false if the field Gesagt is missing, so that the data is converted again. A program
+// with V120AD, which doesn't know the field, may have copied or repaired the competition.
 bool TQVWKDaten::HasAktDBVersionPrefix() const {
     TKarteiTable runners = CreateWKTable(TeilnSt::Table);
     const TOutcome outcome = RunUnattended(LockWait, [&] { runners.Open(); });
@@ -239,7 +239,7 @@ bool TQVWKDaten::HasAktDBVersionPrefix() const {
 }
 
 bool TQVWKDaten::ConfirmDBUpdate() {
-    // Programs with the version V120AD can still open the competition after the conversion.
+    // No question is needed: programs from V120AD on can still open the converted competition.
     if (DBVersion >= "V120AD") return true;
     if (!DBVersion.startsWith("V110") || DBVersion == "V110BL") {
         return TOLWKDaten::ConfirmDBUpdate();
@@ -281,7 +281,7 @@ void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, b
     SendMsg(MainForm(), TOpenFunkpostenMsg());
 }
 
-// A window may call this before it is active. It must own the message: otherwise the main window
+// The window of `item` owns the message, even if it isn't active yet. Otherwise the main window
 // would come to the front and stay there.
 void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps) {
     if (ChipOptions.ChipOptionsOK) return;

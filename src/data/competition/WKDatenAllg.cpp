@@ -62,7 +62,7 @@ void TUrWKDaten::Create(const QString& wkVerz) {
             TUpgradeLock::DeleteLeftovers(verz);
         }
     }
-    // ReadWKCfg() tells the user if the folder has no tables, and so is no competition.
+    // Skips a folder without tables: ReadWKCfg() tells the user that it is no competition.
     const bool holdsTables = HasTablesOfApp(aktWKVerz, GetWKApp());
     if (holdsTables || QFileInfo::exists(FindPath(aktWKVerz + "/WKCfg.Dat"))) {
         TKarteiTable settings = CreateWKTable(WKCfg::Table);
@@ -87,7 +87,7 @@ bool TUrWKDaten::IsRemote() const {
 
 void TUrWKDaten::SetDirectories() {
     if (IsFolder(aktWKVerz)) return;
-    FindPath(WithSlash(aktWKVerz)); // throws if the disk doesn't answer: the folder may exist
+    FindPath(WithSlash(aktWKVerz)); // throws if the disk doesn't answer, since the folder may exist
     ShowFehlerAbort(nullptr, GetNotFoundText());
 }
 
@@ -101,7 +101,7 @@ void TUrWKDaten::CheckWKTables() {
         }
         CloseTable(table);
     }
-    // Programs that used the engine's default settings have left this lock file.
+    // Deletes the lock file of programs that used the engine's default settings.
     DeleteUnusedFile(WithSlash(aktWKVerz) + "kartei.lck");
 }
 
@@ -139,12 +139,12 @@ void TUrWKDaten::CheckDBVersion() {
     };
     checkOthers();
     if (!ConfirmDBUpdate()) Abort();
-    checkOthers(); // another PC may have opened it during the question
+    checkOthers(); // another PC may have opened the data during the question
     ConfirmNetworkChange(nullptr, aktWKVerz);
     QString damagedTable;
     RunTableConversion([&] {
         const TUpgradeLock lock(aktWKVerz);
-        ReadWKCfg(); // another PC may have converted it meanwhile
+        ReadWKCfg(); // another PC may have converted the data meanwhile
         if (HasAktDBVersionPrefix()) return;
         try {
             UpdateDB();
@@ -189,8 +189,8 @@ void TUrWKDaten::RunWithCachedWKCfg(const std::function<void(TKarteiTable& table
         cachedWKCfg_ = std::make_shared<TKarteiTable>(aktWKVerz, WKCfg::Table);
         cachedWKCfg_->ClosesWithOthers = true;
     }
-    // If reading throws, the cached table is dropped, since its files may be unusable. A timer may
-    // call this function again while the error is shown.
+    // Takes the table out of the cache while reading: if that throws, its files may be unusable,
+    // and a timer may call this function again while the error is shown.
     const std::shared_ptr<TKarteiTable> table = std::exchange(cachedWKCfg_, nullptr);
     read(*table);
     cachedWKCfg_ = table;

@@ -49,7 +49,8 @@ const TWKSummary& LastInspectedWK() {
     return wkGlob;
 }
 
-// After a crash during a repair, the settings table is missing until the engine finds its journal.
+// If the settings table is missing after a crash during a repair, the engine restores it from its
+// journal.
 static bool HasWKCfgTable(const QString& folder) {
     if (QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"))) return true;
     if (!QFileInfo::exists(FindPath(WithSlash(folder) + "tessari.znlc.jnl"))) return false;
@@ -169,7 +170,7 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
         memDB.FieldByName("WKIstEtappenAnz").SetValue(wkGlob.EtappenAnz);
         memDB.Post();
     }
-    // Otherwise each of the folders would count as in use.
+    // Closes the folders, since each of them would otherwise count as in use.
     GetDefaultSession().DropConnections();
 }
 

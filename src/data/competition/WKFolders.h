@@ -16,8 +16,8 @@ struct TNewWKTable {
 // EAbort.
 void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables);
 
-// Describes the folder that IsWKOfApp() last inspected. Only for windows where people choose a
-// competition or archive, since a cancelled choice changes it too.
+// Describes the folder that IsWKOfApp() last inspected. Don't use it for the open competition,
+// since the user may have looked at another folder without choosing it.
 struct TWKSummary {
     QString Bez;
     QDateTime NzDatum;
@@ -39,9 +39,9 @@ bool AreSettingsSound(TKarteiTable& wkCfg);
 TWKContent InspectWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 bool IsWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 
-// Lists the competitions or archives of a data folder in memDB, and opens it. It must have the
-// fields WKOrdner (folder), WKBez, WKNzDatum, WKNullzeit (text) and WKIstEtappenAnz. If settings
-// can't be read, the folder is listed as the name.
+// Opens memDB, and fills it with the competitions or archives of a data folder. memDB must have the
+// fields WKOrdner (folder), WKBez, WKNzDatum, WKNullzeit (text) and WKIstEtappenAnz. If the
+// settings can't be read, WKBez is the folder's name.
 void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB);
 
 // Text files beside the tables, with settings that all PCs share:

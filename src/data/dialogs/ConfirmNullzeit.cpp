@@ -8,8 +8,7 @@
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
 
-// Planned starts keep their distance from the zero time, so their times of day change. The user may
-// not expect that.
+// Asks the user, since planned starts move with the zero time: their times of day change.
 static bool ConfirmPlannedStarts(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
     TTableCursor kats(wk.CreateWKTable(Kat::Table));
     const TRaceKats all = ReadKats(kats);

@@ -38,8 +38,8 @@ void TNewWKVerz::Check(const std::function<void()>& checkOthers) {
     ConfirmNetworkChange(&dialog_, verz_);
     if (!QFileInfo::exists(FindPath(verz_))) return;
     SystemBeep();
-    // Pressing Enter twice must not overwrite a competition, since the proposed name is always the
-    // same.
+    // Preselects "No". The proposed name is always the same, so pressing Enter twice would
+    // otherwise overwrite a competition.
     if (!FrageNein(&dialog_, dialog_.windowTitle(), art_.OverwriteQuestion)) Abort();
 }
 

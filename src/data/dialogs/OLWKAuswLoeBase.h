@@ -14,7 +14,7 @@ public:
     TZNMenuPanel* TopPanel;
     TZNVerzEdit* fld_AktDatenVerz;
     TZNLabel* fld_IsRemote;
-    TZNButton* btn_Switch; // to the last root in the network, or back to the one on this PC
+    TZNButton* btn_Switch; // shows the last root folder in the network, or the local one again
     TZNButton* btn_RestoreGrid;
     TZNAuswahlGrid* fld_WKListe;
     TZNAuswahlView* tvWKListe;

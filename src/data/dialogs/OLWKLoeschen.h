@@ -1,7 +1,7 @@
 // Deletes competitions or archives. The dialog stays open, so that the user can delete several.
 //
-// If the open competition was deleted, the settings name none, and the main window reacts once the
-// dialog is closed.
+// If the user deletes the open competition, the settings name none afterwards. The main window
+// reacts to that when the dialog is closed.
 #pragma once
 
 #include "data/dialogs/OLWKAuswLoeBase.h"

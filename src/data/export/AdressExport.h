@@ -11,7 +11,7 @@ struct TOLAdressExport {
     QString NachName, Vorname, Strasse, Zus, PLZ, Ort;
     QString Tel, Mobil, Fax, EMail;
 };
-// Reads an address. The table is on the address afterwards.
+// Reads an address, and moves the table to it.
 TOLAdressExport FillAdressExport(const QVariant& idNr, TDataSet* adressDB);
 
 QString AdressCSVLabel(const QString& suffix = {});

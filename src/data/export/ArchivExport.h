@@ -12,7 +12,7 @@ struct TArchivTeilnExport : TPersonExport, TExtraFelder {
     QString ChipNr, ChipNrDaze, MietChip;
     QString Rang, RangPunkte;
 };
-// Reads a runner. The tables are on the runner and the runner's class afterwards.
+// Reads a runner. Moves the tables to the runner and the runner's class.
 TArchivTeilnExport LoadArTeilnExport(const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB);
 
 QString LoadExportCSVLabelArTeiln();

@@ -5,7 +5,7 @@
 
 #include <QRegularExpression>
 
-// Files are read line by line, so a line break would end the line.
+// Replaces line breaks by blanks, since files are read line by line.
 static QString ReplaceLineBreaks(QString text) {
     static const QRegularExpression lineBreak("\\s*[\\r\\n]\\s*");
     if (text.contains('\n') || text.contains('\r')) text.replace(lineBreak, " ");

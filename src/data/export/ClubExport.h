@@ -1,5 +1,5 @@
-// Writes clubs of a competition or the archive into exports and labels. If there is no such club,
-// texts and CSV columns are empty. The table is on the club afterwards. adressDB may be null.
+// Writes clubs of a competition or the archive into exports and labels, and moves the table to the
+// club. If there is no such club, texts and CSV columns are empty. adressDB may be null.
 #pragma once
 
 #include "data/export/LabelFields.h"

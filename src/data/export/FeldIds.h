@@ -136,7 +136,7 @@ constexpr TFeld AnzUnterwegs{235};
 
 // --- Punches and read cards ---
 constexpr TFeld CodeNr{22};
-constexpr TFeld Stempel{23}; // time of a punch; in a series the cells of all controls
+constexpr TFeld Stempel{23}; // time of a punch; in a series the columns of all controls
 constexpr TFeld StempelPlatz{119};
 constexpr TFeld OpTyp{135};
 constexpr TFeld Lesezeit{76};

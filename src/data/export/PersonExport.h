@@ -6,7 +6,7 @@
 struct TPersonExport {
     QString DBIdNr, IOFIdNr, NachName, Vorname, Jgg;
     bool Maennlich = false;
-    int XMLJgg = -1; // year of birth; -1 if no date can have it
+    int XMLJgg = -1; // year of birth; -1 if it is unknown or can't be right
 };
 // Reads the active record. The table may be that of a relay's runners or of the archive's.
 void FillPersonExport(TPersonExport& person, TDataSet& teilnDB);

@@ -16,8 +16,7 @@
 
 class TRaceLegs;
 
-// The open tables. After reading they are on the last team and runner, and KatDB is on the team's
-// class.
+// The open tables. Reading moves them to the team, the runner and the team's class.
 struct TQVExportDBs {
     TDataSet& TeilnDB;
     TDataSet& TeilnStDB;

@@ -19,8 +19,8 @@ QString LoadExportCSVLabelTeilnSt(const QString& tl, bool mitAdresse);
 QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
                              bool mitStartNr); // start number and entry number in front
 
-// The columns that identify a runner's team, to be put last. Lists of runners are imported again
-// after the start numbers were drawn.
+// The columns that identify a runner's team, to be put last. With them, a list of runners can be
+// imported again after the start numbers were drawn.
 QString LoadExportCSVLabelTeam();
 QString LoadExportCSVTeam(const TQVExportDBs& dbs); // of TeilnDB's current team
 

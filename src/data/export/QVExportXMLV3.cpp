@@ -84,8 +84,8 @@ void WriteOverallResult(TExportContext& e, const TErgWert& gesamt) {
     e.XML.End();
 }
 
-// Returns the status of a runner without a result: "Active" while the runner is on the course. A
-// restart gives a start even to teams that never started. These get no status.
+// Returns "Active" while the runner is on the course, otherwise "Inactive". A team that never
+// started is inactive, even if a restart has given it a start.
 QString StatusWithoutResult(const TExportContext& e, int start,
                             const std::optional<TErgWert>& gesamt) {
     const bool isOut = e.DBs.IsProvisional && start < Zeit::Keine &&
@@ -106,7 +106,8 @@ void WriteResult(TExportContext& e, const TQVTeilnStExport& r, int order,
     e.XML.Value("Status", hasResult ? NcKenToIOFStatus(r.xmlncKen)
                                     : StatusWithoutResult(e, r.XMLStart, lauf.Gesamt));
     if (lauf.Gesamt) WriteOverallResult(e, *lauf.Gesamt);
-    // Online services must not know a fork before somebody has run it.
+    // Exports the course only with a result, since online services must not know a fork before
+    // somebody has run it.
     if (hasResult) WriteCourse(e, r);
     e.XML.Lines(lauf.SplitTimes);
     e.XML.ValueIfAny("ControlCard", r.ChipNr);
