@@ -150,7 +150,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
     const TRacePunch* const first = FinishPunch(lNr);
     if (!hasResult || !first) return first;
     if (first->ChipNr <= 0 || first->WKZeit >= leg.Ziel) return nullptr;
-    // A runner may have two records on the leg, of which only one may have the result.
+    // Checks all records of the runner on this leg: of two records, only one may have the result.
     bool isKnown = false;
     for (const TRaceRunner& runner : Runners) {
         if (runner.Leg() != lNr || runner.ChipNr != first->ChipNr) continue;
@@ -205,8 +205,8 @@ TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
     return StandingWithZiel(lNr, leg.Ziel);
 }
 
-// If an earlier leg has no finish, the two legs count as one, unless the runner started in a mass
-// start or restart.
+// If an earlier leg has no finish, computes the total as if both legs were one, unless the runner
+// started in a mass start or restart.
 TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
     if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};

@@ -109,7 +109,7 @@ struct TRaceTeam : TTeamInfo {
     bool IsVakant() const { return Club->ClubNr == VakantClubNr; }
     bool IsVakantWithoutZiel() const; // vacant, and no runner has finished
     bool IsVakantUntouched() const;   // vacant, without any finish, result code or punch
-    // Returns whether the team only holds read cards of others (ReserveTeiln.h).
+    // Returns whether the team only holds read cards (ReserveTeiln.h).
     bool IsReserve() const { return KatNr == ReserveKatNr; }
     const TRaceLeg& Leg(int lNr) const { return Legs[lNr]; }
     // Returns the leg as it will be once all cards are read: finish punches count as finishes.
@@ -184,9 +184,9 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // Returns the last restart up to the leg, with the leader from whose total the teams' starts
-    // were calculated (RestartLeader.h). `counts` selects the teams. `choice` decides between
-    // equally frequent leaders.
+    // Returns the last restart up to the leg, with the leader's total from which the teams' starts
+    // were calculated (RestartLeader.h). `counts` selects the teams. `choice` decides if several
+    // totals fit equally many teams.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;

@@ -41,7 +41,7 @@ struct TRaceKat {
     QVariant KatTyp1 = {};
     int AnzL = 0; // 1 to MaxLegs; 0 if there is no such class
     int StartZ1 = Zeit::Keine;
-    // Zeit::Keine if the leg has none.
+    // The leg's mass start and restart, Zeit::Keine if there is none.
     TZeitByLeg Notstart = NoTimes;
     TZeitByLeg RestartZ = NoTimes;
     TZeitByLeg RestartL = NoTimes; // largest gap to the leader for the restart

@@ -51,8 +51,9 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
     return 0;
 }
 
-// Returns whether all legs have a finish. Stops at the first leg that started in its mass start and
-// sets `usedNotstart`: the sum of the leg times then shows missing finishes.
+// Returns whether all legs have a finish. Stops at the first leg that started in its mass start,
+// and sets `usedNotstart`: the total is then the sum of the leg times, in which missing finishes
+// show.
 static bool HasAllZiele(const TRaceKat& kat, const TStoredTeam& team, int legCount,
                         bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {
@@ -101,7 +102,7 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         if (!isSum && std::any_of(&team.Legs[1], &team.Legs[lNr], isLater)) continue;
         const int zeit = isSum ? sum : SubWKZeit(leg.Ziel, kat.StartZ1);
         if (zeit <= 0 || zeit >= Zeit::Keine) continue;
-        // Penalty and credit only count for the whole team.
+        // Penalty and credit only belong to the total after the last leg.
         leg.Gesamt.Wert = lNr == anzL_ ? WithPenaltyAndCredit(zeit, team) : zeit;
     }
 }

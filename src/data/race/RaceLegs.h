@@ -1,9 +1,10 @@
 // Computes the times of a team from its stored starts and finishes. Ranking.h computes places.
 //
 // Stored times count from the competition's zero time; Zeit::Keine means no time. Leg 1 starts at
-// the class's StartZ1. Later legs start at the handover, or in their mass start if that comes
-// first, or if no handover is possible because the previous runner gave up, didn't start or waits
-// in vain himself. A stored mass start was set by a person.
+// the class's StartZ1. A later leg starts at the handover, or in its mass start if
+// - the mass start is before the handover
+// - there is no handover, because an earlier runner gave up or didn't start
+// - a person has set the mass start (Zeit::Notstart)
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -48,7 +49,7 @@ struct TRaceLeg {
     int NotstartZeit = Zeit::Keine;     // the leg's mass start, for runners who are still waiting
     bool IsFixedToNotstart = false;     // the runner starts in the mass start even after a handover
     bool ImNotstart = false;            // the runner started in the mass start
-    bool UsedNotstart = false;          // this or an earlier leg did, if the total is known
+    bool UsedNotstart = false;          // this or an earlier leg started in a mass start
     bool IsRestartUncalculated = false; // the start in the restart isn't calculated yet
     bool StartedAtRestart = false;      // the runner started exactly when the restart began
 };

@@ -79,7 +79,7 @@ template <class TRecord>
 TRaceTeam& AddTeam(TTeams& teams, TRace& race, TRecord&& record) {
     static const TRaceKat noKat;
     const int katNr = VarToInt(record[Teiln::KatNr]), idNr = record[Teiln::IdNr].toInt();
-    // A record may be read twice if another PC moves it during the pass.
+    // Replaces a team that was already read: another PC may have moved its record meanwhile.
     TRaceTeam& team = teams[idNr] = {};
     team.IdNr = idNr;
     team.KatNr = katNr;
@@ -191,8 +191,8 @@ static TCardOwners CardOwnersOf(const TRace& race) {
     return owners;
 }
 
-// Assigns a punch to the runner who has the card now, if the punch can be from that runner's run:
-// cards may be entered later. Returns false if the punch keeps its runner.
+// A card may be entered after the punch. So assigns the punch to the runner who has the card now,
+// if it can be from that runner's run. Returns false if the punch keeps its runner.
 static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     int latest = INT_MIN;
     TRacePunch assigned = punch;
@@ -209,7 +209,7 @@ static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     return std::exchange(punch, assigned) != assigned;
 }
 
-// A punch counts at its own control, and at a control that this one replaces.
+// A punch at a replacement control also counts for the control that it replaces.
 static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
                         TWKZeitFormat calcFormat) {
     const TCardOwners owners = CardOwnersOf(race);
@@ -241,7 +241,7 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
     });
     for (const auto& [punch, isGiven] : punches) {
         std::vector<TRacePunch>& teamPunches = race.Teams[punch.StIdNr].Punches;
-        // The punch may have been sent again for its new owner. The owner's first punch counts.
+        // Skips a reassigned punch if the new owner already has one: it may have been sent again.
         if (isGiven && !teamPunches.empty() && placeOf(teamPunches.back()) == placeOf(punch))
             continue;
         teamPunches.push_back(punch);
@@ -259,7 +259,7 @@ static void ClearDisquWithoutFinish(TRaceTeam& team) {
     }
 }
 
-// Cards are read before teams. A card is stored together with its finish, so no runner has a card
+// Reads cards before teams. A card is stored together with its finish, so no runner gets a card
 // without a time.
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     TRace race;

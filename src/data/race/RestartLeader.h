@@ -21,8 +21,8 @@ public:
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Returns the most frequent total. Of several it is one whose team started first, or else the
-    // last one. Zeit::Keine if there is none.
+    // Returns the most frequent total, or Zeit::Keine if there is none. If several are equally
+    // frequent, prefers one whose team started first, then the last one.
     int Gesamt() const { return gesamt_; }
 
 private:

@@ -57,7 +57,7 @@ TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr) {
     }
     TRecordReader control(funk, QStringList{SpKat::IdNr, SpKat::KatNr, SpKat::LNr, SpKat::CodeNr});
     while (control.Next()) {
-        if (control.Value(1).toInt() <= 0) continue; // no radio control of a class
+        if (control.Value(1).toInt() <= 0) continue; // the control belongs to no class
         stand.Funkposten.push_back({.IdNr = control.Value(0).toInt(),
                                     .KatNr = control.Value(1).toInt(),
                                     .LNr = control.Value(2).toInt(),
@@ -75,7 +75,7 @@ bool IsOnRaceDay(int startZ1, bool isLong) {
 
 namespace {
 
-// Times end after 24 hours, and a runner may need two hours for the leg.
+// A leg must start by this time: times end after 24 hours, and a runner may need two hours.
 constexpr int LatestLeg = 22 * Zeit::Stunde;
 
 class TFindings {
@@ -149,7 +149,8 @@ void CheckLegsHaveBahn(const TWKSnapshot& stand, TFindings& funde) {
 }
 
 void CheckStartOrder(const TWKSnapshot& stand, TFindings& funde) {
-    // Several legs may share a mass start, but no two legs share a restart.
+    // The number is the minimum gap: several legs may share a mass start, but no two legs a
+    // restart.
     const std::tuple<TZeitByLeg TRaceKat::*, int, const char*, const char*> kinds[] = {
         {&TRaceKat::Notstart, 0, "Notstartzeit frueher als Startzeit",
          "Unzulaessige Reihenfolge der Notstarts"},

@@ -46,7 +46,8 @@ TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr = {});
 
 std::vector<TInconsistency> FindInconsistencies(const TWKSnapshot& stand);
 
-// A class start typed as 9:30 with a zero time of 10:00 counts as 9:30 on the next day.
+// Returns false if the start was probably typed before the zero time: with a zero time of 10:00, a
+// start at 9:30 is one of the next day.
 inline constexpr char StartAfterRaceDayText[] =
     "Die Startzeit ist mehr als 12 Stunden nach der Nullzeit";
 bool IsOnRaceDay(int startZ1, bool isLong);

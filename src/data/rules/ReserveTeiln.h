@@ -10,7 +10,7 @@
 void CheckReserveKat(TKarteiTable& katDB);
 void CheckBckClub(TKarteiTable& clubDB);
 
-// Creates a reserve team with one runner. Both tables are on the new records afterwards.
+// Creates a reserve team with one runner, and moves both tables to the new records.
 void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB);
 bool IsReserveTeam(const TDataSet& teilnDB); // false for an additional-card team
 

@@ -124,8 +124,7 @@ void TStaffelTables::DeleteAdresse() {
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
-// The leg's own runner is only deleted together with the leg, so all punches of the leg are
-// deleted.
+// For the leg's own runner, deletes all punches of the leg, since the leg is deleted too.
 void TStaffelTables::DeletePunches() {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
@@ -142,7 +141,7 @@ void TStaffelTables::DeletePunches() {
     if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0) {
         const QString startNrFilter = FilterText(FinishLog::StartNr, startNr) + " and ";
         ReassignFinishTimes(startNrFilter + FilterText(FinishLog::LNr, lNr), otherLNr);
-        // Times with this LNr belong to an unknown runner of the leg.
+        // Times of an unknown runner of the leg have the LNr 200, 300 …
         if (xtraNr == 0)
             ReassignFinishTimes(startNrFilter + FilterText(FinishLog::LNr, XtraLNr(leg, 0)));
     }
@@ -175,7 +174,8 @@ void TStaffelTables::MoveLaeufer(int lNr) {
     }
 }
 
-// `move` gets the teams, the finish log, and the active team's start number in the log.
+// Moves the active team's finish times in the log. Calls `move` with the teams, the finish log, and
+// the start number under which the log has the team.
 static void
 MoveFinishTimes(const TKarteiTable& teilnDB,
                 const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {
@@ -218,7 +218,7 @@ void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr) {
         const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
         if (!has(formerStartNr) && !has(startNr)) return;
         TTableTransaction transaction({&times});
-        // Times typed while no team had the number stay: the number may be a typing error.
+        // Keeps times typed while no team had the number: it may be a typing error.
         const auto timesOfTeam = [](int nr) {
             return FilterText(FinishLog::StartNr, nr) + " and " +
                    FilterText(FinishLog::FCode, StartNrUnknown, "<>");
@@ -290,7 +290,7 @@ void DeleteKategorie(TKarteiTable& katDB) {
     TTableCursor controls(TKarteiTable(katDB.DatabaseName(), SpKat::Table));
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
     TTableTransaction transaction({&kats, &controls});
-    if (!kats.Locate(Kat::KatNr, katNr)) return; // another PC has deleted it
+    if (!kats.Locate(Kat::KatNr, katNr)) return; // another PC has deleted the class
     if (kats.RecordHash() != katDB.RecordHash()) {
         throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = Kat::Table});
     }

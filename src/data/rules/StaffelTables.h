@@ -65,11 +65,10 @@ private:
 };
 
 // Call this after runners of the active team have got other LNrs. `lNrs` maps the old LNrs to the
-// new ones. The finish log gets them once the caller's transaction is committed, since card readers
-// don't lock it.
+// new ones. Changes the finish log once the caller's transaction is committed, since card readers
+// don't lock the log.
 void MoveFinishTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
-// Call this after the active team has got another start number. Its times in the finish log get it
-// too.
+// Call this after the active team has got another start number. Changes it in the finish log too.
 void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr);
 
 // The tables with race data outside of the teams: read cards, station memories, radio punches and
@@ -85,7 +84,7 @@ void DeleteAllStaffeln(const TQVWKDaten& wk);
 // Deletes katDB's current class, which must have no teams, and its radio controls. Throws like
 // LocateUnchanged() if another PC has changed the class.
 void DeleteKategorie(TKarteiTable& katDB);
-// Call this after the class has got another number. Its radio controls get it too.
+// Call this after the class has got another number. Changes it in the class's radio controls too.
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);
 
 // Returns whether another runner of the team has the same address.

@@ -207,7 +207,6 @@ bool LocateDuplicateOf(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     return LocateXtra(teilnStDB, team, leg, isHe, xtraLNr);
 }
 
-// A read card consists of one or more records.
 void DeleteCard(TKarteiTable& cards, int runner) {
     while (cards.Locate(Chip::IdNr, runner)) cards.Delete();
 }

@@ -94,7 +94,8 @@ void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept 
         try {
             table.Cancel();
         } catch (...) {
-            // The next access to the table reports that it can't be used any more.
+            // Ignores the error: the next access to the table reports that it can't be used any
+            // more.
         }
     }
 }

@@ -48,6 +48,6 @@ private:
     TKarteiDatabase* database_ = nullptr; // set if this object began the transaction
 };
 
-// Runs changes that match records to others. If a change throws, cancels the pending edit and
+// Runs changes that adapt records to others. If a change throws, cancels the pending edit and
 // ignores the error.
 void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept;

@@ -77,7 +77,7 @@ using TLaeuferFilter = std::function<bool(int team, int lNr)>;
 struct TTeam {
     bool IsReserve;
     bool HasPaid;
-    std::set<int> Ergebnisse; // legs that have one
+    std::set<int> Ergebnisse; // legs with a result
 };
 
 bool IsErgebnis(const QVariant& ziel, const QVariant& ncKen) {

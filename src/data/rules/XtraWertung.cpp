@@ -88,15 +88,15 @@ TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TK
     if (!teilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean()) return TXtraStatus::NoXtra;
     runners.Locate(TeilnSt::IdNr, RunnerIdNrOf(teilnStDB));
     if (!LocateDuplicateRecord(runners)) return TXtraStatus::DoesNotCount;
-    if (!hasBetter) { // the team gets the result of a card that was read again
+    if (!hasBetter) { // the team doesn't have the runner's new result yet
         runners.Locate(TeilnSt::IdNr, RunnerIdNrOf(teilnStDB));
         PromoteXtraRunner(runners, teilnDB, teilnStDB, chipDB, katDB);
     }
     return TXtraStatus::Counts;
 }
 
-// If the current runner counts now, but another one would count with the new `result`, moves
-// `runners` to that one and returns true.
+// If the current runner counts for the team, but another one will with the new `result`, moves
+// `runners` to the other one and returns true.
 static bool LocateRunnerToPromote(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
                                   const TLegResult& result) {
     const int leg = GetTeilnStLNr(runners);
@@ -118,7 +118,7 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
     }
     TTableCursor teams(teilnDB), runners(teilnStDB), cards(chipDB);
     TTableTransaction transaction({&teams, &runners, &cards});
-    // If the team or runner was deleted, WriteRunnerResult() throws.
+    // If the team or runner was deleted, leaves it to WriteRunnerResult() to throw.
     const bool isThere = teams.Locate(Teiln::IdNr, teilnDB.FieldByName(Teiln::IdNr).Value()) &&
                          runners.Locate(TeilnSt::IdNr, RunnerIdNrOf(teilnStDB));
     if (isThere && LocateRunnerToPromote(runners, teams, katDB, result)) {

@@ -22,9 +22,8 @@ TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TK
 
 // Stores a result, and makes the best runner of the leg count for the team. Call it within a
 // transaction over Teiln, TeilnSt and Chip.
-//
-// If another runner counts because of the new result, the team never gets it. So the later legs
-// aren't affected while another runner may still hand over.
+// If the new result makes another runner count, the team never gets this result. So a runner who
+// gives up doesn't affect the later legs while another one may still hand over.
 TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                                       TKarteiTable& chipDB, TDataSet& katDB,
                                       const TLegResult& result);

@@ -10,12 +10,11 @@
 #include <QDir>
 #include <QScopeGuard>
 
-// Subfolders for the new tables until Commit(), the old ones while Commit() runs, and the old ones
-// once all new tables are in place. Renaming OldTablesFolder to ReplacedTablesFolder completes the
-// upgrade.
-static const QString NewTablesFolder = "Temp.upgrade"; // "Temp" may hold the user's own files
-static const QString OldTablesFolder = "Temp_alt";
-static const QString ReplacedTablesFolder = "Temp_weg";
+// Subfolders for tables. "Temp" may be the user's own folder. Renaming OldTablesFolder to
+// ReplacedTablesFolder completes the upgrade.
+static const QString NewTablesFolder = "Temp.upgrade";  // new tables until Commit()
+static const QString OldTablesFolder = "Temp_alt";      // old tables while Commit() runs
+static const QString ReplacedTablesFolder = "Temp_weg"; // old tables once the new ones are in place
 
 static const QString NotSaved = "Datei konnte nicht gespeichert werden";
 
@@ -51,8 +50,8 @@ static bool IsTablePart(const QString& fileName) {
     return parts.contains(QFileInfo(fileName).suffix(), Qt::CaseInsensitive);
 }
 
-// RenameUnusedFile() fails if another program has the table open. It searches the folder for the
-// name in any letter case, which would take a minute for thousands of photos.
+// Only uses RenameUnusedFile() for tables: it fails if another program has the table open, but
+// would take a minute for thousands of photos, since it searches for names in any letter case.
 static void MoveInto(const QString& fileName, const QString& folder) {
     const QString place = WithSlash(folder) + QFileInfo(fileName).fileName();
     if (IsTablePart(fileName)) return RenameUnusedFile(fileName, place);
@@ -124,7 +123,7 @@ void TUpgradeLock::DeleteLeftovers(const QString& folder) {
     try {
         const TUpgradeLock lock(folder);
     } catch (const EDatabaseError&) {
-        // Another PC is upgrading the folder, so the files aren't leftovers.
+        // Ignores the error: another PC is upgrading the folder, so the files aren't leftovers.
     }
 }
 
@@ -164,7 +163,7 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
     // The folder keeps its own lock file and journal.
     const QString lockFile = QString::fromStdString(GetDefaultEngine().Settings().LockFileName);
     newFiles.removeIf([&](const QFileInfo& file) { return file.fileName().startsWith(lockFile); });
-    // If the program is killed after moving only the settings table, lists already show the new
+    // Moves the settings table first. If the program is killed then, lists already show the new
     // competition.
     std::ranges::stable_partition(newFiles, [](const QFileInfo& file) {
         return file.completeBaseName().compare(WKCfg::Table, Qt::CaseInsensitive) == 0;

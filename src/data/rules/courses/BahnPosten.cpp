@@ -37,8 +37,7 @@ void WriteQVBahnPostenToDB(TDataSet& bahnTeilDB, const QList<int>& posten) {
     }
 }
 
-// If each part has only one variant, the parts are separate courses (simple mode), or follow one
-// another. Returns `assumed` if the course can't be found.
+// Returns whether the parts are separate courses. Returns `assumed` if the course can't be found.
 static bool IsSimpleModus(int bahnNr, bool assumed) {
     if (!AktWK()) return assumed;
     TTableCursor bahnen(AktWK()->CreateWKTable(Bahnen::Table));

@@ -14,8 +14,8 @@ void FilterBahnTeile(TDataSet& bahnTeilDB, int bahnNr); // refreshes the table t
 void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr,
                     const QString& var); // posts the record
 
-// Returns whether the course has this part and variant, by its fields AnzTb and AnzVar. It may be
-// in edit state.
+// Returns whether the course has this part and variant, by its fields AnzTb and AnzVar. bahnenDB
+// may be in edit state.
 bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var);
 
 // Creates and deletes part records so that they match the new numbers. There are at most 10

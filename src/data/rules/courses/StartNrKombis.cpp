@@ -84,7 +84,8 @@ void TStartNrKombis::ReassignKombis() {
     std::map<int, TStaffeln> formerByKat = ByKat(formerStaffeln_);
     for (const auto& [katNr, staffeln] : ByKat(currentStaffeln)) {
         const TStaffeln& former = formerByKat[katNr];
-        // The teams are sorted, so the first one has a number if any has.
+        // Skips a class without start numbers. The teams are sorted: if any has a number, the first
+        // one has.
         if (former.empty() || former.front()->StartNr == 0) continue;
         std::map<int, const TStaffel*> sources = KombiSourcesOf(staffeln, former);
         for (const TStaffel* staffel : staffeln) {
@@ -106,7 +107,7 @@ void TStartNrKombis::ReassignKombis() {
 
 int TStartNrKombis::CountStartNrsWithOtherKombis() {
     std::multimap<int, const TStaffel*> formerByStartNr;
-    std::set<int> numbered; // classes: others have no maps by numbers yet
+    std::set<int> numbered; // classes with start numbers; in others nobody has maps by number yet
     for (const TStaffel& staffel : formerStaffeln_) {
         formerByStartNr.emplace(staffel.StartNr, &staffel);
         if (staffel.StartNr > 0) numbered.insert(staffel.KatNr);

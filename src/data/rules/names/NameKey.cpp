@@ -16,7 +16,7 @@ bool IsSpellingVariant(const QString& name, const QString& other) {
 }
 
 QStringList SpellingsOf(const QString& name) {
-    constexpr int Most = 16; // enough, since names have one or two umlauts
+    constexpr int Most = 16; // spellings; enough for names with four umlauts
     QStringList spellings{NameKey(name)};
     for (int i = 0; i < spellings.size() && spellings.size() < Most; ++i) {
         for (const auto& [umlaut, letters] : Umlauts) {

@@ -22,7 +22,8 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
     const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
     const QString name = FormatClubAbkOrt(ort, abk);
     const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSameName(abk, itsAbk);
-    // Place and abbreviation may have been joined and then cut to the length of the field.
+    // Also compares the joined names as the field would store them: a file may have joined place
+    // and abbreviation, and cut the result to the length of the field.
     return (mayHaveAbk && IsSameName(AsStored(ortField, ort), itsOrt)) ||
            IsSameName(AsStored(ortField, name), AsStored(ortField, itsName)) ||
            IsSameName(AsStored(ortField, name), itsOrt);
@@ -65,9 +66,9 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 
 // --- Classes ---
 
-// Names may have been cut to the length of a field, so each is compared as that field would store
-// it. But a cut short name such as "Herren Elite" doesn't count if the long name begins with it,
-// since several long names may.
+// Names may have been cut to the length of a field, so compares each as that field would store it.
+// Ignores a cut short name such as "Herren Elite" if the long name begins with it, since several
+// long names may.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);
@@ -119,7 +120,7 @@ bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz) {
     return !stored.isEmpty() && !katDB.Locate(Kat::KatKurz, stored, loCaseInsensitive);
 }
 
-// The high number of the reserve class doesn't count.
+// Ignores the reserve class, whose number is higher than all others.
 int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
     if (wanted > 0 && wanted != ReserveKatNr && !katDB.Locate(Kat::KatNr, wanted)) return wanted;
     QSet<int> taken = reserved;

@@ -29,8 +29,8 @@ void ShiftAllTimes(TTableCursor& table, const char* fieldName, int shift) {
     }
 }
 
-// A time shortly before the former zero time was stored as one of the next day. With the new zero
-// time it may be an ordinary time of the race.
+// A time shortly before the former zero time was stored as one of the next day. If it is after the
+// new zero time, moves it back by a day.
 void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     TField& zeit = log.FieldByName(FinishLog::Zeit);
     for (log.First(); !log.Eof(); log.Next()) {
@@ -55,7 +55,8 @@ std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
     return legs;
 }
 
-// An extra runner's record has the runner's own finish and the start of the leg.
+// Shifts the times in the records of extra runners: their own finishes, and the starts of their
+// legs.
 void ShiftXtraLaeufer(TTableCursor& runners, int team, const std::vector<int>& handovers,
                       int shift) {
     runners.SetRange({team}, {team});
@@ -94,8 +95,8 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
 } // namespace
 
 void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context) {
-    // Without a date the former settings were lost, and the stored times already count from the new
-    // zero time.
+    // If the former settings had no date, they were lost. Then shifts nothing, since the stored
+    // times already count from the new zero time.
     const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
     const int shift = wasKnown ? formerNullzeit - wk.NullZeit : 0;
     if (shift == 0) return wk.WriteWKCfg(context);

@@ -90,14 +90,14 @@ bool TRaceDay::IsOver(const QDateTime& now) const {
     return !IsDuringRace(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
-// On another day the race may have begun before midnight.
+// If `read` isn't during the race, a race may be running that began before midnight.
 QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
     if (IsDuringRace(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
 // Clocks may be up to an hour fast. A punch in the hour before the zero time was early, not half a
-// day late. A long race has no such limit.
+// day late, so the limit is at most 11 hours after the zero time, except in a long race.
 QDateTime TRaceDay::LatestTwelveHourMoment(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);
@@ -111,7 +111,8 @@ bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     if (IsOfRace(LastMomentWith(weekday, timeOfDay, read), read)) return true;
-    // If a card is read weeks later, its weekdays may be those of the race.
+    // If a card is read weeks later, its weekdays may be those of the race. So tries the race's
+    // days too.
     return day_.isValid() && read >= end_ &&
            IsOfRace(LastMomentWith(weekday, timeOfDay, end_), read);
 }

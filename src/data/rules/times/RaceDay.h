@@ -74,8 +74,8 @@ public:
     // Returns whether the race is over, so that another event may have begun.
     bool IsOver(const QDateTime& now) const;
 
-    // Returns the limit for times of a twelve-hour clock that are read at the moment `read`. Each
-    // means the last such time before the limit.
+    // Returns the limit for times of a twelve-hour clock that are read at the moment `read`. Such a
+    // time means its last occurrence before the limit.
     QDateTime LatestTwelveHourMoment(const QDateTime& read) const;
 
 private:

@@ -41,7 +41,7 @@ void TStempelZeiten::ReadFinishLog() {
         if (row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
         if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
         const int startNr = std::max(0, row.Value(fStartNr).toInt());
-        // The finish log may have the runner who counts under an extra runner's LNr.
+        // Only uses the leg: the log may have the runner who counts under an extra runner's LNr.
         const int leg = startNr > 0 ? SplitLNr(row.Value(fLNr).toInt()).Leg : 0;
         if (chipNr > 0) finishLog_.insert({{chipNr, startNr, leg}, zeit});
         if (startNr > 0) finishLog_.insert({{0, startNr, leg}, zeit});
@@ -125,8 +125,8 @@ bool TStempelZeiten::CheckTeam(bool correct) {
     return differs;
 }
 
-// Call this after the changes of CheckTeam() are posted, since another runner may count by then.
-// katDB_ must still be on the team's class.
+// Call this after the changes of CheckTeam() are posted, since they may decide which runner of a
+// leg counts for the team. katDB_ must still be on the team's class.
 bool TStempelZeiten::CheckXtraRunners(bool correct) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
@@ -140,7 +140,7 @@ bool TStempelZeiten::CheckXtraRunners(bool correct) {
     return differs;
 }
 
-// teilnStDB_ must be on the runner, who may be an extra runner.
+// Checks the finish of teilnStDB_'s current runner, who may be an extra runner.
 bool TStempelZeiten::CheckLeg(int lNr, bool correct) {
     const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
@@ -170,8 +170,8 @@ bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
     const int source = MeasuredZiel(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
     const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
-    // If the two differ by whole days, the finish wasn't typed: it was stored with a wrong date or
-    // zero time.
+    // If the stored finish and the source's differ by whole days, the finish wasn't typed: it was
+    // stored with a wrong date or zero time.
     return former >= Zeit::Keine || (cut(ziel) - cut(former)) % Zeit::Tag != 0;
 }
 
