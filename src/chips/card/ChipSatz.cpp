@@ -219,7 +219,7 @@ QString TChipSatz::StempelZeitStr(int zeit) const {
     return text.RptText();
 }
 
-// Writes the times since the start. Without a start time, the times on the card already are.
+// Writes the times since the start. Without a start time, the card's times already count from it.
 QString TChipSatz::LoadExportXMLV3() const {
     TXMLWriter xml;
     for (const TTeilnStempel& punch : Stempel) {

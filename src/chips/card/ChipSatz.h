@@ -105,7 +105,7 @@ public:
     int GetZeitWithDay(const TStempelRec& punch) const;
     // Returns when the punch was made. Invalid if the punch has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;
-    // Corrects the day of a check punch far from the start, or on a card 5 the half of the day.
+    // If a check punch is far from the start, corrects its day, or on a card 5 its half of the day.
     int adjustCheckPunch(int codeZeit) const;
 
     // --- Reading from a driver's card. Course, start and finish stay ---

@@ -52,8 +52,9 @@ static bool IsOnlyZielOfToday(const TChipSatz& card) {
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// If a runner forgets to punch the finish, the card may still have last week's. Then this finish
-// and a control of last week seem to be in the future. If only the finish does, its clock is ahead.
+// If a runner forgets to punch the finish, the card may still have last week's finish. Then this
+// finish and a control of last week seem to be in the future. If only the finish does, its clock is
+// ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();

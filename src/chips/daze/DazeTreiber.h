@@ -1,4 +1,4 @@
-// The driver for Daze readers, controls and timing devices. DazeFrames.h has the message format.
+// The driver for Daze readers, controls and timing devices.
 //
 // Adds cards to ControlcardListe, repeatedly if a card stays on the reader. Adds to PunchListe:
 // - punches as TDazeOnlineStempel, with ReceivingPunches or IsRadioControl

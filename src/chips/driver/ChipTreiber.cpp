@@ -70,7 +70,7 @@ void TBaseChipTreiber::SaveProvenDevice() {
 }
 
 // Stores only a proven device. One that was used for lack of another would be preferred next time.
-// Former versions stored it too, without "PortProven".
+// Former versions stored such devices too, but without "PortProven".
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);

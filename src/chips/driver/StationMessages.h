@@ -3,7 +3,6 @@
 
 #include "framework/controls/forms/Messages.h"
 
-// Sent when a command has finished.
 struct TStationResultMsg : TZNMessageOf<0x40B> {
     // Values of CodeOrRejectedCount. After a stored backup, it is the number of rejected cards.
     static constexpr int Erased = -1;

@@ -13,7 +13,6 @@ struct TOnlineStempelRec;
 
 QString GetOpTypName(int opTyp); // translated
 
-// Base of all items of a punch list.
 struct TOnlineItem {
     QDateTime Lesezeit = QDateTime::currentDateTime(); // when it was received
 

@@ -91,7 +91,7 @@ namespace {
 
 using TBlock = std::array<std::uint8_t, 8>;
 
-// The protocol's key is the first half of the UTF-16 bytes of this text.
+// The protocol's key is the first half of the key text's UTF-16 bytes.
 TBlowfishState CreateKeyState() {
     const QString key = FixedKey("OnlinePunches");
     QByteArray bytes(2 * key.size(), '\0');

@@ -106,8 +106,8 @@ bool TSITreiber::IsStation(const TSerialDevice& device) const {
 }
 
 // Keeps LastAddress after a read error or a pulled plug: when the device is restarted, the missed
-// punches are read from its memory. Punches from other pauses may come from a test of the light
-// beam.
+// punches are read from its memory. Other pauses don't count, since their punches may come from a
+// test of the light beam.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();

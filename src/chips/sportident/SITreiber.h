@@ -12,7 +12,7 @@
 
 #include <optional>
 
-// A ring buffer between these addresses. Addresses beyond the end continue at the start.
+// The ends of the backup memory, a ring buffer: addresses beyond the end continue at the start.
 constexpr int SIBackupStart = 0x100;
 constexpr int SIBackupEnd = 0x20000;
 

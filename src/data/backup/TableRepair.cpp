@@ -292,7 +292,7 @@ void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tab
     }
 }
 
-// Returns Null for a number greater than the largest zero time, since no setting is.
+// Returns Null for a number above the largest zero time, which no setting can have.
 static QVariant PlausibleSetting(const TField& field) {
     const QVariant value = PlausibleValue(field);
     const bool isNumber = value.typeId() == QMetaType::Int;

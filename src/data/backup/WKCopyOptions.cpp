@@ -168,8 +168,8 @@ void TWKCopier::CopyWKCfg() {
     }
     if (kopie_.CopiesSettings() && kopie_.Datum.isValid()) {
         values.emplace_back(WKCfg::WKNzDatum, kopie_.Datum.startOfDay());
-        // Clears the date from which entries are late. Otherwise all entries of the next event
-        // would be.
+        // Clears the date for late entries. Otherwise all entries of the next event would count as
+        // late.
         if (source.FieldByName(WKCfg::WKNzDatum).AsDateTime().date() != kopie_.Datum) {
             values.emplace_back(WKCfg::WKMldLateDatum, Null);
         }

@@ -95,8 +95,8 @@ void CheckForLostRunners(const QString& wkVerz) {
     TLostRunners lost;
     const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindLostRunners(wkVerz); });
     if (!outcome || lost.IsEmpty()) return;
-    // Skips the numbers of missing teams. Otherwise a new team would get such a number, and the
-    // runners.
+    // Skips the numbers of missing teams. Otherwise a new team would get such a number, and with it
+    // the missing team's runners.
     if (!lost.RunnersWithoutTeam.empty()) {
         SkipIdNrs(TKarteiTable(wkVerz, Teiln::Table), lost.RunnersWithoutTeam.rbegin()->first);
     }

@@ -46,8 +46,8 @@ TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr = {});
 
 std::vector<TInconsistency> FindInconsistencies(const TWKSnapshot& stand);
 
-// Returns false if the start was probably typed before the zero time: with a zero time of 10:00, a
-// start at 9:30 is one of the next day.
+// IsOnRaceDay() returns false if a start was probably typed before the zero time: with a zero time
+// of 10:00, a start at 9:30 is one of the next day.
 inline constexpr char StartAfterRaceDayText[] =
     "Die Startzeit ist mehr als 12 Stunden nach der Nullzeit";
 bool IsOnRaceDay(int startZ1, bool isLong);

@@ -10,7 +10,7 @@
 #include "startlists/board/StartBoard.h"
 
 struct TBoardInfo {
-    QString Title;        // native
+    QString Title;        // German; translated when shown
     int Help;             // help context and window number
     const char* ListGrid; // object name of the list, also for its stored width
     const char* ListView;

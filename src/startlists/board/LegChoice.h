@@ -9,7 +9,7 @@ inline void FillLegSelection(TZNCheckCombobox& box) {
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) box.AddCheckItem(QString::number(lNr), false);
 }
 
-// Call it when the list of the box closes.
+// Call this when the list of the box closes.
 inline void ChooseAllLegsIfNone(TZNCheckCombobox& box) {
     if (box.IsNull()) box.SetChecked(0, true);
 }

@@ -117,7 +117,7 @@ void TTimeBoardForm::ConnectView(TZNGridView& view) {
     });
 }
 
-// The views send focus events even while the window is being destroyed.
+// Ignores focus events, which the views send even while the window is being destroyed.
 void TTimeBoardForm::Destruct() {
     Drag.Cancel();
     isDestructing_ = true;
@@ -287,7 +287,7 @@ TTimeBoardForm::TKatLock::TKatLock(TTimeBoardForm& form) : table_(form.KatDB) {
 }
 
 TTimeBoardForm::TKatLock::~TKatLock() {
-    TryChanges(table_, [this] { table_.UnlockTable(); }); // a closed table isn't locked any more
+    TryChanges(table_, [this] { table_.UnlockTable(); }); // does nothing if the table is closed
 }
 
 // Shows the current data, and tells the user that another PC has changed the class. Focuses the

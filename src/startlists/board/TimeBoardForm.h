@@ -13,7 +13,7 @@
 #include "startlists/board/BoardForm.h"
 #include "startlists/rules/StartPlan.h"
 
-struct TTimeBoardInfo { // texts are native
+struct TTimeBoardInfo { // German texts; translated when shown
     QString Title;
     int Help;
     QString ListCaption;

@@ -1,4 +1,4 @@
-// Base of the checks of the start's organisation and of the draw. They list errors in sections.
+// Base of the lists that check the start times and the draw. Each lists its errors in sections.
 #pragma once
 
 #include "reports/window/ListForm.h"
@@ -9,7 +9,7 @@ protected:
 
     void WriteTitle(const QString& title); // already translated; a blank line follows
     void EndSection(bool hasFaults);
-    // Writes a section with lines of this layout. The title is native.
+    // Writes a section with lines of this layout. Translates the title.
     void WriteKatsWithoutStart(const QString& title, int layout);
 
     TKarteiTable& KatDB = AddTable(Kat::Table);

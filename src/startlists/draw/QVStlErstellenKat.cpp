@@ -271,7 +271,7 @@ bool TQVStlErstellenKatForm::IsNumberedByKat() const {
     return AktWK()->StlStartNrKat;
 }
 
-// If another PC is editing a class, the next refresh corrects the numbers.
+// Corrects the classes' first numbers. If another PC is editing a class, the next refresh does.
 void TQVStlErstellenKatForm::BeforeRefresh() {
     const TOutcome outcome = RunUnattended(LockWait, [this] { SetzeStartNr1(KatDB, TeilnDB); });
     WriteHint(outcome.Error);

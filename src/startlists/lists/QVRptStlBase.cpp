@@ -340,7 +340,7 @@ QString TQVRptStlBaseForm::WriteXMLRecord(int idNr) {
     if (!team) return {};
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
     TQVExportDBs dbs = ExportDBs();
-    dbs.ShowsForks = false; // start lists are published
+    dbs.ShowsForks = false; // start lists are public, but forks are secret
     return ReportWriter.ExportTyp == TExportTyp::XML3
                ? LoadExportXMLV3Teiln(xlStart, *AktWK(), *team, format, dbs)
                : LoadExportXMLTeiln(xlStart, *AktWK(), *team, format, dbs);

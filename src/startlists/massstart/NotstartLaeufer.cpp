@@ -76,7 +76,7 @@ void TQVStlNotstartForm::BuildTeilnView() {
         if (Tab() != tabKat) return;
         SetNotstartFixed({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
     };
-    // The grid doesn't report a change between two tabs that share a view.
+    // Needed because the grid doesn't report a change between two tabs that share a view.
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this] { HandleTabChange(); });
 
     spWorkLeft->SetCaption("Notstart");
@@ -195,7 +195,7 @@ void TQVStlNotstartForm::RefreshTeiln() {
     FocusTeilnRow(0);
 }
 
-// If an error occurs, runners who were already changed stay so.
+// If an error occurs, runners who were already changed stay changed.
 void TQVStlNotstartForm::SetNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed) {
     const auto teamIn = [this](TGridRecord row) {
         return tvTeiln->Value(row, TeilnSt::StIdNr).toInt();

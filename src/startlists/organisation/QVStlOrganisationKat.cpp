@@ -35,7 +35,7 @@ TQVStlOrganisationKatForm::TQVStlOrganisationKatForm(QWidget* owner)
     fld_StlDefVakant->SetRange(0, MaxDefVakant);
     fld_StlDefVakantUnit = AddControl<TZNCombobox>(gb_Settings, "fld_StlDefVakantUnit");
     fld_StlDefVakantUnit->addItems({MLText("% Vakante"), MLText("Anz. Vakante")});
-    // The panel shows the default for a class without a plan.
+    // Updates the panel, which shows the default for a class without a plan.
     fld_StlDefVakant->OnChange = fld_StlDefVakantUnit->OnChange = [this] { SelectKat(); };
 
     fld_Anz = AddPanelField<TZNIntegerEdit>(KatRow, "fld_Anz", "Anzahl", 55);
@@ -156,7 +156,8 @@ QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int fr
         QStringList texts;
         for (const int zeit : zeiten) {
             texts += ZeitText(zeit);
-            if (zeit < to) texts.last() += ' ' + MLText("vor dem Start"); // unless it moves along
+            // If this start doesn't move along, it is before the class's new start.
+            if (zeit < to) texts.last() += ' ' + MLText("vor dem Start");
         }
         if (!zeiten.empty()) kats += kat.KatKurz + " (" + texts.join(", ") + ')';
     }

@@ -140,7 +140,7 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     if (result.Kind == TNeustartResult::Incomplete &&
         FrageJaNein(this, leg,
                     "Einige Staffeln haben noch kein komplettes Ergebnis.\\\\nWeiter?")) {
-        // Further teams may have finished meanwhile.
+        // Calculates with all results so far: further teams may have finished during the question.
         result = BerechneNeustart(KatDB, katNr, lNr, true);
     }
     QString zeile = ReportWriter.InitRptZeile(1);

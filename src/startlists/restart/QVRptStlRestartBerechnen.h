@@ -28,8 +28,8 @@ private:
     // IdNrs.
     QStringList TeamNamesWithTexts(const std::map<int, QString>& teams);
     std::map<int, QString> TextsOf(const std::vector<TChangedStart>& starts);
-    // Returns the teams with a penalty or credit. The starts leave these out, so that the order at
-    // the finish isn't the final result.
+    // Returns the teams with a penalty or credit. The calculated starts ignore both, so the order
+    // at the finish isn't the final result.
     std::map<int, QString> TeamsWithStrafOrGutZeit(int katNr);
     void WriteTeamNames(const char* text, const std::map<int, QString>& teams);
 

@@ -22,7 +22,7 @@ QStringList NeustartWarnings(const TRaceKat& kat, int lNr) {
     if (kat.Notstart[lNr] >= Zeit::Keine && kat.RestartL[lNr] < Zeit::Keine) {
         texts += MLText("Kein Notstart definiert");
     }
-    // Probably the user typed 0:10 and meant ten minutes.
+    // Warns of a typing error: the user probably typed 0:10 and meant ten minutes.
     if (kat.RestartL[lNr] > 0 && kat.RestartL[lNr] < Zeit::Minute) {
         texts += MLText("Rueckstand unter einer Minute");
     }
@@ -42,7 +42,7 @@ TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr) {
     TRestartTeams teams;
     for (table.First(); !table.Eof(); table.Next()) {
         const TRaceLegs legs = ReadLegs(table, katDB);
-        // A vacant place without a team is neither on the course nor late.
+        // Skips vacant places without a team, which are neither on the course nor late.
         if (club.Value() == QVariant(VakantClubNr) && !legs.HasZiel()) continue;
         const TRaceLeg& before = legs[lNr - 1];
         teams.push_back({.IdNr = table.FieldByName(Teiln::IdNr).AsInteger(),
@@ -155,7 +155,8 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
             result.Released.push_back(team.IdNr);
         }
         if (start == Zeit::Keine) continue;
-        // Zeit::Notstart is greater than every time and than Zeit::Keine ("no mass start").
+        // A start after the mass start means that the team starts in it. So does Zeit::Notstart,
+        // which is greater than all times and than Zeit::Keine ("no mass start").
         ++(start > notstart ? result.ImNotstart : result.Restarted);
         if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);
     }

@@ -35,7 +35,7 @@ void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstar
 //   finished the leg, calculated starts stay.
 void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
-// Call it if the first start of the current class has moved by this time.
+// Call this after the first start of the current class has moved by the time `by`.
 void ShiftNeustarts(TKarteiTable& katDB, int by);
 // Moves the restarts at `from` in all classes. Doesn't correct the order of a class's restarts.
 void MoveNeustart(const TKarteiTable& katDB, int from, int to,
@@ -57,12 +57,12 @@ struct TNeustartResult {
     int Restarted = 0;                  // teams that start with their gap
     int ImNotstart = 0;                 // teams in the mass start, also because of a large gap
     std::vector<int> WithoutStart = {}; // IdNrs of teams in a mass start without a time
-    // IdNrs of teams that were in the mass start before, maybe by a user's command
+    // IdNrs of teams that were in the mass start before, and now start with their gap.
     std::vector<int> Released = {};
     // Teams that keep their start although a new calculation gives another one.
     std::vector<TChangedStart> Kept = {};
 };
-// Calculates and stores the starts of a restart. Once it is under way, only teams without a start
-// get one. mayBeIncomplete: teams that are still on the course go into the mass start; otherwise
-// the result is Incomplete.
+// Calculates and stores the starts of a restart. Once the restart is under way, only teams without
+// a start get one. mayBeIncomplete: teams that are still on the course go into the mass start;
+// otherwise the result is Incomplete.
 TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool mayBeIncomplete);

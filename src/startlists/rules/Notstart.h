@@ -14,7 +14,7 @@ class TUrWKDaten;
 
 struct TLegFehler {
     int LNr;
-    QString Text; // native
+    QString Text; // German; translated when shown
 };
 // Returns only the errors of the most important kind.
 std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
@@ -33,7 +33,7 @@ void StoreNotstarts(TKarteiTable& katDB, const TRaceKat& kat);
 
 struct TKatFehler {
     QString KatKurz;
-    QString Text; // native
+    QString Text; // German; translated when shown
 };
 // Moves the mass starts at `from` in all classes. If a class can't have the new time, returns the
 // error and changes nothing.

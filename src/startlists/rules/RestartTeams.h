@@ -19,7 +19,7 @@ struct TRestartTeam {
     int Start = Zeit::Keine;    // of the restarted leg: a time, Zeit::Notstart or Zeit::Keine
 
     bool IsStillRunning() const { return Gesamt >= Zeit::Keine && NCKen == 0; }
-    // Returns whether the start was stored when the leg had no restart yet.
+    // Returns whether the start is just the handover: it was stored before the leg had a restart.
     bool HasHandoverStart() const { return Start < Zeit::Keine && Start == Handover; }
     bool HasStart() const {
         return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasHandoverStart());
@@ -35,7 +35,7 @@ using TRestartTeams = std::vector<TRestartTeam>;
 bool IsRestartUnderWay(const TRestartTeams& teams, int restartZ,
                        const QDateTime& now = QDateTime::currentDateTime());
 
-// Returns the best total, from which the gaps count, also of teams out of competition. Returns a
+// Returns the best total, also of a team out of competition. The gaps count from it. Returns a
 // value above all times if there is none.
 int LeaderGesamt(const TRestartTeams& teams);
 // Returns the leader's total on which most starts of the printed list are based. Returns

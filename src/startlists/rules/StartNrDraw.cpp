@@ -409,7 +409,7 @@ void TStartNrDraw::NumberByClub(int firstNr, bool withVakant) {
         std::map<int, std::vector<int>> teams;
         for (const TStartTeam& team : ReadStartTeams(staffeln_.Teiln)) {
             const bool isKnown = std::ranges::count(clubs, team.ClubNr, &TNamedClub::first) > 0;
-            if (!isKnown && team.KatNr == ReserveKatNr) continue; // nobody knows their cards
+            if (!isKnown && team.KatNr == ReserveKatNr) continue; // only holds an unknown card
             teams[isKnown ? team.ClubNr : NoClubGroupNr].push_back(team.IdNr);
         }
         int nextNr = firstNr;
@@ -439,7 +439,7 @@ void SetzeStartNr1(TKarteiTable& katDB, TDataSet& teilnDB) {
     std::optional<TTableTransaction> transaction; // usually there is nothing to write
     for (const TStartKat& kat : ReadStartData(katDB, teilnDB).Kats) {
         std::optional<int> lowest;
-        // Whether a team has the class's first number.
+        // Whether a team still has the first number of the class.
         bool isHeld = false;
         for (const TStartTeam& team : kat.Teams) {
             if (!team.StartNr) continue;

@@ -13,7 +13,7 @@
 #include "data/rules/Verluste.h"
 #include "startlists/rules/LosList.h"
 
-// The club of the vacant places can't be created. The text is native.
+// Thrown if the club of the vacant places can't be created. The text is translated when shown.
 class EVakantClubError : public EError {
 public:
     using EError::EError;
@@ -41,8 +41,8 @@ public:
     std::function<void(int done, int count, const QString& name)> OnProgress;
     std::vector<TVakantChange> VakantChanges; // stored changes only
 
-    // Counts what a draw of these classes would overwrite: start numbers, and surplus vacant places
-    // with runners.
+    // Counts what a draw of these classes would overwrite: start numbers, and vacant places that
+    // the draw would delete although runners are entered there.
     TVerluste CountDrawVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                                 bool withVakant);
     // Counts what VerschiebenKategorie() would overwrite. Includes teams of other classes with a
@@ -74,7 +74,7 @@ public:
     // Moves the class's range to firstNr. Teams that would get a number below 1 lose theirs.
     void VerschiebenKategorie(int katNr, int firstNr);
     // Returns false and changes nothing if a team has finished a leg or no longer has its former
-    // number. Deletes vacant places that lose their number, also from the plan.
+    // number. Deletes vacant places that lose their number, and plans fewer of them.
     bool RenumberTeams(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 
@@ -92,7 +92,7 @@ private:
     void SetStartNr1(int startNr);
     void ShiftStartNrs(int katNr, int offset);
 
-    // These functions refer to the current class of kats_, and need a transaction.
+    // The functions below need a transaction and a current class in kats_.
     struct TAdjusted {
         int Diff = 0;
         bool IsFirstTime = false;

@@ -41,7 +41,7 @@ TStartliste::TStartliste(const TQVExportDBs& dbs, int nameLayout, std::optional<
           {dbs.TeilnDB, dbs.TeilnStDB, dbs.KatDB, dbs.ClubDB},
           {.KatNr = onlyKatNr, .NameLayout = nameLayout, .AllTeams = true, .Details = true})) {
     for (auto& [idNr, staffel] : race_.Teams) staffel.RemoveUnlistedRunners();
-    // A team that another PC moves meanwhile may be read twice.
+    // Skips repeated teams: another PC may move a record meanwhile, which is then read twice.
     QSet<int> seen;
     for (TRecordReader team(dbs.TeilnDB, QStringList{Teiln::IdNr}); team.Next();) {
         const TRaceTeam* staffel = FindStaffel(team.Value(0).toInt());

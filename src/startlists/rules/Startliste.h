@@ -45,7 +45,7 @@ public:
     // Returns the runners of all restarted legs, or only of leg onlyLNr.
     static std::vector<TStlStart> RestartLaeufer(const TStaffeln& staffeln, int onlyLNr = 0);
     // Returns the runners who would get another start by a new calculation of the restart. Empty
-    // once it is under way.
+    // once the restart is under way.
     std::vector<TChangedStart> FindChangedStarts(const TRaceKat& kat, int lNr) const;
     // Returns the runners of all legs with a mass start at this time, sorted by start number and
     // leg. Includes runners who started at an earlier handover. Leaves out vacant places without

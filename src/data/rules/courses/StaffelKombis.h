@@ -2,8 +2,8 @@
 //
 // If several runners run a leg, each has a map. Maps belong to places in the team, whoever is
 // entered there, and are numbered in the order of the places. An empty place before an occupied one
-// has no map, since IOF XML imports leave such places empty. It only gets a combination if all maps
-// of the leg have the same combination.
+// has no map, since IOF XML imports leave such places empty. Such a place only gets a combination
+// if all maps of the leg have the same combination.
 #pragma once
 
 #include "data/rules/XtraLNr.h"

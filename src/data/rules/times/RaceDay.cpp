@@ -90,7 +90,7 @@ bool TRaceDay::IsOver(const QDateTime& now) const {
     return !IsDuringRace(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
-// If `read` isn't during the race, a race may be running that began before midnight.
+// Outside the race, at least the last half day counts: another race may have begun before midnight.
 QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
     if (IsDuringRace(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
