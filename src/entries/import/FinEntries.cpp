@@ -36,7 +36,7 @@ std::vector<TFinBlock> ParseFinBlocks(const QStringList& lines) {
             blocks.back().Lines += line;
         }
     }
-    // A blank line is a leg without a runner, except at the end of a block.
+    // Removes blank lines at the end of a block. Others are legs without a runner.
     for (TFinBlock& block : blocks) {
         while (block.Lines.back().trimmed().isEmpty()) block.Lines.removeLast();
     }

@@ -14,14 +14,14 @@ bool TQVRptMldImportForm::NeedsZuschlag(const TImportLine& line) const {
     return UseStgAdd && !(entered.isValid() && late.isValid() && entered < late);
 }
 
-// If another program's list has the usual fee of the class, computes the fee here, since late
+// If another program's list has only the usual fee of the class, computes the fee, since late
 // entries cost more.
 void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const TField& kat = TeilnDB.FieldByName(Teiln::KatNr);
     const QVariant formerFee = fee.Value();
     const TKatStartgelder katFees = StartgelderOf(kat.Value());
-    // A vacant place has no fee, so a team that takes it counts as new.
+    // A vacant place has no fee, so a team that takes it pays like a new team.
     const bool isNew = TeilnDB.State() == dsInsert || formerFee.isNull();
     std::optional<double> fileFee;
     if (isNew || isNews) fileFee = line.Amount(TeamFeld::Startgeld);
@@ -40,8 +40,8 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     }
 }
 
-// This program's lists contain a mark for paid fees, other lists the amount. The amount is compared
-// again if the fee has changed.
+// Lists of other programs contain the paid amount instead of a mark. Compares it with the fee if
+// one of them has changed.
 void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);

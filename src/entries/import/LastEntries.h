@@ -1,6 +1,6 @@
-// Matches the teams of another program's entry list with its former lists
-// (imports/LastImportLines.h). Teams that the current list lacks stay stored, since some lists
-// contain only one day or class.
+// Matches the teams of another program's entry list with those of earlier lists
+// (imports/LastImportLines.h). Teams that the current list lacks stay stored: it may contain only
+// one day or class.
 #pragma once
 
 #include "entries/import/TeamFinder.h"
@@ -10,8 +10,8 @@
 class TLastEntries : public TLastImportLines {
 public:
     using TIdentityOf = std::function<TTeamIdentity(const TImportLine& line)>;
-    // `lines` are the teams of the current list. Replaces their numbers by the former ones, since
-    // some programs assign new numbers each day, and adds their former runners.
+    // Gives each team in `lines`, the current list, its number from the last list, since some
+    // programs assign new ones each day. Also adds the team's former runners.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);
 
@@ -20,7 +20,7 @@ public:
     TImportLine FormerTeamLine(int line) const { return TImportLine(FormerLines(line).front()); }
     TImportLine FormerClubLine(int line) const { return TImportLine(FormerLines(line).back()); }
     void SetTeamLines(int line, const QStringList& teamLines);
-    void Clear(); // all lines count as new then
+    void Clear(); // afterwards all lines are new
 
     // Returns the former teams that the current list lacks, or none if more than half are missing:
     // such a list is incomplete.

@@ -46,6 +46,6 @@ private:
     TImportChoice ident_;
     TImportChoice clubs_;
     TImportChoice kategorien_;
-    // Whether to preselect the surcharge, until the user clicks the checkbox.
+    // Whether ReadSettings() preselects the surcharge. false after a click on the checkbox.
     bool isZuschlagProposed_ = false;
 };

@@ -1,5 +1,5 @@
-// Dialog of the import of entries in the Finnish format (QVRptMldImportFin.h). Clubs have no
-// numbers there, so they are always looked up in the archive.
+// Dialog of the import of entries in the Finnish format (QVRptMldImportFin.h). The format has no
+// club numbers, so clubs are always looked up in the archive.
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

@@ -198,11 +198,11 @@ void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
     }
     finder_.MatchTeams(std::move(lines), IsOwnExport());
     if (!lastEntries_) return;
-    // If there are no teams, as in a copy of last year's competition, all lines count as new.
+    // If there are no teams, as in a copy of last year's competition, treats all lines as new.
     const auto isVakant = [](const TTeamIdentity& team) { return team.ClubNr == VakantClubNr; };
     if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) lastEntries_->Clear();
-    // If the list names a club as in the last import, its teams identify it, since it may have been
-    // renamed here.
+    // Finds out by the teams which stored club a club of the last list is: users may have renamed
+    // it.
     constexpr int SeveralClubs = -1;
     const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
     for (int line = 0; line < finder_.Count(); ++line) {
@@ -232,7 +232,8 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
         .IsNumberEntryId = isByEntry,
-        // Unless the import only adds teams, a team in this program's list may have other runners.
+        // Unless the import only adds teams, a team in this program's list may have only new
+        // runners.
         .IsFromOwnExport = line.IsFromOwnExport() && !InsertOnly};
     if (IsVakantName(club[2])) identity.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunnerField())) {
@@ -363,7 +364,7 @@ std::optional<TImportLine> TQVRptMldImportForm::LineInLastImport() const {
 }
 
 bool TQVRptMldImportForm::WasDeletedAtDesk(const TImportLine& line) {
-    const bool hasTeams = !finder_.Teams().empty(); // otherwise all lines count as new
+    const bool hasTeams = !finder_.Teams().empty(); // otherwise all lines are new
     const bool isKnown = lastEntries_ && hasTeams && ImportHandler.ImportAction == iaAddUpdate;
     if (!isKnown || !lastEntries_->WasListed(ImportAnz - 1) || finder_.Team(ImportAnz - 1))
         return false;
@@ -383,8 +384,8 @@ bool TQVRptMldImportForm::WasDeletedAtDesk(const TImportLine& line) {
     return true;
 }
 
-// If the list names the class as before, locates the team's class here, which may have been renamed
-// or merged.
+// If the list names the same class as in the last import, locates the team's present class: users
+// may have renamed or merged it.
 bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
                                     const std::optional<TImportLine>& former) {
     const bool isOld =
@@ -399,7 +400,7 @@ TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line) {
     return target;
 }
 
-// If the line has no number, the team keeps its own.
+// If the line has no number, the team keeps its number.
 void TQVRptMldImportForm::SetTeamKeys(const TImportLine& line,
                                       const std::optional<TImportLine>& former) {
     const bool isNew = TeilnDB.State() == dsInsert;

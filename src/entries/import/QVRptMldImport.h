@@ -1,6 +1,6 @@
 // Imports entries: teams with their clubs, runners and fees, from a file of the layout "QV0001_V12"
-// or an IOF XML entry list. Other imports of entries derive from it. OLRptImportBase.h says which
-// stored values a list replaces. With iaUpdate any list replaces all of them.
+// or an IOF XML entry list. OLRptImportBase.h says which stored values a list replaces. With
+// iaUpdate any list replaces all of them.
 #pragma once
 
 #include "data/rules/Inconsistencies.h"
@@ -54,8 +54,8 @@ protected:
 
     // Returns the lines of teams, in the order in which ImportAnz counts them.
     virtual std::vector<TImportLine> TeamLines();
-    // Rejects a line whose team can't be imported, without changing any counts. Old data is deleted
-    // only if a team passes.
+    // Rejects a line whose team can't be imported, but changes no counts. Old data is deleted only
+    // if this function accepts a line.
     virtual void CheckTeam(const TImportLine& line);
 
     virtual void DeleteOldData(); // teams, and clubs if the user has chosen that
@@ -99,7 +99,7 @@ protected:
     QStringList StartNrFehlerList, ChipNrFehlerList, KatKurzFehlerList;
     QStringList NewStartgeldList;   // teams whose fee was changed
     QStringList PartialPaymentList; // teams that have paid only a part
-    QStringList KatChangeList;      // moved teams that have results
+    QStringList KatChangeList;      // teams with results that got another class
     QStringList OtherBahnList;      // teams whose new class has another course
 
 private:
@@ -110,8 +110,8 @@ private:
     TTeamIdentity TeamIdentityOf(const TImportLine& line);
     TFileTeams TeamsOfFile();
     void ReadLastEntries(TFileTeams lines);
-    // Returns true if the team was in the last list, but was deleted or made vacant here. It isn't
-    // imported again, and the protocol reports it.
+    // Returns true if the team was in the last list, but was deleted or made vacant here. The
+    // import skips such a team, and the protocol reports it.
     bool WasDeletedAtDesk(const TImportLine& line);
     // Stores the line without rejected runners for comparison with the next list. Does nothing for
     // lists of this program.

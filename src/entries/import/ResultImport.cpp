@@ -44,7 +44,7 @@ void TKatLegs::AddTeam(const TImportLine& line, TWKZeitFormat format) {
     }
 }
 
-// If the last start of a leg was before the handover, it was the mass restart.
+// Stores the last start of a leg as its mass restart if that runner started before his handover.
 void TKatLegs::WriteTo(TDataSet& katDB) const {
     for (int lNr = 1; lNr <= katDB.FieldByName(Kat::AnzL).AsInteger(); ++lNr) {
         const TLeg& leg = legs_[lNr - 1];
@@ -57,8 +57,10 @@ void TKatLegs::WriteTo(TDataSet& katDB) const {
 
 // --- Results ---
 
-// Corrects an imported start that equals the mass restart. Stores no start if it can be computed,
-// otherwise the runner's later handover or, if there is none, Zeit::Notstart.
+// If the imported start is the time of the mass restart, stores instead:
+// - Zeit::Keine if the start can be computed
+// - otherwise the handover if it was later
+// - otherwise Zeit::Notstart
 static void NormalizeNotstart(int lNr, TDataSet& katDB, TDataSet& teilnDB) {
     TField& start = teilnDB.FieldByName(Teiln::Start(lNr));
     const QVariant notstart = katDB.FieldByName(Kat::NotStartZ1(lNr)).Value();

@@ -28,7 +28,8 @@ static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     bool isSameTeam =
         runners > 0 || ((isKat || isNumber) && HaveSimilarRunner(line.RunnerKeys, team.RunnerKeys));
     if (!isSameTeam && (line.RunnerKeys.isEmpty() || team.RunnerKeys.isEmpty())) {
-        // If the last list contained the team, its club may have been renamed here since.
+        // Accepts another club if the last list contained the team, since users may have renamed
+        // the club.
         const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
                                team.ClubNr == VakantClubNr || line.WasListedById;
         isSameTeam = (isNumber && mayBeClub) || isName;
@@ -37,7 +38,8 @@ static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
                      (isName && (isNumber || (line.IsFromOwnExport && !line.StBez.isEmpty())));
     }
     if (!isSameTeam) return 0;
-    // Some portals give their teams new ids each day, so an id alone proves little.
+    // An entry id raises the score only if the name agrees too: some portals give teams new ids
+    // each day.
     const bool isEntryId = isNumber && line.IsNumberEntryId && isName;
     return 1 + 4 * (runners + isEntryId) + 2 * (isBez + isKat) + isNumber;
 }
@@ -63,7 +65,7 @@ std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamIdent
 
 // --- Finding ---
 
-// Only lists of this program (isOwn) contain the numbers of vacant places.
+// Ignores the numbers of vacant places unless isOwn is set: only this program's lists have them.
 void TTeamFinder::ReadTeams(bool isOwn) {
     teams_.clear();
     QHash<int, TTeamIdentity> runners;
@@ -114,7 +116,7 @@ TTeamFinder::TTarget TTeamFinder::Find(int line) {
     if (Team(line) && teilnDB_.Locate(Teiln::IdNr, Team(line)->IdNr)) {
         return action == iaAdd ? ttSkipped : ttFound;
     }
-    // Two programs may assign the same entry ids, but two teams can't have the same start number.
+    // Rejects a start number that another team has. Two programs may assign the same entry id.
     if (count > 0 && (action == iaUpdate || !isByEntry)) {
         Reject("Unter dieser Nummer ist eine andere Staffel");
     }

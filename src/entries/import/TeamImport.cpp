@@ -28,8 +28,8 @@ void PostTeam(TKarteiTable& teilnDB) {
     teilnDB.Post();
 }
 
-// In this program's lists the short name decides, since a user who moves a team may change only
-// that.
+// In this program's lists the short name of the class decides, since a user who moves a team may
+// change nothing else.
 std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line) {
     const QString kurz = line.Text(TeamFeld::KatKurz);
     if (line.IsFromOwnExport() && !kurz.isEmpty() && !IsKatKurzFree(katDB, kurz)) {
@@ -111,7 +111,7 @@ void LogKeptChip(const TDataSet& teilnStDB, int chipNr, const char* reason,
                              reason);
 }
 
-// A card that was read may have several records.
+// Updates all records of the runner's card, since a card that was read may have several.
 void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB) {
     const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger();
@@ -150,7 +150,8 @@ QStringList DuplicateStartNrs(TDataSet& teilnDB) {
     return Duplicates(std::move(numbers));
 }
 
-// An extra runner who counts has two records with the same card. The sorted list contains only one.
+// Compares only the sorted list: it leaves out the second record of an extra runner whose result
+// counts.
 QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
     std::set<int> listed;
     for (const auto& [team, runners] : SortedRunnersByTeam(teilnStDB)) {

@@ -1,5 +1,5 @@
-// Converts an IOF XML entry list of relay teams, version 3.0 or 2.0.3, to lines of the program's
-// layouts. Skips entries of single runners.
+// Converts an IOF XML entry list of relay teams (3.0 or 2.0.3) to lines of the program's layouts.
+// Skips entries of single runners.
 //
 // Each record consists of a club line (ClubLineImport.h), its team lines (TeamImport.h) and
 // EndOfRecord. If IsLegs is set, there is only a line of the layout "QV0018_V12" for each runner,

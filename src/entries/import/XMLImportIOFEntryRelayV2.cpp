@@ -42,7 +42,8 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadEntryChild(const TT
         AddMember();
         return TElement{&TXMLImportIOFEntryRelay::ReadTeamCompetitorChild};
     }
-    // In the IOF standard, the elements of all runners are direct children of the entry.
+    // Each of these tags begins a runner: in the IOF standard, the elements of all runners are
+    // direct children of the entry.
     if (tag.Is("Person") || tag.Is("PersonId")) AddMember();
     return team_.Members.empty() ? TChild() : ReadTeamCompetitorChild(tag);
 }

@@ -26,7 +26,7 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadTeamEntryChild(cons
     if (tag.Is("Extensions") && (IsOris() || IsTag(Creator, OlEventsCreator))) {
         return TElement{&TXMLImportIOFEntryRelay::ReadTeamExtension};
     }
-    // A team of several clubs has an element for each club. The first one counts.
+    // Reads only the first club of a team of several clubs.
     if (tag.Is("Organisation")) {
         return club_.IsNamed() ? TElement()
                                : TElement{&TXMLImportIOFEntryRelay::ReadOrganisationChild};
@@ -45,7 +45,7 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadClassChild(const TT
     return {};
 }
 
-// An entry has a separate amount for each item to be paid.
+// Adds up the amounts, since an entry has one for each item to be paid.
 TXMLImportIOFEntryRelay::TElement TXMLImportIOFEntryRelay::AmountAddedTo(QString& sum) {
     return {.Content = [&sum](const QString& amount) {
         sum = sum.isEmpty() ? amount

@@ -189,7 +189,7 @@ void TQVRptMldMeldungenBaseForm::WriteStaffel(const TMldStaffel& staffel, int lf
     zeile.WriteList(staffel.IdNr);
     if (!showsRunners_) return;
     for (const TTeilnStZeile& laeufer : staffel.Laeufer) {
-        // A runner who was just added on another PC has no line.
+        // Skips a runner who was just added on another PC, since he has no line.
         const auto line = runnerLines_.find(laeufer.IdNr);
         if (line != runnerLines_.end()) line->second.WriteList(laeufer.IdNr);
     }

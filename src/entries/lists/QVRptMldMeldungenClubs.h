@@ -1,5 +1,4 @@
-// The list "Meldungen nach Vereinen", which can be mailed to each club. The lists of clubs' fees
-// derive from it.
+// The list "Meldungen nach Vereinen", which can be mailed to each club.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenBase.h"

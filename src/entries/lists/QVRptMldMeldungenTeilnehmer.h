@@ -1,5 +1,4 @@
-// The list "Meldungen - Staffeln einzeln": the selected teams, without groups. The list of teams'
-// fees derives from it.
+// The list "Meldungen - Staffeln einzeln": the selected teams, without groups.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenBase.h"

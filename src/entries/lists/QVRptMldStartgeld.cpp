@@ -43,8 +43,8 @@ TQVRptMldStartgeldForm::TQVRptMldStartgeldForm(QWidget* owner)
 
 // --- The heads ---
 
-// `item` stores the layout. The header row with the prices isn't part of it, so it is removed
-// during the click.
+// Removes the header row with the prices during the click: `item` stores the layout, which doesn't
+// include this row.
 void TQVRptMldStartgeldForm::HidePricesDuringClick(TZNMenuItem& item) {
     item.OnClick = [this, click = item.OnClick] {
         const QPointer<QWidget> alive = this;

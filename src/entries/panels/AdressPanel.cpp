@@ -93,7 +93,7 @@ void TAdressPanel::SaveInTransaction(TTableCursor& adressDB, const std::function
         if (link != LinkField().Value()) LinkField().SetValue(link);
         throw;
     }
-    // Everything is stored already, even if refreshing fails.
+    // Ignores a failure, since everything is stored already.
     TryChanges(adressDB_, [this] { adressDB_.Refresh(); });
     ResetChanges();
 }

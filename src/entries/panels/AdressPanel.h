@@ -10,12 +10,12 @@ public:
     // adressDB is the window's own dataset. The panel changes its current record and refreshes it.
     TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB);
 
-    // Stores the address in adressDB's transaction. `store` must write the runner and commit. Call
-    // it also if only his name has changed. If it throws, he keeps his former address.
+    // Stores the address in adressDB's transaction. `store` must write the runner and commit. If
+    // `store` throws, he keeps his former address. Call this also if only his name has changed.
     void SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& store);
 
     // Replaces the address of the runner being edited by the current one of `source`, or by an
-    // empty one if that is nullptr. Works while the panel is hidden too.
+    // empty one if `source` is nullptr. Works while the panel is hidden too.
     void ReplaceAdresse(const TDataSet* source);
     // Call it if another runner is entered in the same place. Fields that the user hasn't changed
     // get the new runner's own address (ownTexts, by field).
@@ -23,8 +23,7 @@ public:
     void DiscardReplacement() { replaced_.reset(); } // call it when a runner's editing begins
 
     TZNGraphicButton* btn_CloseAdresse; // the window handles and enables it
-    // Returns whether another runner has the same address. Clearing the panel removes it only from
-    // this one.
+    // Returns whether another runner has the same address, and keeps it if this panel is cleared.
     std::function<bool()> IsShared;
 
 private:

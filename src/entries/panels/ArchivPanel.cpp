@@ -184,7 +184,7 @@ void TArchivPanel::LinkArchiv() {
         ArchivDaten = OpenAktArchiv();
         for (TKarteiTable* table : Tables()) ArchivDaten->LinkDB(*table);
     } catch (...) {
-        // The user can enter teams without an archive.
+        // Ignores the error, since users can enter teams without an archive.
     }
     mnArchiv->setVisible(HasArchiv());
 }
@@ -211,7 +211,7 @@ void TArchivPanel::ShowRunners(bool gridMode) {
     if (gridMode) SortGridByIndexOrName(*tvArchiv, ArTeilnDB);
     tvArchiv->SetDataSet(&ArTeilnDB);
     if (tvArchiv->RowCount() > 0) tvArchiv->FocusRow(0);
-    // Typing in the grid searches the focused column.
+    // Focuses the sorted column, since typing in the grid searches the focused one.
     const std::vector<TZNGridColumn*> sorted = tvArchiv->SortedColumns();
     if (!sorted.empty() && sorted.front()->Visible()) tvArchiv->FocusColumn(sorted.front());
     failed.dismiss();
@@ -309,8 +309,8 @@ void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
     if (HandleEnterKey(*e)) {
         handled = true;
     } else if (isLetter && IsOpen()) {
-        // Typing in the grid continues in the search box, which shows what Enter looks for and uses
-        // the index. The grid's own search would read one record after the other.
+        // Continues the typing in the search box, which shows what Enter looks for and uses the
+        // index. The grid's own search would read one record after the other.
         handled = true;
         fld_ArchivSuchen->setFocus();
         fld_ArchivSuchen->setText(e->text());

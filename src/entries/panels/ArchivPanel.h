@@ -39,7 +39,7 @@ public:
     QString Caption() const;
 
     // OpenTables() is quick for any archive. ShowRunners() then fills the grid; gridMode reads only
-    // visible runners. If one of them throws, the archive is closed.
+    // visible runners. If either function throws, the archive is closed.
     void OpenTables();
     void ShowRunners(bool gridMode);
     void Close();

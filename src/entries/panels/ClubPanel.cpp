@@ -136,7 +136,7 @@ TClubDetails TClubPanel::Details() const {
     return details;
 }
 
-// If the panel shows a new club or none, returns whether the record has got another one since.
+// Returns whether the record has got another club while the panel showed a new club or none.
 bool TClubPanel::HasClubChanged(const QVariant& clubNr) const {
     const bool exists = !IsNewRecord() && !clubNr.isNull();
     return !exists && !LinkField().IsNull() && LinkField().Value() != assignedNr_;
@@ -151,7 +151,7 @@ void TClubPanel::ProposeClubNr(int wanted) {
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
     if (HasClubChanged(Details().ClubNr)) return Show(Record());
-    // Another PC may have taken the proposed number since.
+    // Proposes a new number, since another PC may have taken the first one.
     const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
     if (isProposed) ProposeClubNr(proposedNr_.toInt());
     const TClubDetails details = Details();
@@ -173,7 +173,7 @@ void TClubPanel::Write(TTableCursor& clubDB, TTableCursor& adressDB) {
     }
 }
 
-// Everything is stored already, even if refreshing fails.
+// Ignores a failure, since everything is stored already.
 void TClubPanel::RefreshAfterSave() {
     ResetChanges();
     for (TKarteiTable* table : {&adressDB_, &clubDB_}) {

@@ -13,7 +13,7 @@ public:
     // them.
     TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
 
-    // Also assigns a new club's number to the record, unless that has got another club since.
+    // Also assigns a new club's number to the record, unless the record has got another club since.
     void Check() override;
     void Save(); // shows a message and aborts if it fails
     // Stores the club in the transaction of clubDB and adressDB. `store` must write the record and

@@ -88,6 +88,6 @@ void TKatTypPanel::SaveInTransaction(TTableCursor& katTypDB, const std::function
         throw;
     }
     ResetChanges();
-    // Everything is stored already, even if refreshing fails.
+    // Ignores a failure, since everything is stored already.
     TryChanges(katTypDB_, [this] { katTypDB_.Refresh(); });
 }

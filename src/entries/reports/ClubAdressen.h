@@ -20,7 +20,7 @@ inline QString GetAdressTypName(int typ) { // German, not translated
 inline QString GetAdressTypText(int typ) {
     return MLText(GetAdressTypName(typ));
 }
-// Returns an address number of clubDB's current club. Null or 0 if it has none of this type.
+// Returns the number of an address of clubDB's current club, or Null or 0 if there is none.
 inline QVariant GetClubAdressIdNr(TDataSet& clubDB, int typ) {
     return clubDB.FieldByName(Club::AdressIdNr(typ)).Value();
 }

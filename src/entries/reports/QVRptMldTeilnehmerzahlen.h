@@ -10,7 +10,7 @@
 void WriteTotalLine(TZNReportWriter& report, TFeld column, const QString& text,
                     const QString& anzahl, const QString& laeufer = {});
 
-// The counts of one refresh of either list.
+// Counts teams and runners during a refresh of either list.
 class TTeilnehmerzahlen {
 public:
     TTeilnehmerzahlen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet& teilnStDB)

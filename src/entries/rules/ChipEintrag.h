@@ -9,8 +9,8 @@ struct TChipField {
     const char* Field = nullptr; // nullptr if both fields have a number
     bool HasAllChips = false;    // after this one he needs no further card
 };
-// Returns the field for the current runner's next card. If he needs only one card, its former
-// number is replaced.
+// Returns the field for the current runner's next card. If he needs only one card, the new number
+// replaces the former one.
 TChipField FindChipField(const TDataSet& teilnStDB, bool twoChips);
 
 // Returns the teams that have a runner with this card number, or with no number if it is Null.

@@ -19,7 +19,7 @@ bool AreTextsChanged(const TFeldTexte& texts);
 // another PC. Returns the address number. If no text is left, deletes the address and returns Null.
 QVariant SaveAdresse(TTableCursor& adressDB, const QVariant& idNr, const TFeldTexte& texts);
 // Call it while the runner is being edited. If his name was changed, renames his address too,
-// unless that has another name already.
+// unless the address already has another name.
 void RenameAdresse(TTableCursor& adressDB, const TDataSet& runner);
 // Returns the fields with the address numbers of a runner or club.
 std::vector<TField*> AdressLinks(const TDataSet& owner);
@@ -37,7 +37,7 @@ struct TClubDetails {
 };
 void CheckClub(IEingabeCheck& check, const TKarteiTable& clubDB, const TClubDetails& details);
 void SaveClub(TTableCursor& clubDB, TTableCursor& adressDB, const TClubDetails& details);
-// Stores the addresses of the club that is being edited.
+// clubDB must be editing the club.
 void SaveClubAdressen(TDataSet& clubDB, TTableCursor& adressDB,
                       const std::array<TFeldTexte, 3>& adressen);
 

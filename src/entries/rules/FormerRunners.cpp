@@ -21,7 +21,6 @@ static TPersonalData PersonalDataOf(const TKarteiTable& runner) {
     return data;
 }
 
-// Finds the same runner in another place of his club.
 static std::optional<TPersonalData> FindSameRunnerInClub(const TKarteiTable& teilnStDB,
                                                          int clubNr) {
     const TRunnerIdentity typed(teilnStDB);

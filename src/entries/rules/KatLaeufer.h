@@ -32,6 +32,5 @@ bool HasOtherBahn(const TWKSnapshot& stand, const TRaceTeam& team, int katNr);
 QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,
                          const std::function<bool(int team)>& teams);
 
-// Return the teams that are in this class now.
 std::set<int> TeamIdNrsOfKat(const TKarteiTable& teilnDB, int katNr);
 std::function<bool(int team)> TeamFilterForKat(const TKarteiTable& teilnDB, int katNr);

@@ -28,8 +28,8 @@ int LegOf(const TDataSet& runner) {
 }
 
 // Returns another runner who has the card already. Teammates may share a card, but not on the same
-// leg. If the neighbouring leg has the card that was read last, reports it too: usually a runner
-// has inserted his own card twice.
+// leg. If a teammate on the previous or next leg has the card that was read last, returns him too:
+// usually a runner has inserted his own card twice.
 std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int chipNr,
                                            int letzteChipNr, bool movesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
@@ -69,8 +69,8 @@ bool HasRun(int runner) {
     return !WasReadBeforeRace(db, *card);
 }
 
-// Returns a translated text that says where another run with this card stays, or an empty text.
-// Ignores teammates on earlier legs, who have handed on the card.
+// Returns a translated text that says in whose record another run with this card stays, or an empty
+// text. Ignores teammates on earlier legs, who have handed on the card.
 QString OtherRunWithChipText(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                              int chipNr) {
     TTableCursor cards(chipDB), runners(teilnStDB),
@@ -109,7 +109,7 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
 
 // If another runner's name was typed, asks whether his card moves with him, unless a card was typed
 // or read here too. He then has the card in both places, until another name is typed in his former
-// one.
+// place.
 bool AskToMoveChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                    const std::optional<TPersonalData>& personalData) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);

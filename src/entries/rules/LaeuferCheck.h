@@ -25,7 +25,7 @@ enum TChipRecordAction : quint8 {
     caUpdateChipNr, // it is only a trial reading, and gets the new card number
 };
 
-// Returns a text such as "Hans Meier, 12  OLG Altdorf 1".
+// "Hans Meier, 12  OLG Altdorf 1"
 QString RunnerAndTeamText(const TKarteiTable& runners);
 // Checks name, sex and year of birth. Also works for a runner in the archive.
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);

@@ -89,8 +89,7 @@ void TMeldungen::ReadClubs(TDataSet& clubDB) {
 void TMeldungen::ReadStaffeln(TDataSet& teilnDB) {
     using namespace Teiln;
     for (TRecordReader record(teilnDB); record.Next();) {
-        // If another PC changes a team's place in the index meanwhile, the reader returns the team
-        // twice.
+        // Skips a team that the reader returns twice, since another PC has moved it in the index.
         const auto [place, isNew] = staffeln_.try_emplace(record[IdNr].toInt());
         if (!isNew) continue;
         TMldStaffel& staffel = place->second;

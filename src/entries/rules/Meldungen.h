@@ -54,7 +54,7 @@ struct TMldStaffel {
 
 class TMeldungen {
 public:
-    // The tables keep their current records. Runners that a filter hides don't count. Without
+    // The tables keep their current records. Runners that a filter hides are left out. Without
     // teilnStDB the teams have no runners.
     TMeldungen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet* teilnStDB);
     TMeldungen(const TMeldungen&) = delete;

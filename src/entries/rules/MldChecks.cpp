@@ -39,7 +39,7 @@ bool HasZusatzTeam(const TKarteiTable& teilnDB, int startNr) {
                                         QVariantList{startNr, ReserveKatNr, BckClubNr});
 }
 
-// Ignores teams for additional cards, which have the start number of their team.
+// Ignores teams for additional cards, which share the start number of another team.
 bool IsStartNrTaken(TKarteiTable& teilnDB) {
     TStoredTable teams(teilnDB);
     teams.SetFilter(FilterText(Teiln::StartNr, teilnDB.FieldByName(Teiln::StartNr).Value()));
@@ -103,7 +103,7 @@ void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
     }
 }
 
-// Returns false if the field was empty before, since imported teams may lack some values.
+// Returns whether the field must have a value. It may stay empty, as in imported teams.
 static bool NeedsValue(const TDataSet& teilnDB, const char* name) {
     return teilnDB.State() == dsInsert || !teilnDB.FieldByName(name).OldValue().isNull();
 }
@@ -261,7 +261,7 @@ void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
         if (lNr > anzL) xtra.SetValue(false);
         hasXtra = hasXtra || xtra.AsBoolean();
     }
-    // In a race without fees, extra runners pay nothing either.
+    // If the class has no fee, its extra runners pay nothing either.
     const bool isFrei = katDB.FieldByName(Kat::Startgeld).AsFloat() == 0;
     TField& startgeldXtra = katDB.FieldByName(Kat::StartgeldXtra);
     if (hasXtra && isFrei && startgeldXtra.IsNull()) startgeldXtra.SetValue(0);

@@ -3,7 +3,8 @@
 //
 // Two kinds of teams are special. Teams of club 0 are vacant places and pay nothing. A team for
 // additional cards (IsZusatzTeam) has a club and class of its own, and the start number of the team
-// to which it belongs. Users can't change it, nor delete that team or change its start number.
+// to which it belongs. Users can't change a team for additional cards. They can't delete the other
+// team, or change its start number.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -50,7 +51,7 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // Also used for the archive, whose classes have no legs.
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTable& teilnDB);
-// Checks the fee of extra runners, and removes their mark from legs that the class doesn't have.
+// Checks the fee of extra runners. Removes the marks for extra runners behind the class's last leg.
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
 // Returns true if the runners of the class's teams must be adjusted and the user agrees.
 bool ConfirmKatLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,

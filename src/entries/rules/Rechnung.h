@@ -26,7 +26,7 @@ struct TRechnung {
 
 // Returns the fee for the runners beyond the number of legs of the class.
 TCents CalcStartgeldXtra(const TMldStaffel& staffel);
-// A team marked as paid has paid everything that it owes now, including its rented cards.
+// Returns the team's bill. A team marked as paid has paid all that it owes now, also rented cards.
 TRechnung StaffelRechnung(const TMldStaffel& staffel, const TOLWKDaten& wk);
 // Reads the stored team. Returns an empty bill if there is none.
 TRechnung StaffelRechnung(int idNr, const TOLWKDaten& wk);

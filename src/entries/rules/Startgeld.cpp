@@ -62,7 +62,7 @@ TNewStartgelder ComputeNewStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
         const bool isVakant = team.Value(2).isNull();
         if (team.Value(1) != katNr || isVakant || team.Value(3).toBool()) continue;
         const double currentFee = team.Value(2).toDouble();
-        // The team has agreed on a lower fee.
+        // Skips a team that has agreed on a lower fee.
         if (currentFee < von.FirstFee && !von.FindKind(currentFee, false)) continue;
         const double fee = StartgeldAfterKatChange(currentFee, von, nach, false);
         if (fee != currentFee && fee >= 0) fees[team.Value(0).toInt()] = fee;

@@ -30,7 +30,7 @@ struct TStartgeldKind {
     bool WithZuschlag = false;
 };
 
-// The fees are 0 if there is no such class.
+// The fees of a class, or 0 if the class doesn't exist.
 struct TKatStartgelder {
     double FirstFee = 0, SecondFee = 0;
     TZuschlag Zuschlag;

@@ -8,9 +8,10 @@
 //   nobody has chosen a variant there.
 // - Checks the cards of moved teams with their new courses. Their starts stay, since the class may
 //   have been a typing error.
-// - If a class had the planned number of vacant places, the plan follows the new number, since the
-//   drawn start numbers still fit. If a class has lost its last team, it plans none, since the next
-//   draw would create them.
+// - If a class had as many vacant places as planned, plans their new number, since the drawn start
+//   numbers still fit.
+// - If a class has lost its last team, plans no vacant places, since the next draw would create
+//   them.
 //
 // Cards and plans are updated after the commit. A failure isn't reported, since the change itself
 // is stored.

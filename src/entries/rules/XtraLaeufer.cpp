@@ -83,8 +83,8 @@ QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool isLegRun) {
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
     const auto ownPlace = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
-    // If the leg has a result, its first place belongs to the runner who counts. Others may have
-    // run without a name.
+    // Returns whether somebody has run on this place, even without a name. A leg's result always
+    // belongs to its first place.
     const auto hasRun = [&](const TLaeuferKombi& place) {
         if (!isLegRun || !place.IsXtra()) return isLegRun;
         runners.Locate(TeilnSt::IdNr, place.IdNr);
@@ -167,7 +167,7 @@ bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
     TTableCursor teams(source);
     teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value());
     const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
-    // A runner who has only a trial reading has no result, and takes his card along.
+    // Returns whether the card was read after a run. A trial reading gives the leg no result.
     const auto hasRun = [&](int idNr, int place) {
         return HasChipRecord(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
     };

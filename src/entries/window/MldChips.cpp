@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int SettingsImage = 7;  // of imlNCButtons
+constexpr int SettingsImage = 7;    // of imlNCButtons
 constexpr int TypingTimeout = 2000; // ms after a key press, in which cards are rejected
 constexpr auto NextChipHint = "Naechster Teilnehmer ohne Chip";
 
@@ -158,11 +158,11 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     const std::vector<TBaseControlCard> cards = std::exchange(ChipTreiber->ControlcardListe, {});
     if (cards.empty()) return;
     if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
-    // A Daze card is read again and again while it lies on the reader.
+    // Ignores a Daze card that is read again and again while it lies on the reader.
     if (IsDaze() && cards.back().ChipNr == ChipReading.LetzteChipNr) return;
     // Rejects the card while a question is open or the user is typing, since the rest of his text
     // would get into the next runner. The reader gives no signal then, so the card is inserted
-    // again. wasInField: the user may not notice at once that the focus has left his field.
+    // again.
     const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsChipNrFocused();
     if (IsTyping() || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
         !CanFillLaeufer()) {
@@ -175,8 +175,8 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
-    // After a card, users type the next runner's name. In other columns their text may be meant for
-    // the former field.
+    // After a card, users type the next runner's name. In other columns, ignores typing until the
+    // user chooses a cell: the text may be meant for the field that had the focus.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
     if (wasInField && !isAtName) tvTeilnSt->HoldTyping();
 }
@@ -253,7 +253,8 @@ void TQVMldTeilnehmerForm::SearchChip() {
 }
 
 void TQVMldTeilnehmerForm::miNextChipClick() {
-    // If Enter has moved the focus to the next runner's name, that runner may have no card either.
+    // Unless the card column has the focus, also checks the focused runner: Enter may have just
+    // moved the focus to his name.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
                          tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (!isAsked && FocusChipInTeam({}, tvTeilnSt->FocusedRow())) return;
@@ -287,7 +288,7 @@ bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fro
          ++row) {
         if (goTo(tvWorkGridDB->RecordAt(row))) return true;
     }
-    // The team may be in a collapsed group.
+    // Also searches collapsed groups, whose teams have no row.
     return fromStart && std::ranges::any_of(teams, [&](int idNr) {
                return goTo(tvWorkGridDB->FindRecord(Teiln::IdNr, idNr));
            });
@@ -301,7 +302,7 @@ bool TQVMldTeilnehmerForm::IsTeamSearched(TGridRecord team, const QVariant& chip
 bool TQVMldTeilnehmerForm::FocusChipInTeam(const QVariant& chipNr, int firstRow) {
     if (BottomPanel->isHidden() || !IsTeamSearched(tvWorkGridDB->FocusedRecord(), chipNr))
         return false;
-    // If the team's runners were deleted, no row is focused.
+    // Begins at row 0 if no row is focused, since the team's runners were deleted.
     for (int row = std::max(firstRow, 0); row < tvTeilnSt->RowCount(); ++row) {
         const QVariant runnerChipNr = tvTeilnSt->Value(tvTeilnSt->RecordAt(row), TeilnSt::ChipNr);
         if (runnerChipNr.isNull() != chipNr.isNull() || runnerChipNr.toInt() != chipNr.toInt())

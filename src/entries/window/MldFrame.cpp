@@ -115,7 +115,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     gb_Meldungen = AddGroup(tbWorkLeft, "gb_Meldungen", "Meldungen");
     fld_SetArchivGemietet =
         AddCheckbox(gb_Meldungen, "fld_SetArchivGemietet", "Gemieteten Chip setzen");
-    // These settings are stored for this PC and competition, since others may need other ones.
+    // Stores these settings only for this PC and competition.
     const QString wk = AktWK() ? AktWK()->WKIdentity() : QString();
     FormSettings.Bind(fld_SetArchivGemietet, "SetRented", false, wk);
     fld_MldSetBezahlt = AddCheckbox(gb_Meldungen, "fld_MldSetBezahlt", "Bezahlt setzen");
@@ -239,7 +239,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
     kat.UnknownText = "KatKurz unbekannt";
 
     view.OnEditing = [this](TZNGridColumn&, bool&) {
-        // If the empty row was open for a long time, its start number and fee may be outdated.
+        // Updates start number and fee, which may be outdated if the empty row was open for long.
         if (WorkDB.State() != dsInsert || WorkDB.Modified()) return;
         ReplaceTakenStartNr(WorkDB);
         SetStartgeld();

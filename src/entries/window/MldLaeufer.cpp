@@ -188,7 +188,7 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
     });
 }
 
-// Nothing is stored before both the runner and his team are valid.
+// Checks the runner and his team, since nothing is stored before both are valid.
 void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     const bool isSave = PostPressed;
     // With PostPressed the checks also read unfinished input.
@@ -238,8 +238,8 @@ void TQVMldTeilnehmerForm::ReplacePersonalData(const TPersonKey& former) {
     if (!isForAnybody) spAdresse->ReplaceForNewRunner(personalData->Adresse);
 }
 
-// Stores the runner, the card that was read for him and his address in one transaction. An extra
-// runner who counts has two records.
+// Stores the runner, the card that was read for him and his address in one transaction. Also
+// updates the second record of an extra runner whose result counts.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =
@@ -288,8 +288,8 @@ void TQVMldTeilnehmerForm::FocusLaeufer() {
 }
 
 // In the last column, Enter and Tab save the runner and move to the next one's name or, after the
-// last runner, to the team, where a new one can begin. Enter does this in the column of the card
-// number too, since the columns behind it are rarely used.
+// last runner, to the grid of teams, where a new team can begin. Enter does this in the column of
+// the card number too, since the columns behind it are rarely used.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {
@@ -300,7 +300,7 @@ void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const TZNGridColumn* const focused = tvTeilnSt->FocusedColumn();
     const bool isCard = focused == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (columns.empty() || (focused != columns.back() && (isTab || !isCard))) return;
-    // Tab moves to the runner's address.
+    // Lets Tab move to the runner's address.
     if (isTab && !Geaendert() && spAdresse->isVisible()) return;
     handled = true;
     if (e.isAutoRepeat()) return;

@@ -59,8 +59,8 @@ void TQVMldTeilnehmerForm::ConnectRecordEvents() {
 
 // --- Saving ---
 
-// For the user, runner and team are one record, so saving the runner may have checked the team
-// already.
+// For the user, runner and team are one record. If saving the runner has checked the team already,
+// isTeilnChecked_ prevents a second check.
 void TQVMldTeilnehmerForm::PostRecord() {
     const auto done = qScopeGuard([this] { isTeilnChecked_ = false; });
     isTeilnChecked_ = false;
@@ -140,7 +140,7 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const bool isOtherKat = !isNew && katNr.Value() != edited_.KatNr;
     const bool isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
     const bool isMoved = isOtherKat || isVakant != (edited_.ClubNr == VakantClubNr);
-    // A crash may have left a team without runners.
+    // Also creates the runners of a team that a crash has left without any.
     const bool needsLaeufer = isNew || isOtherKat || TeilnStDB.IsEmpty();
     std::optional<TTeamFollowUp> folgen;
     if (isMoved) folgen.emplace(WorkDB);
@@ -229,7 +229,7 @@ void TQVMldTeilnehmerForm::WorkDBAfterPost(TDataSet& table) {
     RefreshLists(table);
 }
 
-// A team has other runners after a change of its class.
+// Shows the team's new runners if its class has changed.
 void TQVMldTeilnehmerForm::RefreshSavedTeiln() {
     const int katNr = WorkDB.FieldByName(Teiln::KatNr).AsInteger();
     if (std::exchange(edited_.KatNr, katNr) == katNr && !TeilnStDB.IsEmpty()) return;
@@ -372,7 +372,7 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
     }
 }
 
-// The dataset alone can't delete the team and its runners in one transaction.
+// Deletes the team and its runners in one transaction, which the dataset alone can't do.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDB.CheckBrowseMode();
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();

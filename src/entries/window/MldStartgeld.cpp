@@ -19,7 +19,7 @@ void TQVMldTeilnehmerForm::SetStartgeld() {
     if (fee >= 0) WorkDB.FieldByName(Teiln::IstStartgeld).SetValue(fee);
 }
 
-// If the team had a vacant place, there is no former fee to convert.
+// Converts the fee to the new class. A vacant place had no fee, so its team gets that of the class.
 void TQVMldTeilnehmerForm::KatNrChanged() {
     if (Creating || (WorkDB.State() != dsEdit && WorkDB.State() != dsInsert)) return;
     if (WorkDB.State() == dsInsert) return SetStartgeld();

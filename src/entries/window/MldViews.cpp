@@ -50,7 +50,6 @@ void TQVMldTeilnehmerForm::ShowHint() {
     WriteHint(ViewTexts[View()].Hint);
 }
 
-// Moves to the club or class of the team that had the focus.
 void TQVMldTeilnehmerForm::LocateClubOrKatOfTeam() {
     if (!WorkDB.Active() || WorkDB.IsEmpty()) return;
     const QString field = View() == vwClub ? Teiln::ClubNr : Teiln::KatNr;

@@ -26,7 +26,7 @@ bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
     return true;
 }
 
-// After `change`, focuses the runner with this LNr or the one before him.
+// Runs `change`. Then focuses the runner with this LNr or, if there is none, the one before.
 void TQVMldTeilnehmerForm::ChangeLaeufer(
     int lNr, const std::function<void(TStaffelTables& staffeln)>& change) {
     const auto show = qScopeGuard([this, lNr] {
@@ -54,7 +54,7 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
             return TeilnStDB.Lookup(TeilnSt::LNr, place, field).toString();
         };
         if (HasResult(WorkDB, place) || textOf(TeilnSt::ChipNr).isEmpty()) continue;
-        // This runner has no result yet, and may be running with his own card.
+        // Reports the card entered for the runner without a result: he may be running with his own.
         return WriteHint(
             MLText("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. "
                    "%1 hat jetzt den Chip %2.")

@@ -34,7 +34,6 @@ void TQVMldTeilnehmerForm::TranslateForm() {
     SetSondergeldCaptions();
 }
 
-// Shows the names that the organiser has given the special fees.
 void TQVMldTeilnehmerForm::SetSondergeldCaptions() {
     if (!AktWK()) return;
     for (int k = 1; k <= 5; ++k) {
@@ -111,7 +110,7 @@ void TQVMldTeilnehmerForm::AfterShow() {
 void TQVMldTeilnehmerForm::AfterVisible() {
     UpdatePanels();
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
-    // The reader doesn't start by itself.
+    // Reminds the user to start the reader.
     if (fld_CSDevice->count() > 0) WriteHint("Das Lesegeraet ist aus.");
     ShowRaceIsOver();
 }

@@ -141,7 +141,7 @@ protected:
     void EnableOwnControls() override;
     void GroupByChanged() override;
     void UpdateZeitColumn() override { CheckZeitFormat(); }
-    void CheckZeitFormat(); // clock times need hours
+    void CheckZeitFormat(); // selects a format with hours for clock times
 
     void ReadGridLayout() override;
     void SaveGridLayout() override;
@@ -204,7 +204,7 @@ protected:
         bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
         QVariant KatStartgeld = {}; // the team's fee, unless the user has typed one
-        // The team takes a vacant place. If new teams get the mark "Bezahlt", it has got that too.
+        // The team takes a vacant place, and has got the mark "Bezahlt" if new teams get it.
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;
@@ -264,7 +264,6 @@ protected:
     TZNGraphicButton* btn_XtraDelete = nullptr;
 
     // --- Fees: MldStartgeld.cpp ---
-    // Returns the fee for teilnDB's current team.
     double CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB);
     // Writes the fee into the team being edited, unless it is negative.
     void SetStartgeld();
@@ -273,7 +272,7 @@ protected:
     void SetFeeForVakantPlace(); // for a team that takes a vacant place
 
     // --- What is paid: MldBezahlt.cpp ---
-    // Returns what the focused team costs as it is stored, or 0 if it isn't marked as paid.
+    // Returns what the focused team costs as it is stored, or 0 if the team isn't marked as paid.
     TCents ReadBezahlt() const;
     // Returns a hint if saving a record of this table has changed a paid amount.
     QString BezahltChangeText(const TDataSet& table) const;
@@ -296,7 +295,7 @@ protected:
     void miClubDetailsClick(); // for both miClubDetails and miClubAdressen
     void miNeuerClubClick() { BeginNewClub({}); }
     void BeginNewClub(const QString& name);
-    // Asks whether to create a club that was typed but doesn't exist.
+    // Asks whether to create a club that doesn't exist.
     void ConfirmNewClub(const QString& name);
     void btn_CloseClubClick();
     void CloseClubPanel(); // without asking
@@ -318,7 +317,7 @@ protected:
     QString LegOfArchivTeiln();
     void InsertArchivClub();
     bool isFromArchiv_ = false; // the runner being edited has his ids from the archive
-    // The setting when the window was opened: new clubs avoid the archive's numbers.
+    // Whether new clubs avoid the archive's numbers, as set when the window was opened.
     bool usesArchivClubNrs_ = false;
 
     // --- Card reader: MldChips.cpp ---
@@ -333,7 +332,7 @@ protected:
     void ProcessReadChip();
     bool FormKeyDown(QKeyEvent* e) override;
     bool IsChipNrFocused() const;
-    bool IsTyping() const; // would a card interrupt the user?
+    bool IsTyping() const; // returns whether a card would interrupt the user
     void SetGelesenenChip();
     void FocusNextLaeufer();
 
@@ -348,8 +347,8 @@ protected:
     void FocusChipNr();
 
     QDeadlineTimer typingDeadline_; // the user is assumed to be typing until then
-    bool CSActive = false;          // started by the user; restarts when it is plugged in again
-    bool isChipBusy_ = false;       // while the reader starts or a card is processed
+    bool CSActive = false;    // the user has started the reader; it restarts when plugged in again
+    bool isChipBusy_ = false; // while the reader starts or a card is processed
 
     // --- Merging classes: MldMoveKat.cpp ---
     void miMoveKatClick();

@@ -7,9 +7,9 @@
 constexpr int AdressFieldCount = 10;
 constexpr int AdressenPerClub = 3;
 
-// Stores the address that begins at the field `first`, unless it is empty. `link` is the field of
-// its owner (a club or runner) with the address number. If this fails, the owner is imported
-// nevertheless.
+// Stores the address that begins at the field `first`, unless it is empty. `link` is the field with
+// the address number of its owner, a club or runner. If the address can't be stored, the owner is
+// still imported.
 void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTable& adressDB,
                    TImportCounts& counts, IImportProtokoll& protokoll);
 

@@ -141,7 +141,7 @@ std::optional<int> TOLRptImportClubsBaseForm::FindClub(const TImportLine& line, 
     club.ClubNr = ComputeClubNr(line, club.ClubNr, found);
     if (found && ClubDB.Locate(Club::ClubNr, *found)) UseStoredName(line, club);
 
-    // Two clubs can't have the same name.
+    // Two clubs can't have the same name. So "Altdorf" becomes "IMP12 Altdorf" if it is taken.
     const QString ort = club.Ort;
     if (club.Ort.isEmpty()) club.Ort = PlaceholderName(club.ClubNr);
     if (LocateClubByOrtAbk(club.Ort, club.Abk, ClubDB) &&

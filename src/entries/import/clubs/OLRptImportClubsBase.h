@@ -73,5 +73,5 @@ private:
     QSet<int> reserved_; // numbers that the file assigns to clubs
     TImportCounts ClubAdrCounts;
     QStringList ClubOrtFehlerList; // clubs whose stored name differs from the file
-    QStringList ClubNrLost;        // club numbers of teams or runners without a club
+    QStringList ClubNrLost;        // club numbers of teams or runners for which no club exists
 };

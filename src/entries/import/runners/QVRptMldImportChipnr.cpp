@@ -10,7 +10,7 @@ namespace {
 
 enum TChipFeld { fIOFIdNr = 2, fDBIdNr, fChipNr = 6, fChipNrBck };
 
-// Protocol lines without a star are only information.
+// The star marks an error. Other protocol lines are only information.
 QString WithErrorStar(const QString& reason) {
     return "* " + MLText(reason);
 }
@@ -48,11 +48,11 @@ void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
     }
     int count = 0;
     for (const int idNr : runners_.value(id)) {
-        // Another PC may have replaced the runner since the import began.
+        // Skips a runner whom another PC has replaced since the import began.
         if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr) ||
             TeilnStDB.FieldByName(IdField()).AsString() != id)
             continue;
-        // An extra runner who counts has two records. Only one is written here.
+        // Skips the second record of an extra runner whose result counts.
         const bool isXtra = TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
         if (isXtra && LocateDuplicateRecord(TeilnStDB)) continue;
         TeilnStDB.Locate(TeilnSt::IdNr, idNr);

@@ -2,7 +2,7 @@
 // "QV0018_V12" or an IOF XML entry list. Creates missing extra runners, but no teams.
 //
 // Each line contains one runner. All lines of a team together identify it. All values are written,
-// whichever program has created the file, so a question says first what they replace.
+// whichever program has created the file. A question first says what they replace.
 #pragma once
 
 #include "data/schema/FieldNames.h"

@@ -117,7 +117,7 @@ int TRunnerWriter::FindInFormerList(const TRunnerIdentity& runner) const {
 // Returns the index of the record that a new runner takes over, or NotFound. Runners who were
 // entered here keep their records. The first that exists is chosen:
 // - the record of the runner who had this leg in the last list
-// - the leg itself if it is free
+// - the record of this leg if nobody is entered there
 // - the record of another runner who is no longer in the list
 int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const {
     const auto hasSameLNr = [&](const TRunnerIdentity& candidate) {
@@ -127,7 +127,7 @@ int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunn
     std::tuple<bool, bool, bool> best;
     for (int i = 0; i < std::ssize(stored); ++i) {
         const TRunnerIdentity& candidate = stored[i];
-        // Extra runners don't change legs.
+        // Skips another leg's record if either runner is an extra runner: they don't change legs.
         const bool isLeg = candidate.Leg() == runner.Leg();
         if (!isLeg && (candidate.LNr != candidate.Leg() || runner.LNr != runner.Leg())) continue;
         const int former = Find(candidate, formerIdentities_);
@@ -226,7 +226,7 @@ static std::optional<TRunnerFields> ChangedFields(const TRunnerFields& runner,
 }
 
 bool TRunnerWriter::Write(const TRunnerFields& runner) {
-    // Rejects a substitute even if he was entered here too. His stored data stay.
+    // Rejects a runner for whose leg the class has no place, even if he is stored on another leg.
     if (const char* const reason = RejectionReason(runner)) Reject(reason);
     const TRunnerIdentity identity = RunnerIdentityOf(runner, teilnStDB_);
     const int former = FindInFormerList(identity);
@@ -270,7 +270,8 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     const QString formerText = PersonText(teilnStDB_);
     const bool isSameRunner =
         runner.HasOnlyChanges || runner.Name.isEmpty() || IsCurrentRunner(runner);
-    // If the place had no name, its address was entered for the next runner and stays.
+    // Removes a replaced runner's address. If the place had no name, the address was entered for
+    // the new runner and stays.
     const QVariant adresse = teilnStDB_.FieldByName(TeilnSt::AdressIdNr).Value();
     const bool isLeft =
         !isSameRunner && !adresse.isNull() && !TRunnerIdentity(teilnStDB_).HasNoName();
@@ -278,7 +279,7 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     teilnStDB_.Edit();
     if (isLeft) teilnStDB_.FieldByName(TeilnSt::AdressIdNr).Clear();
     SetFields(runner, isSameRunner);
-    // A record without a name would count as free.
+    // Enters "N.N." for an extra runner without data, since his record would be treated as free.
     if (isXtra && TeilnStLeer(teilnStDB_)) {
         teilnStDB_.FieldByName(TeilnSt::Name).SetValue("N.N. - " + MLText("Xtra"));
     }
@@ -325,8 +326,8 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     SetChip(runner, isSameRunner);
 }
 
-// A rented card stays in its place, unless this program's list has another rented card there or
-// gives it to a teammate. Another program's list doesn't replace a card that was read either: the
+// The place keeps a rented card, unless this program's list has another rented card there or gives
+// the card to a teammate. Another program's list doesn't replace a card that was read either: the
 // runner may have started with it.
 void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSameRunner) {
     TField& chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr);
