@@ -6,8 +6,8 @@
 #include <QFile>
 #include <QRegularExpression>
 
-// If the file begins with the label, only the delimiter is wrong. Otherwise it is the wrong file,
-// or its first caption was renamed.
+// If the file begins with `label`, only the delimiter is wrong. Otherwise it is the wrong file, or
+// its first caption was renamed.
 static QString WrongFormatAdvice(const QString& first, const QString& label) {
     if (first.startsWith(label) || first.startsWith('"' + label + '"')) {
         return MLText("Waehlen Sie oben das Trennzeichen, das die Datei hat!");
@@ -62,13 +62,13 @@ QStringList ReadImportFile(const QString& fileName, const QString& label,
         fail(MLText("Datei konnte nicht geoeffnet werden:") + ' ' + ToSystemPath(fileName));
     }
     const QString first = lines.value(0);
-    // A spreadsheet may have put all texts in quotes.
+    // Also accepts the label in quotes, which a spreadsheet may have added.
     if (!label.isEmpty() && !first.startsWith(label + format.Delimiter) &&
         !first.startsWith('"' + label + '"' + format.Delimiter)) {
         fail(MLText("Falsches Format der Import-Datei") + ":\n" + first.left(ShownLength) +
              "...\n" + WrongFormatAdvice(first, label));
     }
-    // A crash or an incomplete copy can leave null characters in the file.
+    // Rejects null characters, which a crash or an incomplete copy can leave in the file.
     if (std::ranges::any_of(lines, [](const QString& line) { return line.contains(QChar()); })) {
         fail(MLText("Die Datei enthaelt ungueltige Zeichen"));
     }

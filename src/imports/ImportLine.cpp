@@ -5,14 +5,15 @@
 #include "framework/config/QVAppCfg.h"
 #include "imports/CellNumbers.h"
 
-// Without a text delimiter, exports still use double quotes for texts that contain the field
+// If no text delimiter is set, exports still use double quotes for texts that contain the field
 // delimiter.
 TCSVFormat TCSVFormat::Configured() {
     const QString quote = GetCSVStringDelimiter();
     return {GetCSVDelimiter(), quote.isEmpty() ? QChar('"') : quote[0], true};
 }
 
-// Reads which columns have a caption. All columns count if the header is only the file's label.
+// Stores which columns have a caption. If the header is only the file's label, leaves Columns
+// empty.
 void TCSVFormat::ParseColumns(const QString& headLine) {
     const TImportLine head(headLine, {Delimiter, Quote});
     Columns = QBitArray(head.Count());
@@ -68,7 +69,7 @@ std::optional<bool> TImportLine::YesOrNo(int field) const {
     static const QStringList yes{"X", "J", "JA", "Y", "YES"}, no{"0", "-", "N", "NEIN", "NO"};
     const QString text = Text(field).toUpper();
     if (yes.contains(text) || (IsFromOwnExport() && text == "1"))
-        return true; // in XML a "1" may be an amount
+        return true; // "1" only in own files: in XML it may be an amount
     return CheckReadable(field, no.contains(text) ? std::optional(false) : std::nullopt);
 }
 

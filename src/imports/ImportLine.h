@@ -24,7 +24,8 @@ struct TCSVFormat {
     QChar Quote = '"';
     // Whether this program has exported the file. An empty field then clears the stored value.
     bool IsOwnExport = false;
-    // Which columns have a caption, from the first one on. If empty, all fields count.
+    // Which columns have a caption, from the first one on. The import ignores the others. If empty,
+    // it ignores none.
     QBitArray Columns = {};
     // If set, collects the fields that can't be read, by the raw line.
     std::shared_ptr<QHash<QString, std::set<int>>> UnreadableFields = {};
@@ -40,8 +41,8 @@ constexpr auto EndOfRecord = "//***";
 class TImportLine {
 public:
     explicit TImportLine(const QString& raw, const TCSVFormat& format = {});
-    // For other files than CSV: `raw` is the text for protocols, `fields` have the order of lines
-    // from XML.
+    // Creates a line from a file other than CSV. `raw` is the text for protocols, `fields` have the
+    // order of lines from XML.
     static TImportLine FromFields(const QString& raw, const QStringList& fields);
 
     const QString& Raw() const { return raw_; }

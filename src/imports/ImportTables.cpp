@@ -53,8 +53,8 @@ void TImportTables::Open() {
     Lock();
 }
 
-// Users at other PCs lock a record until they have saved it, and soon edit the next one. TryLock()
-// releases all tables after a failed attempt, so that they can go on working.
+// Locks all tables at once. TryLock() releases them after a failed attempt, so that users at other
+// PCs can save their records and go on working.
 void TImportTables::Lock() {
     const QDeadlineTimer end(IsUnattended() ? 0 : MaxLockWait);
     while (!TryLock(end.hasExpired())) QThread::msleep(20);
@@ -95,7 +95,7 @@ void TImportTables::Cancel() {
 
 // --- Emptying ---
 
-// Opens all tables exclusively before it empties the first one.
+// Opens all tables exclusively before emptying the first one.
 static void EmptyAll(const QString& folder, const QStringList& tableNames) {
     std::list<TKarteiTable> tables;
     for (const QString& name : tableNames) {

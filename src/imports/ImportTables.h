@@ -22,14 +22,15 @@ public:
     TKarteiTable& Add(const QString& tableName, TTableUse use, const QString& indexName = {});
     void Link(const TUrWKDaten& daten);
 
-    // Opens all tables, sorted by their index and without a filter. If it throws, some may be open.
+    // Opens all tables, sorted by their index and without a filter. If it throws, some may stay
+    // open.
     void Open();
     void Close();  // never throws
     void Cancel(); // discards all pending edits
     // How many milliseconds Open() waits until users at other PCs have saved their records.
     inline static int MaxLockWait = 20000;
 
-    // Two results are equal if no PC has changed any of the tables in between.
+    // ChangeMarks() returns equal marks as long as no PC has changed any of the tables.
     using TChangeMarks = std::vector<TChangeMark>;
     TChangeMarks ChangeMarks() const;
 

@@ -85,8 +85,8 @@ void TKatMatch::FillMissingNames(TKatKey& kat) const {
     kat.IsRenamed = true;
 }
 
-// Tries the prefix with the short name first. If that is cut to the field's length, it may be taken
-// too.
+// Returns a name such as "IMP12 H21". If this is taken, for example because the field shortens it,
+// returns "IMP12".
 QString TKatMatch::UnusedKatKurz(const TKatKey& kat, std::optional<int> ownKatNr) const {
     const QString prefix = PlaceholderName(kat.KatNr);
     for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {

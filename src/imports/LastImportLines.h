@@ -2,8 +2,8 @@
 // applies only what is new.
 //
 // One text file in the competition's folder contains the lines of all import commands, after the
-// command's window code and a number: "2010015;17;;5;45;…". If it is missing or doesn't fit the
-// competition, everything counts as new. Write it only while an import has locked its tables.
+// command's window code and a number: "2010015;17;;5;45;…". If the file is missing or doesn't fit
+// the competition, all lines are new. Write it only while an import has locked its tables.
 #pragma once
 
 #include <QStringList>

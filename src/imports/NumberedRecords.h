@@ -31,5 +31,5 @@ int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, cons
 void Renumber(TKarteiTable& members, int from, int to);
 
 // Returns the numbers in `members`, from `minimum` on, for which `table` has no record. The
-// number's field has the same name in both tables.
+// number's field must have the same name in both tables.
 QStringList NumbersWithoutRecord(TDataSet& members, TDataSet& table, int minimum);

@@ -33,12 +33,13 @@ constexpr auto BatchLockWait = 10s; // longest wait for a locked record; then th
 constexpr auto FocusWait = 500ms; // longest wait for the focus; the user may be in another program
 constexpr auto ImportingText = "Importiere neue Daten ...";
 
-// Modal, since it processes events: the main menu must not start anything during the run.
+// The box shown during an import. It is modal, since it processes events: the main menu must not
+// start anything during the run.
 class TImportBox : public TWartebox {
 public:
     TImportBox(QWidget* owner, const QString& title) : TWartebox(owner, title, ImportingText) {
         setWindowModality(Qt::ApplicationModal);
-        // A modal box that refuses the focus would leave no window active behind it.
+        // Lets the box take the focus. Otherwise no window would be active while it is open.
         setWindowFlag(Qt::WindowDoesNotAcceptFocus, false);
         setAttribute(Qt::WA_ShowWithoutActivating, false);
     }
@@ -64,7 +65,7 @@ TOLRptImportBaseForm::TOLRptImportBaseForm(QWidget* owner, const char* name,
                                            const TImportInfo& info)
     : TBaseReportForm(owner, name), Info(info) {
     IsWorkReport = true;
-    // An import protocol needs no menu items for name and time formats, labels and exports.
+    // Hides menu items that an import protocol doesn't need.
     for (QWidget* item : std::initializer_list<QWidget*>{
              miFormate, miLabel, miLabelPdf, miExport, sepReportLayout, miResetLabelToDefault,
              miDeleteLabelLayout, miAddLabelLayout, miLabelLayout, mpLabelLayout}) {
@@ -122,8 +123,8 @@ bool TOLRptImportBaseForm::OverwritesData() const {
     return AsksBeforeOverwriting && action != iaAdd && (IsOwnExport() || action == iaUpdate);
 }
 
-// Closes the tables while the user reads the question, so that others can go on working. If the run
-// would then delete or replace other data, asks once more.
+// Closes the tables while the user reads the question, so that others can go on working. Asks again
+// if they have changed the data, and thus the question.
 bool TOLRptImportBaseForm::ConfirmRun() {
     if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !OverwritesData()) {
         return ConfirmStart() && OpenAndLockTables();
@@ -167,8 +168,8 @@ static const char* ActionDescription(int action) {
     }
 }
 
-// Adds to the question when the file was created, and its event if that is another one. The run
-// reports errors in the file.
+// Adds to the question when the file was created, and the file's event if it isn't the open
+// competition. The run reports errors in the file.
 bool TOLRptImportBaseForm::ConfirmWithFileInfo(const QString& question, bool isHarmless) {
     QString event;
     QDateTime created;
@@ -384,7 +385,7 @@ void TOLRptImportBaseForm::LogNewInconsistencies(const std::vector<TInconsistenc
     changes_.push_back({MLText("Das passt jetzt nicht mehr zusammen"), news, maxItems});
 }
 
-// The file may have been replaced since the dialog checked it.
+// Checks the file again, since it may have been replaced after the dialog's check.
 void TOLRptImportBaseForm::ReadCSVFile() {
     Zeilen = ReadImportFile(ImportDateiname, ImportHandler.CSVLabel, csvFormat_);
     if (ImportHandler.HasCSVHeader) csvFormat_.ParseColumns(Zeilen.value(0));
@@ -564,7 +565,7 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
         try {
             if (error) std::rethrow_exception(error);
         } catch (const EAbort&) {
-            // The text that would have been shown in a message box.
+            // Reports the text that would have been shown in a message box.
             if (!outcome.Error.isEmpty()) throw EError(outcome.Error.toStdString());
             throw;
         }

@@ -173,7 +173,7 @@ protected:
     TImportHandler ImportHandler{{}};
     QString ImportDateiname;
     QString txImportResult = "???";     // German label of the main count line
-    bool InsertOnly = false;            // the second count is of records found, not changed
+    bool InsertOnly = false;            // ImportUpdates counts records found, not changed
     bool AsksBeforeOverwriting = false; // the question shows CountOverwrittenValues()
     bool HasFixedColumns = false;       // a CSV file that was cut off is detected and rejected
     int ColumnsPerGroup = 0;            // if > 0, a line may end after any group of so many columns

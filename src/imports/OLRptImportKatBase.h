@@ -63,5 +63,5 @@ private:
     std::optional<TKatMatch> match_;
     QStringList neuKatTypList;
     QStringList KatKurzFehlerList; // classes whose stored name differs from the file
-    QStringList KatNrLost;         // class numbers of teams or runners without a class
+    QStringList KatNrLost;         // class numbers of teams or runners for which no class exists
 };

@@ -52,7 +52,7 @@ void TOLRptImportBaseForm::AddErrorLine(const TErrorLine& error) {
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
-// Only TryLine() marks lines as rejected. If no line is marked, all lines count as rejected.
+// Only TryLine() marks lines as rejected. If no line is marked, treats all lines as rejected.
 void TOLRptImportBaseForm::WriteErrorLines() {
     collectsErrors_ = false;
     const std::vector<TErrorLine> lines = std::exchange(errorLines_, {});

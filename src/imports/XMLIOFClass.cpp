@@ -111,7 +111,8 @@ void TXMLImportIOFClass::SetFeeAmount(const QString& amount) {
     if (kat_.IsRaceStg) {
         if (!typ.isEmpty() && !IsTag(typ, "Normal")) return;
         kat_.Startgeld3 = FirstNonEmpty(kat_.Startgeld3, amount);
-        // Eventor gives the fees of a class as those of its first race.
+        // The fee of a race isn't that of the class, except for the first race in lists from
+        // Eventor.
         if (!IsTag(Creator, "Eventor") || kat_.aktEtappe != 1) return;
     }
     QString& fee =

@@ -1,4 +1,4 @@
-// Converts an IOF XML class list, version 3.0 or 2.0.3, to lines of the CSV layout "AM0011_V12" for
+// Converts an IOF XML class list (3.0 or 2.0.3) to lines of the CSV layout "AM0011_V12" for
 // archives or, if IsRelay is set, "QV0003_V12" for competitions. If the list lacks the number of
 // legs or the legs with extra runners, these fields stay empty.
 #pragma once

@@ -1,4 +1,4 @@
-// Converts an IOF XML club list, version 3.0 or 2.0.3, to lines with the fields of ClubFeld
+// Converts an IOF XML club list (3.0 or 2.0.3) to lines with the fields of ClubFeld
 // (OLRptImportClubsBase.h).
 #pragma once
 

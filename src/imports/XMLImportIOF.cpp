@@ -94,7 +94,8 @@ QStringList TXMLImportIOF::AdressFields(const TXMLAdresse& a) {
 
 void TXMLImportIOF::CorrectOrisClub() {
     if (!IsOris()) return;
-    // ORIS writes the contact person into the address and once more into a role.
+    // ORIS writes the contact person's whole name into the address, and the separate names into a
+    // role. Moves the separate names into the address.
     TXMLAdresse& address = club_.Adressen[0];
     TXMLAdresse& person = club_.Adressen[1];
     const auto isNamed = [&](const QString& name) {
