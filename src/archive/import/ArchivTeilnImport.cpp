@@ -136,7 +136,8 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
         TRecordReader runner(teilnDB_, ident_.Fields + QStringList{ArTeiln::IdNr, ArTeiln::Name,
                                                                    ArTeiln::Vorname, ArTeiln::Jgg});
         while (exactMatches.size() < 2 && runner.Next()) {
-            // The index also ignores accents, but Müller and Muller are different names.
+            // Compares the letters again: the index ignores accents, but Müller and Muller are
+            // different names.
             const auto fits = [&](Qt::CaseSensitivity sensitivity) {
                 for (int i = 0; i < key.size(); ++i) {
                     if (key[i].compare(runner.Value(i).toString(), sensitivity) != 0) return false;
@@ -189,7 +190,7 @@ void SetArTeilnFields(TDataSet& teilnDB, const TImportLine& line) {
     if (line.IsStated(Feld::RangPunkte)) {
         SetCurrencyFieldFromText(teilnDB, ArTeiln::RangPunkte, line.Text(Feld::RangPunkte), false);
     }
-    // Lists of federations don't contain the cards that a club rents out.
+    // Keeps a card that the club rents out, since lists of federations don't contain it.
     if (!line.IsFromOwnExport() && teilnDB.FieldByName(ArTeiln::MietChip).AsBoolean()) return;
     stated.WriteNumber(ArTeiln::ChipNr, Feld::ChipNr);
     stated.WriteYesOrNo(ArTeiln::MietChip, Feld::MietChip);
@@ -205,7 +206,7 @@ bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line) {
     return std::ranges::any_of(Numbers, emptiesOne) || std::ranges::any_of(Texts, emptiesOne) ||
            empties(ArTeiln::ChipNr, Feld::ChipNr) || empties(ArTeiln::Jgg, Feld::Jgg) ||
            empties(ArTeiln::RangPunkte, Feld::RangPunkte) ||
-           // The club or class may be given by name instead.
+           // Names are checked too, since the club or class may be given without its number.
            empties(ArTeiln::ClubNr, Feld::ClubNr, 3) || empties(ArTeiln::KatNr, Feld::KatNr, 3);
 }
 

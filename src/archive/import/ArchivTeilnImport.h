@@ -31,9 +31,9 @@ constexpr int MietChip = 36;
 constexpr int IOFIdNr = 37;
 } // namespace ArTeilnFeld
 
-// Finds the runner of a line by card number, name or database id. Letter case matters only if
-// several runners fit otherwise. Use a new object for each run, and write a runner only after
-// Find() was called for his line.
+// Finds the runner of a line by card number, name or database id. Letter case only decides between
+// several runners. Use a new object for each run, and write a runner only after Find() was called
+// for his line.
 //
 // With needsName the name must fit too, since cards change hands and every source has its own ids.
 // A search by name ignores runners with another year of birth.

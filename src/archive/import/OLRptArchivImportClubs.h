@@ -1,5 +1,5 @@
 // Imports clubs with their addresses into the archive, from a file of the layout "AM0010" or an IOF
-// XML list. The downloads of club lists derive from it.
+// XML list.
 #pragma once
 
 #include "archive/import/ArchivImport.h"

@@ -28,7 +28,7 @@ void TOLRptArchivImportKategorienForm::SetKatFields(const TImportLine& line) {
     stated.WriteMaennlich(ArKat::Maennlich, fSex);
     const bool isNew = KatDB.State() == dsInsert;
     const QString sex = line.Text(fSex).toUpper();
-    // Null stands for both sexes.
+    // Null means both sexes.
     if (sex == "B" || (isNew && sex.isEmpty())) KatDB.FieldByName(ArKat::Maennlich).Clear();
     stated.WriteYesOrNo(ArKat::KatDoResult, fDoResult);
     stated.WriteAmount(ArKat::Startgeld, fStartgeld);

@@ -52,7 +52,7 @@ std::unique_ptr<TXMLImport> TOLRptArchivImportTeilnehmerForm::CreateXMLImport() 
     return std::make_unique<TXMLImportIOFCompetitor>(XMLTempFolder());
 }
 
-// All runners are deleted, so no club or class is used any more.
+// Counts even clubs and classes with runners, since all runners are deleted first.
 TVerluste TOLRptArchivImportTeilnehmerForm::CountRecordsToDelete() {
     TVerluste verluste;
     verluste[TVerluste::Teilnehmer] = TeilnDB.RecordCount();

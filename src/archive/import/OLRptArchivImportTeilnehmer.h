@@ -1,5 +1,5 @@
 // Imports runners with their addresses into the archive, from a file of the layout "AM0009a" or an
-// IOF XML list. Creates missing clubs and classes. The downloads of runners derive from it.
+// IOF XML list. Creates missing clubs and classes.
 #pragma once
 
 #include "archive/import/ArchivImport.h"

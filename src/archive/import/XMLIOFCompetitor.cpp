@@ -36,7 +36,7 @@ TXMLImportIOFCompetitor::TChild TXMLImportIOFCompetitor::ReadCompetitorChild(con
     return TextInto(isRang ? Teilnehmer.Rang : Teilnehmer.RangPunkte);
 }
 
-// A card of an unknown system counts as a SportIdent card, unless the runner has one of those too.
+// A card of an unknown system is imported as a SportIdent card, unless the runner has one already.
 TXMLImportIOFCompetitor::TElement TXMLImportIOFCompetitor::ReadControlCard(const TTag& tag) {
     const QString system = tag["punchingSystem"];
     if (IsTag(system, "Daze")) return TextInto(Teilnehmer.DazeCard);

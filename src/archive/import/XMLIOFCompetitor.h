@@ -1,6 +1,6 @@
-// Converts an IOF XML list of competitors, version 3.0 or 2.0.3, to lines of the layout "AM0009a"
-// (ArchivTeilnImport.h). If a runner has several classes or clubs, the first one counts, since they
-// are in the order of preference.
+// Converts an IOF XML list of competitors (3.0 or 2.0.3) to lines of the layout "AM0009a"
+// (ArchivTeilnImport.h). Reads only a runner's first class and club, since they are in the order of
+// preference.
 #pragma once
 
 #include "imports/XMLImportIOF.h"

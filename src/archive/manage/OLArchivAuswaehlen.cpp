@@ -17,6 +17,6 @@ void TOLArchivAuswaehlenForm::OpenWKDaten(const QString& wkVerz) {
     try {
         TArchivDaten().Create(wkVerz);
     } catch (const EDamagedData&) {
-        // A damaged archive can be selected too, since only the current archive can be repaired.
+        // Accepts a damaged archive, since only the current archive can be repaired.
     }
 }

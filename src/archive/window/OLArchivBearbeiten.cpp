@@ -309,8 +309,8 @@ void TOLArchivBearbeitenForm::DeleteFocusedRecord() {
         WorkDBBeforeDelete(ActiveTable());
         DeleteRecordAndAdressen(this, ActiveTable(), AdressDB);
     }
-    // The table has moved to the next record in its own order. The user expects the next row of the
-    // grid, for example when he deletes one duplicate after the other.
+    // Focuses the next row of the grid, as users expect when they delete one duplicate after the
+    // other. The table has moved to the next record in its own order.
     view.FocusRow(std::min(row, view.RowCount() - 1));
     view.SetTopRow(topRow);
     RefreshOtherTables();
