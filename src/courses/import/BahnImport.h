@@ -49,8 +49,8 @@ public:
     // number, so the new course then gets the former numbers, and copies of the variants that it
     // lacks.
     void RestoreVarianteNumbers(const TBahnSnapshot& previous);
-    // Call it after RestoreVarianteNumbers(). If two variants have the same imported name, the one
-    // that isn't in the file loses it, since distributions find variants by name.
+    // Call it after RestoreVarianteNumbers(). If two variants have the same imported name, removes
+    // it from the variant that isn't in the file, since distributions find variants by name.
     void ClearDuplicateImportNames();
 
     static constexpr auto BahnNotImported = "Bahn wurde nicht importiert";
@@ -74,9 +74,9 @@ protected:
 
     // --- Controls ---
 
-    // Stops at the first empty text, or when a part is full.
+    // Stops at the first empty text, or after as many controls as a part can have.
     static QList<int> ParsePosten(const QStringList& codes);
-    // Adds the line's missing controls. Reports the codes that don't fit into a part.
+    // Stores the line's new controls. Reports the codes that don't fit into a part.
     QList<int> InsertPosten(const TImportLine& line, const QStringList& codes);
     bool HasPosten(int codeNr) const { return posten_.contains(codeNr); }
 
@@ -84,15 +84,16 @@ protected:
 
     bool LocateBahn(const QString& bez);
     int AktBahnNr() const;
-    QString AktBahnText() const;   // "3 Lang"
+    QString AktBahnText() const; // "3 Lang"
     int NextFreeBahnNr() const;
     void CheckSimpleModus() const; // rejects a forked course in normal mode
     void AppendSimpleBahn(const QString& bez, const TOptionalText& start,
                           const TOptionalText& ziel); // without variants
     void SetStartAndZiel(const TOptionalText& start,
                          const TOptionalText& ziel); // the record must be in edit mode
-    // isStated: the file names the legs. Otherwise it may give several courses to the class. Legs
-    // that already had one of them keep it, other legs get none until the user chooses.
+    // Assigns the current course to legs of a class. isStated: the file names the legs. Otherwise
+    // it may name several courses for the class. Then legs with one of these keep it, and the
+    // others get none until the user chooses.
     void AssignTo(int katNr, const QList<int>& legs, bool isStated);
     // Adds a variant with the next number to the current course.
     TVariante& AppendVariante();

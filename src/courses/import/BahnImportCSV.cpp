@@ -68,7 +68,7 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
 }
 
 // IOF XML 2.0.3 numbers variants by position, which changes with an inserted variant. So once
-// runners have variants, the stored ones keep their numbers.
+// runners have variants, stored variants keep their numbers.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
@@ -116,8 +116,8 @@ void TBahnImportCSV::ImportRecord(const TRecord& read) {
 
 // --- The course ---
 
-// With iaAdd, all courses are new. Courses from XML are found by name, since their numbers only
-// count the courses of the file.
+// With iaAdd, all courses are new. Courses from XML are found by name, since their numbers are only
+// positions in the file.
 bool TBahnImportCSV::LocateBahnOfLine(const TImportLine& line) {
     if (Handler.ImportAction == iaAdd) return false;
     const bool byName = !line.IsFromOwnExport() || Handler.ImportIdentField == Bahnen::Bez;
@@ -189,8 +189,8 @@ void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
     if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
 }
 
-// "H21|2" assigns the course to leg 2, "H21" to all legs. isOwn: this program exported the file, so
-// that "all legs" is meant literally.
+// "H21|2" assigns the course to leg 2, "H21" to all legs. isOwn: this program has exported the
+// file, so "H21" really means all legs.
 bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwn) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();
@@ -213,7 +213,8 @@ bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwn) {
 
 // --- Its parts ---
 
-// The line has the course's number in the file or the stored number, which may differ.
+// Rejects a line of another course. The line may have the course's number in the file or the stored
+// one.
 void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
     const int bahnNr = line.Int(tfBahnNr);
     if (bahnNr != KeineBahn && bahnNr != fileBahnNr && bahnNr != AktBahnNr()) {

@@ -27,11 +27,11 @@ public:
     // Adds a place for an unknown runner with the leg's next map, and returns its LNr.
     int AddEmptyLaeufer(TStaffel& staffel, int leg);
 
-    // Stores the combination in all records of the runner, or of the leg's first runner if the
-    // place lNr is empty and gets no map.
+    // Stores the combination in all records of the runner. If the place lNr is empty and gets no
+    // map, the leg's first runner gets the combination.
     //
-    // Extra runners without a combination of their own get it too. But once the first runner has
-    // his own, an extra runner's combination goes to nobody else.
+    // Also gives it to extra runners who have none of their own. But if the first runner has his
+    // own, an extra runner's combination isn't passed on.
     void StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner is in two records of his leg, as after a readout (Strecken.h).

@@ -72,7 +72,7 @@ void TQVBahnImportForm::ReadImportOptions() {
 
 void TQVBahnImportForm::ReadSettings() {
     TOLImportBaseForm::ReadSettings();
-    // The other formats determine by themselves how courses are found.
+    // Only for CSV can the user choose how courses are found.
     ident_.Group->setEnabled(rb_CSV->isChecked());
     if (!rb_OCADTxt->isChecked()) return;
     fld_Dateiname->Extensions = {".*"};

@@ -90,7 +90,7 @@ void TQVRptBahnImportForm::BeforeImport() {
     deletedPosten_ = plan.CodeNrs;
     for (const QString& bahn : plan.BahnTexts) LogLoss("Bahnen", bahn);
     for (const int codeNr : plan.CodeNrs) LogLoss("Postens", QString::number(codeNr));
-    // The file contains a new distribution.
+    // Deletes the old distribution, since the OCAD file contains a new one.
     if (IsOCADTxt() && DeletesVerteilung()) ClearVerteilung();
 }
 

@@ -23,7 +23,7 @@ QString NameHashSuffix(const QString& name) {
 }
 
 // Keeps the name recognisable: "Variante 10" becomes "Variante10", "Gabelung A lange Bahn" becomes
-// "GaAlaB-vlk".
+// "GaAlaB-vlk", where "-vlk" is the hash of the whole name.
 QString ShortenName(const QString& name, qsizetype size) {
     if (name.size() <= size) return name;
     if (name.size() == size + 1 && name.contains(' '))
@@ -37,8 +37,8 @@ QString ShortenName(const QString& name, qsizetype size) {
     return words.join("") + kennung;
 }
 
-// Returns how many controls both lists have in the same order. Less than half of the longer list
-// counts as 0, since then they are different forks.
+// Returns how many controls both lists have in the same order, or 0 if these are less than half of
+// the longer list: then the lists are different forks.
 int CountCommonPosten(const QList<int>& posten, const QList<int>& former) {
     std::vector<int> best(former.size() + 1);
     for (const int codeNr : posten) {
@@ -73,7 +73,7 @@ QList<TVariante>& TVarianten::Of(int bahnNr) {
 QList<int> TVarianten::FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten) {
     enum { Corrected, Controls, Name, Both }; // from the weakest to the surest match
     std::multimap<std::tuple<int, int, bool>, std::pair<qsizetype, int>, std::greater<>> matches;
-    // If there is only one variant, all runners have it.
+    // A single variant in the file matches a single stored one, since all runners have it.
     const bool isOnlyOne = varianten.size() == 1 && Of(bahnNr).size() == 1;
     for (qsizetype i = 0; i < varianten.size(); ++i) {
         const auto& [unused, name, posten] = varianten[i];

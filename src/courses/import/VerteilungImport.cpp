@@ -86,14 +86,16 @@ int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
     const TStrecke strecke{staffel.StartNr, leg};
     if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrder(staffel, leg));
     QList<int>& lNrs = lNrs_[strecke];
-    // Maps are also printed for runners entered at the last minute. They get a new place.
+    // Maps are also printed for runners entered at the last minute. Adds a place for such a runner.
     if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AddEmptyLaeufer(staffel, leg);
     return lNrs.value(order - 1);
 }
 
-// If a leg has several runners, entries from IOF XML leave the first runner's place empty, and
-// files made from start lists number the runners from 2. Once a card of the leg was read, that
-// place belongs to the runner who counts, and nobody knows who was number 1.
+// On a leg with several runners, entries from IOF XML leave the first place empty, and files made
+// from start lists number the runners from 2.
+//
+// If the file has a number 1, rejects the line once a card of the leg was read: the first place
+// then belongs to the runner whose result counts, and nobody knows who was number 1.
 QList<int> TVerteilungImport::ComputeLNrOrder(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;
@@ -195,8 +197,8 @@ int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
     return isAmbiguous ? 0 : numbers.value(0);
 }
 
-// If several names of the file are shortened to the same text, the name may belong to a variant
-// that isn't stored yet: "Variante 10" isn't "Variante 1".
+// Returns false if several names of the file are shortened to the same text. The variant may then
+// not be stored yet: "Variante 10" isn't "Variante 1".
 bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);
     if (namen == varianteNames_.end()) return false;

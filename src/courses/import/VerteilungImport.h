@@ -39,7 +39,7 @@ private:
     using TStaffel = TImportStaffeln::TStaffel;
     using TStrecke = std::pair<int, int>; // start number and leg
     // Returns the LNr of the runner with this number on the leg. The program's own export numbers
-    // all places of the leg. IOF XML numbers the known runners first, then the empty places.
+    // all places of the leg. IOF XML numbers the places with runners first, then the empty ones.
     int FindLNr(TStaffel& staffel, int leg, int order);
     // Returns the leg's LNrs in the order of IOF XML. Rejects the line if this order is unknown.
     QList<int> ComputeLNrOrder(TStaffel& staffel, int leg);

@@ -67,7 +67,7 @@ void TQVRptBahnBahnenForm::AdjustColumnHeaders() {
 }
 
 void TQVRptBahnBahnenForm::WriteBahn(int bahnNr) {
-    // The lines of a forked course that must fit on the page before it begins.
+    // A forked course begins on a new page unless so many of its lines fit on this one.
     constexpr int MostTogether = 6;
     const bool simpleModus = BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
     const int anzVar = BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();

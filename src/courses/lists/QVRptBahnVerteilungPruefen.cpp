@@ -36,7 +36,7 @@ void TQVRptBahnVerteilungPruefenForm::CheckTeams() {
     }
 }
 
-// Lists wrong combinations first, since they are easily overlooked among hundreds of correct teams.
+// Lists wrong combinations first, since they are easily overlooked among the correct ones.
 void TQVRptBahnVerteilungPruefenForm::WriteWrongTeams() {
     std::multimap<int, int> falsche; // by start number
     TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr, Teiln::KatNr});

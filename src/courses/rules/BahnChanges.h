@@ -4,7 +4,7 @@
 
 #include "tables/engine/KarteiTable.h"
 
-// Native text, shown if courses, their classes or forkings change after cards were read.
+// German, not translated. Shown if courses, their classes or forkings change after cards were read.
 inline constexpr auto ChipsAlreadyReadText =
     "Es wurden bereits Chips eingelesen.\\\\nWiederholen Sie daher die Code-Kontrolle in der "
     "Chip-Auswertung!";

@@ -9,7 +9,7 @@
 
 // --- Courses and controls ---
 
-// Also finds the course on legs beyond a class's last one.
+// Also checks the legs beyond a class's last one.
 bool IsBahnUnused(int bahnNr, TDataSet& katDB);
 // Looks for codes below 10 among the starts of courses, for others in the control lists.
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
@@ -28,9 +28,9 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 
 // --- The courses of a class ---
 
-// Returns the courses of a class's legs after `chosen` was set for leg 1. All legs get it if they
-// had the same course before, or if it has a variant for each leg. In simple mode, legs without a
-// course get it too.
+// Returns the courses of a class's legs after `chosen` was set for leg 1. All legs get `chosen` if
+// they had the same course before, or if `chosen` has a variant for each leg. In simple mode, legs
+// without a course get it too.
 QList<int> CopyFirstBahnToLegs(QList<int> bahnNrs, const TBahnDef& chosen);
 void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
 
@@ -43,7 +43,7 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 
-// Returns false if a code is in another pair too, which is allowed.
+// Returns false if a code is in another pair too. This is allowed, but deserves a warning.
 bool CheckPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
-// Returns native warnings about the current pair of posReservDB.
+// Returns warnings about the current pair of posReservDB. They are German, not translated.
 QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);

@@ -32,7 +32,8 @@ QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg);
 
 // --- Forking ---
 
-inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor"; // native
+// German, not translated
+inline constexpr char WrongForking[] = "Varianten fehlen oder kommen doppelt vor";
 
 // Returns the first leg that breaks the rule of forking, or 0. The rule: if a team runs a normal
 // course on n legs, these legs have the first n variants of each forked part, each variant once.
@@ -42,7 +43,8 @@ int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen);
 void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBahnDef>& bahnen);
 QString KombiField(int leg); // "Var1"
 
-// The result of a stricter check than before storing: a team has to run all variants.
+// The result of PruefeTeam(). It is stricter than the check before storing: a team has to run all
+// variants.
 enum TKombiStatus {
     ksOK,
     ksSimple,       // no error found, but forks in simple mode can't be checked

@@ -47,8 +47,9 @@ QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& snapshot) {
                              snapshot.Kombis[karte.IdNr]);
 }
 
-// Returns whether the course lacked the runner's combination before the change. If the course has
-// it now, it isn't the one on his map. A leg that gets its former course back keeps its maps.
+// Returns whether the leg's course lacked the runner's combination before the change, so that his
+// map can't show it. Returns false if the leg has got another course, for which the maps may have
+// been printed.
 bool WasKombiMissing(const TKarte& karte, const TBahnSnapshot& previous,
                      const TBahnSnapshot& current) {
     const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());

@@ -13,13 +13,14 @@
 
 class TTeileWithoutPosten {
 public:
-    // Reads the parts. Both parameters must outlive the object.
+    // Both parameters must outlive the object.
     TTeileWithoutPosten(const TBahnDefs& bahnen, TDataSet& bahnTeilDB);
 
     void Add(const TKatBahnen& kat, const TLaeuferKombis& laeufer);
     QStringList Names() const; // "1 Lang 2B", "3 Kurz #2"
 
-    static constexpr auto WarningText = "Teilbahnen ohne Posten, die jemand laeuft"; // native
+    // German, not translated
+    static constexpr auto WarningText = "Teilbahnen ohne Posten, die jemand laeuft";
 
 private:
     using TTeil = std::tuple<int, int, QString>; // course, part and variant

@@ -22,9 +22,8 @@ void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList
     TLaeuferKombis staffel = formerKombis;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
-        // If the runners of a leg have different combinations, a runner without one stays without.
-        // Once a card is read, the first runner's record belongs to the runner who counts, and he
-        // may have another map.
+        // If the runners of a leg have different combinations, nothing changes after a result: the
+        // first record then belongs to the runner whose result counts, and he may have another map.
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;

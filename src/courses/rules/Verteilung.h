@@ -28,8 +28,8 @@ struct TKatStaffeln {
 };
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
-// Returns how many teams can serve as templates. The first team without combinations, or with the
-// same ones as the first team, ends the count.
+// Returns how many teams can serve as templates. Stops at the first team without combinations, or
+// with the same ones as the first team.
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
 // The first anzVorlagen teams, at least one, are templates. The others copy their combinations in

@@ -287,7 +287,7 @@ QString TQVBahnBahnenForm::DeletedVerluste() const {
         .Text();
 }
 
-// The dataset alone would delete the course without its parts.
+// Deletes the course with its parts, which the dataset alone would leave.
 void TQVBahnBahnenForm::DeleteFocusedRecord() {
     if (!IsBahnenView()) return TBahnWorkForm::DeleteFocusedRecord();
     if (WorkDB.IsEmpty()) return;
@@ -319,7 +319,7 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
     WorkDB.UpdateRecord(); // includes text that is still in the cell editor
     ClearFehler();
     TSpaltenCheck check(*this, *tvBahnteil);
-    // Users enter the length after they have closed the dialog of controls.
+    // The length may be missing while the dialog of controls is open: users enter it afterwards.
     if (!BahnPostenForm->isVisible()) check.CheckEingabe(BahnTeilDB, BahnTeil::BahnKm);
     CheckFehler();
     if (NeedsChipRecheck(BahnTeilDB)) {
@@ -340,7 +340,7 @@ void TQVBahnBahnenForm::EditPosten() {
     activateWindow();
     const bool lacksLength =
         BahnTeilDB.Active() && BahnTeilDB.FieldByName(BahnTeil::BahnKm).IsNull();
-    // The user enters the length next.
+    // Focuses the missing length, which the user enters next.
     if (lacksLength) tvBahnteil->FocusColumn(&tvBahnteil->Column(BahnTeil::BahnKm));
     FocusDetails(); // in the upper grid, typing would change the course's number
 }

@@ -20,7 +20,7 @@ private:
 
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
-    // The legs' courses before leg 1 was changed. Undoes the effect of courses that match for a
-    // moment while the user types a name.
+    // The legs' courses before leg 1 was changed. Restores further legs if a half-typed name has
+    // matched another course, which was copied to them.
     std::optional<QList<int>> legsBefore_;
 };

@@ -64,7 +64,7 @@ void TQVBahnVerteilungForm::BuildTeamView() {
     });
     for (TZNGridColumn* column : view.VisibleColumns()) column->Editing = column->Focusing = false;
     view.Column(Teiln::StartNr).SetSortOrder(soAscending);
-    // After a draw, another team may have this number, with another map.
+    // Refuses edits if the start number has changed: after a draw, another team may have it.
     view.Column(Teiln::StartNr).IdentifiesRecord = true;
     TZNGridColumn& kat = view.Column(Teiln::KatNr);
     kat.Alignment = Qt::AlignLeft;
@@ -211,8 +211,8 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
 }
 
 // In simple mode, a text without "#" is a name as printed on the maps: "2" may be the name of the
-// tenth variant. If no variant is named "2", but the second one has another number as its name, the
-// text stays as it is, and the check asks for "#".
+// tenth variant. If no variant has this name, "2" means the second one. But if that has another
+// number as its name, the text stays as it is, and the check asks for "#".
 QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);
@@ -258,7 +258,7 @@ void TQVBahnVerteilungForm::StoreKombis(const std::function<void()>& store) {
 void TQVBahnVerteilungForm::WorkDBAfterPost(TDataSet& table) {
     TBahnWorkForm::WorkDBAfterPost(table);
     if (!WorkDB.Active()) return;
-    // The refresh may have added teams that another PC has entered.
+    // Loads all combinations if the refresh has added teams that another PC has entered.
     const TZNGridView& view = *tvWorkGridDB;
     const TZNGridColumn& firstLeg = LegColumn(1);
     for (int row = 0; row < view.RowCount(); ++row) {
