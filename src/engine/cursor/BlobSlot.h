@@ -10,7 +10,7 @@ namespace kartei {
 // A BLOB field as it is stored in the record.
 struct TBlobSlot {
     TKarteiFlag HasValue;
-    TKarteiInt32 Reference; // the first block, or the negated handle of the open BLOB
+    TKarteiInt32 Reference; // first block's number; while the BLOB is open, its negated handle
     TKarteiInt32 Signature;
 
     // Returns 0 if the BLOB isn't open.
@@ -23,7 +23,7 @@ inline TBlobSlot LoadSlot(const TKarteiFieldDefinition& field, const std::uint8_
 }
 
 inline void StoreSlot(const TKarteiFieldDefinition& field, std::uint8_t* record, TBlobSlot slot) {
-    if (slot.Reference == 0) slot.HasValue = false; // a discarded change has left it set
+    if (slot.Reference == 0) slot.HasValue = false; // a discarded change can leave the flag set
     StoreValue(record + field.Offset, slot);
 }
 

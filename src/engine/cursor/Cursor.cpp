@@ -16,7 +16,7 @@ TKarteiCursor::~TKarteiCursor() {
     try {
         Reset();
     } catch (...) {
-        // Destructors must not throw. To see an error, call CloseCursor first.
+        // Ignores the error. To see it, call CloseCursor first.
     }
 }
 
@@ -66,8 +66,7 @@ void TKarteiCursor::AttachTable(bool markedReadOnly) {
         *record = Data().CreateRecord();
 }
 
-// The cursor has its own field definitions: they also name each field's origin, and queries replace
-// them.
+// Copies the table's field definitions, because queries replace them, and adds each field's origin.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();
@@ -291,8 +290,8 @@ void TKarteiCursor::ForceRefresh() {
     FNeighbourDirection = neighbourDirection;
 }
 
-// Stores the stamps first: if another user changes the table during the rebuild, the next read
-// notices it.
+// Stores the stamps before it rebuilds the filters, so that the next read notices what other users
+// change meanwhile.
 void TKarteiCursor::RefreshStampsAndFilters() {
     if (FRangeFilterUpdating) return;
     SynchLastUpdateStamps();
@@ -301,7 +300,8 @@ void TKarteiCursor::RefreshStampsAndFilters() {
 
 void TKarteiCursor::Refresh() {
     FTableManager->ForgetMisses();
-    // On a network share, IsUnchanged costs one round trip, and locking costs two more.
+    // If nothing has changed, returns without locking, which costs two more round trips on a
+    // network share.
     if (!PerformChangeDetection() && !HasActiveCallbackFilter() && FTableManager->IsUnchanged()) {
         FNeighbourDirection = dirNone;
         return;
@@ -327,8 +327,8 @@ void TKarteiCursor::CopyToMemory(std::string_view newTableName) {
 
 // Locks
 
-// Takes the read lock now, or for the first page that isn't in memory. Reads may be nested, even
-// across cursors on the table; the end of the outermost one releases the lock.
+// With StrictChangeDetection, takes the read lock at once, otherwise when a page isn't in memory.
+// Nested reads share the lock, even those of other cursors on the table.
 void TKarteiCursor::BeginTableRead() {
     auto read = KeepReadLock();
     if (Session().StrictChangeDetection)
@@ -356,7 +356,8 @@ void TKarteiCursor::ReadUnlockTable() {
         FTableManager->ReadUnlockTable();
 }
 
-// Releases the read lock of a read in progress first, for which the write lock would wait in vain.
+// First releases the read lock of a read in progress, since the write lock would wait for it in
+// vain.
 void TKarteiCursor::WriteLockTable() {
     FDatabaseManager.CheckTransactionNotLost();
     if (!NeedsLocks()) return;

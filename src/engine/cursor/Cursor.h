@@ -157,8 +157,8 @@ public:
     // position. Exclusive cursors and those on read-only files need no locks.
 
     virtual void Refresh(); // shows other users' changes; the position stays
-    // Reads the whole table into memory. On a network share this needs far fewer round trips than
-    // reading all records piece by piece. Refresh the cursor first.
+    // Reads the whole table into memory, which needs far fewer round trips on a network share than
+    // reading record by record. Refresh the cursor first.
     virtual void PrefetchAll();
     // Copies the table's files unchanged into a table of the in-memory database.
     virtual void CopyToMemory(std::string_view newTableName);
@@ -271,7 +271,7 @@ public:
     GetPhysicalFieldDefinitionByName(std::string_view nameOfField) const;
     int GetPhysicalFieldNumber(std::string_view nameOfField) const; // 0 when there is none
     void UpdatePhysicalFieldDefinitionByPos(int fieldIndex, const TKarteiFieldDefinition&);
-    // Returns the stored field from which a field of the cursor comes, or null.
+    // Returns the table's field that the cursor shows under this name, or null.
     const TKarteiFieldDefinition*
     GetPhysicalFieldDefinitionForFieldName(std::string_view nameOfField) const;
     void SetFieldMapping(std::vector<TKarteiFieldDefinition> newFieldDefinitions);
@@ -316,8 +316,8 @@ public:
     virtual int GetNextRecord(std::uint8_t* record);
     virtual int GetPriorRecord(std::uint8_t* record);
     virtual int CloneCurrentRecord(std::uint8_t* record); // as a new record
-    // Read several records and their bookmarks. numRecords is the number wanted, then the number
-    // read.
+    // Read several records and their bookmarks. numRecords passes the number wanted, and returns
+    // the number read.
     int ReadFirstRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
         return ReadBlock({bsFirst}, numRecords, records, bookmarks);
     }
@@ -383,10 +383,10 @@ public:
     void GotoFirst();
     void GotoLast();
     void MoveBy(int count);
-    // Returns whether the key was found. If not, softSeek moves to the next key, or to the last one
-    // with IsEOF set; without softSeek the cursor doesn't move.
+    // Returns whether the key was found. If not, only softSeek moves the cursor: to the next key
+    // or, if there is none, to the last one with IsEOF set.
     bool SeekKey(const std::uint8_t* key, bool softSeek);
-    void GotoPhysicalRecord(int recordNumber); // or its neighbour; only in natural order
+    void GotoPhysicalRecord(int recordNumber); // if deleted, its neighbour; natural order only
     void RefreshCurrentRecord(TKarteiDirection direction = dirNone); // reads the record
     void VerifyCurrentRecord(TKarteiDirection direction = dirNone);  // skips filtered records
     // Moves back to the record in CurrentRecordBuffer after the tree, the range or the filters have
@@ -464,8 +464,8 @@ public:
 
     // Range and filters (CursorSets.cpp)
     //
-    // While filters are in effect, the cursor stores the numbers of the records that pass range and
-    // filters. In natural order it always stores them, and moves from one to the next.
+    // While filters are in effect, and always in natural order, the cursor stores the numbers of
+    // the records that pass range and filters.
 
     bool RangeInEffect() const { return FRangeInEffect; }
     bool FiltersInEffect() const { return FFiltersInEffect; }
@@ -544,7 +544,7 @@ public:
     virtual TKarteiTextSettings ReadTextSettings(); // TextIndex caches them
     virtual void RenameTable(std::string_view newTableName);
     virtual void DeleteTable();
-    // Also works while the cursor is closed. Returns the table's password.
+    // Fills `header`, and returns the table's password. The cursor may be closed.
     virtual std::string GetDataHeader(TKarteiDataHeader& header) const;
     // Visits all records that the cursor shows, in their order, without moving it. Returns their
     // number.
@@ -576,8 +576,8 @@ public:
     TKarteiHeld<TKarteiRecord> TakeFreeRecordSlot(); // for a new record
     void FreeRecordSlot(TKarteiRecord& record);      // marks it deleted
 
-    // Returns null like GetTableRecord. readAheadBlocks is the number of blocks still needed of
-    // this BLOB.
+    // Returns null if another user has changed the table. readAheadBlocks is the number of blocks
+    // still needed of this BLOB.
     TKarteiHeld<TKarteiBlock> GetTableBlock(int blockNumber, int readAheadBlocks = 1);
     TKarteiHeld<TKarteiBlock> AllocateBlobBlock();
 
@@ -663,10 +663,10 @@ private:
 
     // Finding
     struct TSearch {
-        TKarteiKey Key; // only the first Length bytes count
+        TKarteiKey Key; // only the first Length bytes are compared
         int Length = 0;
         int FieldCount = 0;    // complete fields
-        int PartialLength = 0; // characters of the field after them
+        int PartialLength = 0; // characters of the next field
     };
     TSearch MakeSearch(bool keyProvided, const std::uint8_t* buffer, int fieldCount,
                        int partialLength) const;
@@ -730,7 +730,7 @@ private:
     bool WriteRecordBlobs(std::uint8_t* record);
     void StoreNewRecord(bool withKeys);
     void StoreChangedRecord(int number);
-    int FEditedRecord = 0; // 0: none; its old state is in FLastRecord
+    int FEditedRecord = 0; // its number, 0 if none; FLastRecord has its old state
 
     // Fields and BLOBs
     friend void SetFieldExpressions(TKarteiCursor&, std::vector<std::shared_ptr<TKarteiExprToken>>);
@@ -777,11 +777,11 @@ private:
     int FLastIndexUpdateStamp = 0;
     int FLastBlobUpdateStamp = 0;
 
-    std::unique_ptr<TKarteiRecord> FCurrentRecord; // at the position
-    bool FHasCurrentRecord = true;                 // false: still on the server
+    std::unique_ptr<TKarteiRecord> FCurrentRecord;
+    bool FHasCurrentRecord = true;                 // false: not yet read from the server
     std::unique_ptr<TKarteiRecord> FLastRecord;    // the edited record before its edit
     std::unique_ptr<TKarteiRecord> FScratchRecord; // being written
-    std::unique_ptr<TKarteiRecord> FHashRecord;    // for computing hashes
+    std::unique_ptr<TKarteiRecord> FHashRecord;
 
     std::vector<TKarteiFieldDefinition> FFieldDefinitions;
     int FRecordSize = 0;
@@ -808,8 +808,8 @@ private:
     bool FEOF = false;
     int FSequenceNumber = 0;  // in the whole index; 0 when there is no current key
     int FCurRecordNumber = 0; // in the data file
-    int FCurrentPage = 0;     // the leaf, and the key's place in it
-    int FCurKeyCounter = 0;
+    int FCurrentPage = 0;     // the current key's leaf
+    int FCurKeyCounter = 0;   // the current key's place in the leaf
     int FPlaceStamp = 0; // LastIndexUpdateStamp() when the place was stored
     // Set if another user has deleted the current record: the cursor is then on its neighbour in
     // this direction. Cleared at the end of the read that noticed it.

@@ -117,7 +117,7 @@ int TKarteiCursor::OpenBlob(int fieldNum, std::uint8_t* record, TKarteiBlobMode 
     TKarteiBlobBuffer* const openBlob = FBlobBuffers.FindObject(slot.Handle());
     if (!openBlob) RaiseTableError(KARTEI_INVALIDBLOBOFFSET);
     if (mode == bmReadWrite && openBlob->EngineAllocated && !systemBlob)
-        openBlob->EngineAllocated = false; // the caller takes over the engine's use
+        openBlob->EngineAllocated = false; // now the caller frees the BLOB, not the engine
     else
         openBlob->UseCount++;
     if (mode == bmReadWrite && openBlob->OpenMode == bmRead) openBlob->OpenMode = bmReadWrite;
@@ -230,8 +230,7 @@ int TKarteiCursor::GetBlob(int fieldNum, const std::uint8_t* record, int offset,
     return count;
 }
 
-// Changes the content unless the BLOB is open for reading only. Updates its null flag in the
-// record.
+// Changes the content, unless the BLOB is open for reading only, and updates the field's null flag.
 template <class TChange>
 void TKarteiCursor::ChangeBlob(int fieldNum, std::uint8_t* record, TKarteiNumbering numbering,
                                TChange change) {
@@ -282,8 +281,7 @@ void TKarteiCursor::CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* des
     });
 }
 
-// Gives the record's changed BLOBs new signatures, and selects them for writing. Open BLOBs of
-// other records are written with those records.
+// Gives the record's changed BLOBs new signatures, and selects them for writing.
 void TKarteiCursor::UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering numbering) {
     FBlobsToWrite.clear();
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {

@@ -90,7 +90,7 @@ void TKarteiCursor::PutPhysicalField(int fieldNum, std::uint8_t* record, const v
     CalcExpressionFields(record);
 }
 
-// The null flag of a BLOB field is followed by its first block and its signature, 4 bytes each.
+// A BLOB field has a null flag, the number of the first block (4 bytes) and the signature.
 static const int SignatureOffset = 5;
 
 int TKarteiCursor::GetBlobSignature(int fieldNum, const std::uint8_t* record,
@@ -124,8 +124,8 @@ const TKarteiExprToken* FieldExpression(const TKarteiCursor& cursor,
     return cursor.FFieldExpressions[number - 1].get();
 }
 
-// An expression may call the application, which may use this cursor. The expressions aren't
-// evaluated again meanwhile.
+// Does nothing while it is already running: an expression can call the application, which can use
+// this cursor.
 void TKarteiCursor::CalcExpressionFields(std::uint8_t* record) {
     if (!FHasExpressionFields || FCalculatingFields) return;
     FCalculatingFields = true;
@@ -164,7 +164,7 @@ void SupplyFieldValue(TKarteiCursor& cursor, TKarteiNumbering numbering, const s
         fieldToken.SetDataSize(static_cast<std::int64_t>(fieldToken.Value.Text().size()) + 1);
 }
 
-// Definitions
+// Field definitions
 
 static const TKarteiFieldDefinition& FieldOrRaise(const TKarteiCursor& cursor,
                                                   const TKarteiFieldDefinition* field,
@@ -180,7 +180,7 @@ static const TKarteiFieldDefinition& FieldOrRaise(const TKarteiCursor& cursor,
     return field ? *field : FieldOrRaise(cursor, field, std::to_string(wanted));
 }
 
-// While a table is being altered, its fields have other positions, but keep their numbers.
+// While a table is being altered, finds fields by number, since their positions change.
 const TKarteiFieldDefinition& TKarteiCursor::GetFieldDefinition(int fieldNum) const {
     if (fieldNum == RecordIDFieldNum || fieldNum == RecordHashFieldNum)
         return GetPhysicalFieldDefinitionByPos(fieldNum);
@@ -268,9 +268,9 @@ TKarteiCursor::GetPhysicalFieldDefinitionForFieldName(std::string_view nameOfFie
     return number != 0 ? &GetPhysicalFieldDefinition(number) : nullptr;
 }
 
-// Mapping
+// Field mapping
 
-// Computed fields lie behind the stored record.
+// Places the computed fields behind the stored record.
 void TKarteiCursor::PlaceExpressionFields() {
     FHasExpressionFields = false;
     FRecordSize = PhysicalRecordSize();

@@ -123,8 +123,8 @@ bool TKarteiCursor::ExactFind(const std::uint8_t* record, std::uint8_t* newRecor
     return found;
 }
 
-// Moves to the first key that isn't below the record's. Returns for a full key whether it was
-// found, for a partial key whether the key reached is <= it.
+// Moves to the first key that isn't below the record's. With all key fields, returns whether the
+// record's key was found, otherwise whether the key reached is <= the record's.
 bool TKarteiCursor::CompareFind(const std::uint8_t* record, int searchFieldCount) {
     if (!record) return false;
     auto read = KeepReadLock();
@@ -227,7 +227,7 @@ bool TKarteiCursor::HasSameValue(const TKarteiFieldDefinition& field, const std:
         return CompareStringsLocale(LocaleID(), reinterpret_cast<const char*>(a + 1),
                                     reinterpret_cast<const char*>(b + 1), isCaseInsensitive,
                                     partialLength) == 0;
-    std::uint8_t keys[2][ValueBufferSize] = {}; // equal values can have different bytes
+    std::uint8_t keys[2][ValueBufferSize] = {}; // as keys, since equal values can differ in bytes
     BuildKeyValue(field, a + 1, keys[0], false, 0);
     BuildKeyValue(field, b + 1, keys[1], false, 0);
     return std::memcmp(keys[0], keys[1], ValueBufferSize) == 0;
@@ -312,7 +312,7 @@ void TKarteiCursor::MakeRangeKey(bool keyProvided, const std::uint8_t* buffer, i
 
 void TKarteiCursor::SetRange(bool keysProvided, const std::uint8_t* begin, int beginFieldCount,
                              const std::uint8_t* end, int endFieldCount) {
-    if (IsPhysicalNavigation()) return; // there are no keys
+    if (IsPhysicalNavigation()) return; // natural order has no keys
     auto read = ReadAccess();
     TKarteiKey beginKey;
     TKarteiKey endKey;

@@ -32,7 +32,7 @@ void TKarteiCursor::UpdateIndexDefinition(int indexPos, const TKarteiIndexDefini
     ReloadIndexes();
 }
 
-// Adding
+// Adding indexes
 
 // Returns the definition as it will be stored. Throws if it is invalid.
 TKarteiIndexDefinition TKarteiCursor::VerifyNewIndex(const TKarteiIndexDefinition& definition,
@@ -88,7 +88,7 @@ void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow fo
     FTableManager->InternalBackupIndex(FDatabaseManager);
     {
         bool keepChange = false;
-        TKarteiScopeGuard finish([&] { // errors are ignored: a leftover copy does no harm
+        TKarteiScopeGuard finish([&] { // errors are ignored: a leftover backup does no harm
             FTableManager->InternalRestoreIndex(FDatabaseManager, keepChange, true);
             if (!keepChange) ReloadIndexes();
         });
@@ -177,9 +177,9 @@ void TKarteiCursor::RemoveDuplicates(int indexPos, const std::vector<int>& recor
     dropIndex.Dismiss();
 }
 
-// Deleting
+// Deleting indexes
 
-// The index may be damaged. Pages that can't be reached stay unused until all indexes are rebuilt.
+// In a damaged index, pages that can't be reached stay unused until all indexes are rebuilt.
 void TKarteiCursor::FreeIndexPages(int indexPos) {
     std::vector<int> pages;
     try {

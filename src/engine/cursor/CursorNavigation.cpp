@@ -43,7 +43,7 @@ void TKarteiCursor::SetIndexPos(int value) {
     read.Run();
 }
 
-// Places
+// Places in the index
 
 void TKarteiCursor::SetCurrentPlace(const TKarteiIndexPlace& place) {
     if (place.RecordNumber() < 1 || place.RecordNumber() > PhysicalRecordsUsed())
@@ -58,8 +58,8 @@ void TKarteiCursor::SetCurrentPlace(const TKarteiIndexPlace& place) {
     FNeighbourDirection = dirNone;
 }
 
-// Returns the place of the current key, and searches for it if the index was written since the
-// place was stored. If the key is gone, returns its neighbour on the side neighbourDirection.
+// Returns the place of the current key, and searches for it if the index has changed. If the key is
+// gone, returns a neighbour's place, and sets neighbourDirection to its side.
 TKarteiIndexPlace TKarteiCursor::CurrentPlace(TKarteiIndexTree& tree,
                                               TKarteiDirection& neighbourDirection) const {
     neighbourDirection = dirNone;
@@ -159,7 +159,7 @@ void TKarteiCursor::MoveBy(int count) {
     if (count == 0) return;
     if (RecordCount() == 0) return SetEmptyPosition();
     const TKarteiDirection direction = count > 0 ? dirForward : dirBackward;
-    // If another user has deleted the current record, the cursor is already on its neighbour.
+    // If another user has deleted the current record, the cursor has already made the first step.
     const int steps = std::abs(count) - (FNeighbourDirection == direction);
     FNeighbourDirection = dirNone;
     bool reached = true;
@@ -170,7 +170,7 @@ void TKarteiCursor::MoveBy(int count) {
     } else {
         reached = MoveByKeys(direction, steps);
     }
-    if (FCurRecordNumber == 0) return; // no record
+    if (FCurRecordNumber == 0) return; // there is no current record
     FBOF = !reached && direction == dirBackward;
     FEOF = !reached && direction == dirForward;
 }
@@ -416,7 +416,7 @@ TKarteiDirection TKarteiCursor::Reposition() {
 
 TKarteiDirection TKarteiCursor::RepositionByKey(const std::uint8_t* key) {
     if (RestoreBofOrEof() || SeekKey(key, true) || FBOF) return dirNone;
-    // At the end, the last record is the nearest.
+    // Behind the last key, the last record becomes the current one.
     return std::exchange(FEOF, false) ? dirBackward : dirForward;
 }
 

@@ -7,7 +7,7 @@
 
 namespace kartei {
 
-// One step
+// Moving one step
 
 bool TKarteiCursor::Step(TKarteiDirection direction) {
     const bool forward = direction == dirForward;
@@ -46,7 +46,7 @@ int TKarteiCursor::GetPriorRecord(std::uint8_t* record) {
     return found ? 0 : KARTEI_BOF;
 }
 
-// A copy for a new record
+// Copying the current record
 
 int TKarteiCursor::CloneCurrentRecord(std::uint8_t* record) {
     auto read = ReadAccess();
@@ -102,7 +102,7 @@ int TKarteiCursor::ReadForward(bool withCurrent, int& numRecords, std::uint8_t* 
     return 0;
 }
 
-// A block that is read backward fills from its end. If it isn't full, its entries move to the
+// A block that is read backward is filled from its end. If it isn't full, moves its entries to the
 // front.
 static void MoveToFront(std::uint8_t* block, int size, int count, int wanted) {
     if (!block || count == wanted) return;
@@ -295,7 +295,7 @@ bool TKarteiCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearSet,
         GotoPhysicalRecord(LoadValue<std::int32_t>(bookmark));
     } else {
         SeekKey(bookmark, true);
-        if (!FBOF) FEOF = false; // at the end, the last record is nearest
+        if (!FBOF) FEOF = false; // behind the last key, the last record is the nearest
     }
     RefreshCurrentRecord(dirForward);
     VerifyCurrentRecord(dirForward);

@@ -36,8 +36,8 @@ void TKarteiCursor::InitRecord(std::uint8_t* record) {
     }
 }
 
-// Without `increment`, gives empty auto-increment fields the next number. With `increment`, stores
-// the record's number as the table's last one, if it is higher.
+// If `increment` is false, gives empty auto-increment fields the next number. If it is true, raises
+// the table's last number to the record's.
 void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
     for (int i = 1; i <= PhysicalFieldCount(); i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
@@ -124,7 +124,8 @@ void TKarteiCursor::CheckUniqueKeys(const std::uint8_t* record, const std::uint8
     }
 }
 
-// The hash shows whether another user has changed the record. BLOBs have signatures instead.
+// The hash shows whether another user has changed the record. BLOBs are left out: they have
+// signatures.
 TMD5Digest TKarteiCursor::CalcRecordHash(const std::uint8_t* record) {
     if (BlobFieldCount() > 0 || ResultSet) {
         FHashRecord->Initialize(0);
@@ -146,7 +147,7 @@ TMD5Digest TKarteiCursor::CalcRecordHash(const std::uint8_t* record) {
 void TKarteiCursor::LockRecord(int recordToLock) {
     if (!NeedsLocks()) return;
     if (recordToLock == 0) recordToLock = PhysicalRecordNumber();
-    auto read = KeepReadLock(); // the table manager takes the read lock as well
+    auto read = KeepReadLock(); // releases the read lock that the table manager takes
     const bool changed = FTableManager->LockRecord(recordToLock);
     TKarteiScopeGuard unlock([&] { FTableManager->UnlockRecord(recordToLock); });
     if (!SuppressTriggers)
@@ -209,8 +210,8 @@ void TKarteiCursor::CancelRecord() {
     end.Run();
 }
 
-// Moves to the record being edited, which may no longer pass a filter, and reads it again: a search
-// may have noticed another user's change without reading the record.
+// Makes the edited record the current one, even if a filter hides it. Reads it again, since a
+// search can notice another user's change without reading the record.
 void TKarteiCursor::GotoEditedRecord(int number) {
     if (NeedsLocks() || FCurRecordNumber != number) SetCurrentRecord(number);
 }
@@ -226,7 +227,7 @@ void TKarteiCursor::CheckNotChanged(const TKarteiRecordHeader& seenHeader, bool 
     RaiseTableError(KARTEI_KEYORRECDELETED);
 }
 
-// BLOBs are compared by their signatures. The record's hash doesn't cover them.
+// Compares the signatures of the BLOBs, which the record's hash doesn't cover.
 bool TKarteiCursor::BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const {
     for (int i = 1; i <= PhysicalFieldCount() && BlobFieldCount() > 0; i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);
@@ -299,7 +300,7 @@ void TKarteiCursor::InsertRecord(std::uint8_t* record, const TKarteiAppendOption
 
     PrepareScratchRecord(record);
     std::uint8_t* const scratch = FScratchRecord->Buffer();
-    // A record in a private copy stores its number in the original table, a new record 0.
+    // In a private copy, each record stores its number in the original table. New records store 0.
     if (!options.CopyRecordNo) FScratchRecord->SetOriginalNumber(CachedUpdates ? 0 : number);
     if (FHasAutoIncFields && !options.SkipAutoInc) SetAutoIncFields(scratch, false);
     if (FHasValidityChecks) CheckRecordValidity(scratch);
@@ -330,7 +331,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     }
     const int number = FEditedRecord;
     const bool isLocked = isEditing && Session().LockProtocol == lpPessimistic;
-    // If the update fails, the user can continue the edit.
+    // If the update fails, ends the edit only if it was begun here.
     TKarteiScopeGuard end([&] {
         if (!isEditing) EndEdit();
     });
@@ -432,7 +433,7 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
     FlushBuffers(false, false, true, true, BlobFieldCount() > 0);
     trying = false;
 
-    CopyScratchToCurrent(); // its status is rsDeleted
+    CopyScratchToCurrent(); // the current record is now marked as deleted
     TKarteiScopeGuard follow([&] {
         if (!refreshFilter) return;
         RefreshRangeAndFilterDelete(number, CurrentRecordBuffer());
@@ -446,13 +447,13 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
     releaseBlobs.Run();
 }
 
-// The table's files
+// Writing the table's files
 
 // Returns a guard that undoes a failed write.
 //
 // If the table is shared, its files still have the old state, so all changes in memory are
 // discarded. In exclusive use or in a transaction, memory also has earlier changes, so `undo` must
-// revert only this write. BufferAll lets this work on a full disk.
+// revert only this write. BufferAll lets it work on a full disk: no file is written meanwhile.
 template <class TUndo>
 auto TKarteiCursor::UndoOnFailure(TUndo undo) {
     struct TBlobState {

@@ -159,8 +159,8 @@ void TKarteiCursor::RemoveFilter(const TKarteiFilter& filter) {
     FFilterHandles.RemoveObject(filter.Handle());
 }
 
-// Rebuilds the sets of filters that started from the result of changedFilter or, if it is null, of
-// any other.
+// Rebuilds the sets of filters that started from the result of changedFilter, or of any filter if
+// it is null.
 void TKarteiCursor::UpdateDependentFilters(const TKarteiFilter* changedFilter) {
     const auto changed = std::find(FFilters.begin(), FFilters.end(), changedFilter);
     std::vector<TKarteiFilter*> builtOnOthers;
@@ -187,7 +187,7 @@ void TKarteiCursor::UpdateShownRecords() {
     RepositionCurrentRecord();
 }
 
-// All sets anew
+// Rebuilding all sets
 
 void TKarteiCursor::RefreshRangeAndFilters() {
     if (FRangeFilterUpdating) return;
@@ -241,7 +241,7 @@ void TKarteiCursor::CombineFilterBitmaps() {
         FFilterBitmap.SetBits();
     for (const TKarteiFilter* filter : FFilters)
         if (filter->IsActive) FFilterBitmap.AndBits(filter->Bitmap);
-    // Without filters and range, the set includes deleted records.
+    // Without filters and range, the set includes deleted records, so its size isn't used.
     FFilterRecordCount = HasActiveFilter() || FRangeInEffect
                              ? std::min(FFilterBitmap.TotalBitsSet(), TotalRecordCount())
                              : TotalRecordCount();
@@ -268,13 +268,13 @@ void TKarteiCursor::UpdateFilterKeyPos() {
     if (FilterKeysInUse()) FFilterKeys.FindFilterKey(Keys(), FCurrentKey, FFilterKeyPos);
 }
 
-// One record
+// Updating the sets for one record
 
 static void PutBit(TKarteiSparseBitmap& bitmap, int number, bool value) {
     value ? bitmap.SetBit(number) : bitmap.ClearBit(number);
 }
 
-// Updates the sets. Returns whether the record passes now.
+// Updates the sets for this record. Returns whether it passes the range and all filters now.
 bool TKarteiCursor::VerifyRangeAndFilters(int recordNumber, const std::uint8_t* record) {
     if (PhysicalRecordsUsed() == 0) return false;
     if (IsPhysicalNavigation() && !HasActiveFilter()) return true;
@@ -335,13 +335,13 @@ void TKarteiCursor::RefreshRangeAndFilterDelete(int recordDeleted, const std::ui
     read.Run();
 }
 
-// Record by record
+// Evaluating a filter record by record
 
 void TKarteiCursor::EvaluateFilterRecords(TKarteiSparseBitmap& bitmap, bool withinBitmap,
                                           const TPasses& passes) {
     bitmap.SetBitCount(PhysicalRecordsUsed());
     if (!withinBitmap) bitmap.SetBits();
-    // Other users can write between the parts.
+    // Releases the read lock after each part, so that other users can write.
     const int part = std::max(1, bitmap.TotalBitsSet() / std::max(1, Engine().MaxReadLockCount));
 
     auto read = KeepReadLock();

@@ -64,7 +64,7 @@ TKarteiHeld<TKarteiRecord> TKarteiCursor::TakeFreeRecordSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     const bool isNew = number > PhysicalRecordsUsed();
     TKarteiHeld<TKarteiRecord> record(Data().GetRecord(nullptr, number));
-    // If the chain of free records is damaged, it may lead to a record in use.
+    // A damaged chain of free records can lead to a record in use.
     if (!isNew && record->Status() != rsDeleted) Data().RaiseCorruptError();
     Data().SetNextFreeRecordNumber(record->NextFreeNumber());
     record->SetOriginalNumber(number);
@@ -73,7 +73,7 @@ TKarteiHeld<TKarteiRecord> TKarteiCursor::TakeFreeRecordSlot() {
 
 void TKarteiCursor::FreeRecordSlot(TKarteiRecord& record) {
     record.SetStatus(rsDeleted);
-    if (CachedUpdates) return; // the record stays findable by its number
+    if (CachedUpdates) return; // keeps the slot: the deletion must still be applied
     const int next = Data().GetNextFreeRecordNumber();
     record.SetNextFreeNumber(next > Data().IOBlocksUsed() ? 0 : next);
     Data().SetNextFreeRecordNumber(record.Number());
@@ -90,7 +90,7 @@ TKarteiHeld<TKarteiBlock> TKarteiCursor::GetTableBlock(int blockNumber, int read
 
 TKarteiHeld<TKarteiBlock> TKarteiCursor::AllocateBlobBlock() {
     TKarteiHeld<TKarteiBlock> block(Blob().GetBlock(nullptr, Blob().GetNextFreeBlockNumber()));
-    // If the chain of free blocks is damaged, it may lead to a block of a BLOB.
+    // A damaged chain of free blocks can lead to a block of a BLOB.
     if (block->Signature() != 0 || block->PrevNumber() != 0) Blob().RaiseCorruptError();
     Blob().SetNextFreeBlockNumber(block->NextNumber());
     return block;
@@ -153,7 +153,7 @@ void TKarteiCursor::FinishCrashedInserts() {
         if (BlobFieldCount() > 0) Blob().CutExcess();
         write.Run();
     } catch (const EKarteiEngineError&) {
-        // The remaining damage needs a repair. Readable records are shown.
+        // Ignores the error, so that readable records are shown. The rest needs a repair.
     }
 }
 

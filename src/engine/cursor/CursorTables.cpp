@@ -1,5 +1,4 @@
-// Creates, empties, renames and deletes whole tables, and reads all their records. See also
-// maintenance/TableWork.h.
+// Creates, empties, renames and deletes whole tables, and reads all their records.
 
 #include "engine/cursor/Cursor.h"
 
@@ -28,7 +27,7 @@ void TKarteiCursor::CreateFiles(const TKarteiTableDefinition& definition, bool l
         FDatabaseManager.CloseTable(*std::exchange(FTableManager, nullptr));
 }
 
-// Reading the header throws if the table is encrypted and its password isn't known.
+// Reads the header first, which throws if the table is encrypted and its password isn't known.
 void TKarteiCursor::DeleteTable() {
     CheckTransaction();
     CheckNotOpen();

@@ -16,9 +16,9 @@ class TKarteiCursor;
 enum TDataLossCause : std::uint8_t {
     dlUnknown = 0,
     dlKeyViolation = 1,      // the context names the index
-    dlValidityCheckFail = 2, // the context names the field, also for the next two
-    dlFieldDeletion = 3,
-    dlFieldConversion = 4
+    dlValidityCheckFail = 2, // the context names the field
+    dlFieldDeletion = 3,     // the context names the field
+    dlFieldConversion = 4    // the context names the field
 };
 
 using TKarteiProgressEvent = std::function<void(int percentDone)>;
@@ -51,7 +51,7 @@ enum TKarteiNumbering : bool {
 struct TKarteiAppendOptions {
     bool RefreshFilter = true; // updates range, filters and position
     bool SetRecordHash = true;
-    bool SkipKeyChecks = false; // for unique indexes
+    bool SkipKeyChecks = false; // doesn't look for duplicates of unique keys
     bool SkipKeys = false;      // the caller adds all keys at the end
     bool SkipAutoInc = false;
     bool CopyRecordNo = false; // takes the record number from the caller's record

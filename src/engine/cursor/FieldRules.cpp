@@ -86,7 +86,7 @@ int CompareWithLimit(const TKarteiFieldDefinition& field, const std::uint8_t* va
         return CompareStringsLocale(localeID, reinterpret_cast<const char*>(value), limit, false);
     case dtDate:
         return Compare(LoadValue<std::int32_t>(value), DateTimeToDayNumber(DateFromText(limit)));
-    case dtBoolean: // True sorts before False: it was once stored as -1
+    case dtBoolean: // True sorts before False: True was once stored as -1
         return Compare(!LoadValue<std::int16_t>(value), !AnsiStrToBoolean(limit));
     case dtSmallInt:
         return Compare<std::int32_t>(LoadValue<std::int16_t>(value), TextToInt(limit));

@@ -1,5 +1,4 @@
-// Builds the tree of a whole index from sorted keys, many times as fast as by adding them one by
-// one.
+// Builds the tree of a whole index from sorted keys, much faster than by adding single keys.
 #pragma once
 
 #include "engine/cursor/IndexKeys.h"

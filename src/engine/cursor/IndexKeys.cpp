@@ -15,8 +15,8 @@ TKarteiIndexKeys::TKarteiIndexKeys(const TKarteiTableManager& table, int indexPo
     : FIndexPos(indexPos),
       FLocaleID(table.DataFile().LocaleID()),
       FDefinition(table.IndexFile().GetIndexDefinition(indexPos)) {
-    // The keys of the full-text index (cursor/TextIndex.h) have no null flag before the word. The
-    // comparison uses the second byte of the field's position in its place.
+    // Full-text keys (cursor/TextIndex.h) have no null flag before the word. The byte there, a part
+    // of the field's position, is compared as if it were the flag.
     if (indexPos == TextIndexPos) {
         if (KeySize() != TextIndexKeySize) table.IndexFile().RaiseCorruptError();
         FFields.emplace_back().KeySize = 2;

@@ -70,8 +70,8 @@ private:
         bool AlwaysSet = false; // record ID and hash have no null flag in the record
     };
 
-    // Most keys are numbers and differ in their first bytes. Function calls would take longer than
-    // this.
+    // Most keys are numbers and differ in their first bytes. Compares them without slow function
+    // calls.
     static int CompareShortKeys(const std::uint8_t* a, const std::uint8_t* b, int length) {
         const auto first = [](const std::uint8_t* key) {
             return std::uint32_t(key[0]) << 24 | key[1] << 16 | key[2] << 8 | key[3];

@@ -214,7 +214,7 @@ bool TKarteiIndexTree::Prior(TKarteiIndexPlace& place) {
     return true;
 }
 
-// Changing. All pages are read before the first one is changed, since reading can fail.
+// Changing the tree. All pages are read before the first one is changed, since reading can fail.
 
 TKarteiIndexTree::TPath TKarteiIndexTree::PathTo(const std::uint8_t* key) {
     TPath path;
@@ -330,7 +330,7 @@ void TKarteiIndexTree::SplitPages(TPath& path, TKarteiPage* newRoot) {
     }
 }
 
-// Compressed keys differ in size, so one of the two pages can still be too full.
+// Compressed keys differ in size. If one of the two pages is still too full, moves more entries.
 void TKarteiIndexTree::DividePage(TKarteiPage& page, int moved, TKarteiPage& added) {
     MoveEntries(page, page.NumberOfKeys() - moved + 1, moved, added, 0);
     while (page.PageDataOverflowed() && page.NumberOfKeys() > 1)
@@ -365,8 +365,8 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
     leaf.Page->AdjustCompression(entry, false);
     leaf.Page->DeleteKey(leaf.Entry);
 
-    // The next key was stored without the bytes it had in common with the removed one, and may now
-    // take more room than both did.
+    // The next key was stored without the bytes it shared with the removed key. Stored in full, it
+    // may no longer fit into the page, which is then split.
     TKarteiHeld<TKarteiPage> newRoot;
     if (leaf.Page->PageDataOverflowed()) {
         TKarteiScopeGuard addAgain([&] {

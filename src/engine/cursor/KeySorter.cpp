@@ -11,7 +11,7 @@ namespace kartei {
 // The minimum of FMaxBytes: room for some of the longest keys.
 static const std::size_t MinBytes = 32 << 10;
 static const std::size_t LongestPiece = 64 << 10;
-static const int CipherBlockSize = 8; // a shorter rest would stay unencrypted
+static const int CipherBlockSize = 8; // pieces are multiples of it, since a rest isn't encrypted
 
 namespace {
 
@@ -25,7 +25,7 @@ struct TPlace {
 
 } // namespace
 
-// An in-memory table must not write its keys to a file.
+// An in-memory table has no limit, since its keys must not be written to a file.
 static std::size_t MaxBytes(const TKarteiDatabaseManager& database) {
     if (database.InMemory()) return INT32_MAX;
     return std::max<std::int64_t>(database.Engine().MaxIndexBufferSize, MinBytes);
@@ -69,7 +69,7 @@ void TKarteiKeySorter::Sort(
 
     AddRun([&](const TVisit& add) { SortEntries(add); });
     FEntries = TKarteiBytes();
-    // The runs being read need a piece of memory each, and so does the one being written.
+    // Merging needs a piece of memory for each run read, and one for the run written.
     const std::size_t maxRuns = FMaxBytes / FPieceSize - 1;
     while (FRuns.size() > maxRuns) {
         const std::size_t count = std::min(maxRuns, FRuns.size() - maxRuns + 1);
@@ -78,7 +78,7 @@ void TKarteiKeySorter::Sort(
     Merge(FRuns.size(), visitEntry);
 }
 
-// Comparing texts is expensive, and a stable sort needs the fewest comparisons.
+// Uses a stable sort, which needs the fewest comparisons: comparing texts is expensive.
 void TKarteiKeySorter::SortEntries(const TVisit& visit) {
     std::vector<TPlace> order;
     order.reserve(FEntries.size() / FEntrySize);
@@ -97,7 +97,7 @@ void TKarteiKeySorter::SortEntries(const TVisit& visit) {
     FEntries.clear();
 }
 
-// Runs
+// Sorted runs in the file
 
 void TKarteiKeySorter::CreateFile() {
     const TKarteiDatabaseManager& database = FTempDatabase.emplace(FTable.DatabaseManager());
@@ -131,7 +131,7 @@ void TKarteiKeySorter::AddRun(const std::function<void(const TVisit& add)>& fill
     FRuns.push_back(run);
 }
 
-// Reads the entries of a run one by one, beginning with the first.
+// Reads the entries of a run one by one.
 class TKarteiKeySorter::TRunReader {
 public:
     TRunReader(TKarteiKeySorter& sorter, const TRun& run)

@@ -17,7 +17,7 @@ using TKey = TKarteiTextIndex::TKey;
 const int WordAt = 3;
 const int RecordIDAt = WordAt + MaxWordLength;
 
-TKey MakeKey(int fieldPos, std::string_view upperWord) { // lower than the keys of all records
+TKey MakeKey(int fieldPos, std::string_view upperWord) { // the record ID stays 0, the lowest
     TKey key = {1};
     EncodeWordKey(static_cast<std::uint16_t>(fieldPos), &key[1]);
     upperWord.copy(reinterpret_cast<char*>(&key[WordAt]), MaxWordLength);
@@ -98,8 +98,8 @@ std::vector<TKarteiTextIndex::TSought> TKarteiTextIndex::SoughtWords(std::string
     return sought;
 }
 
-// Compares words in upper case, in the order of the keys. Letter case is ignored all the same,
-// since "ß" has no upper case and equals "SS" only then.
+// Compares words in upper case, in the order of the keys. Still ignores letter case: "ß" has no
+// upper case, and equals "SS" only then.
 int TKarteiTextIndex::Compare(std::string_view a, std::string_view b) const {
     return CompareStringsLocale(FCursor.LocaleID(), a, b, FCursor.LocaleID() != 0);
 }
@@ -182,9 +182,9 @@ TKarteiSparseBitmap TKarteiTextIndex::FindWord(TKarteiIndexTree& tree, int field
     return found;
 }
 
-// Keeping the index
+// Updating the index
 
-// During a repair, a memo that can't be read counts as empty.
+// During a repair, returns an empty text for a memo that can't be read.
 std::string TKarteiTextIndex::TextOf(const TKarteiFieldDefinition& field,
                                      const std::uint8_t* record) {
     if (field.DataType != dtBlob)
@@ -221,7 +221,7 @@ TKarteiTextIndex::TChange::TChange(TKarteiTextIndex& index, const std::uint8_t* 
         oldRecord && record &&
         int(FCursor.RecordHeader(oldRecord).ID) == FCursor.RecordHeader(record).ID;
     for (const TKarteiFieldDefinition* field : index.Fields()) {
-        // While a memo is being changed, its field holds a handle. So the bytes differ.
+        // A memo that is being changed also differs here, since its field holds a handle.
         const int offset = field->Offset;
         if (isSameID && CompareBytes(oldRecord + offset, record + offset, field->DataSize + 1) == 0)
             continue;

@@ -18,8 +18,8 @@ public:
     void ForgetSettings() { FSettings.reset(); }
     bool IsTextIndexField(int fieldNum) const;
 
-    // Searching. Letter case is ignored, "Post*" finds all words that begin with "Post", and stop
-    // words in a search don't count.
+    // Searching. Ignores letter case and the stop words in a search. "Post*" finds all words that
+    // begin with "Post".
 
     // TextSearch returns whether the text has all of the words, TextOccurs how often it has any of
     // them.
