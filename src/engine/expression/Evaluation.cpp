@@ -1,4 +1,4 @@
-// Operators and predicates. What single operators compute is in Operators.cpp.
+// Evaluates operators and predicates for a record. Their functions are in Operators.cpp.
 #include "engine/expression/Evaluation.h"
 
 #include "engine/expression/ExprEvaluator.h"

@@ -1,4 +1,4 @@
-// The parser's function calls, CASE and names of data types.
+// Parses function calls, CASE and the names of data types.
 #include "engine/expression/ExprFunctions.h"
 #include "engine/expression/ExprParser.h"
 #include "engine/expression/ExprTree.h"
@@ -61,7 +61,7 @@ TKarteiExprTokenPtr TKarteiExprParser::ParseFunction(const TKarteiExprFunction& 
         InvalidExpressionError();
     }
     TKarteiExprTokenPtr token = NewToken(etFUNC, function.Operator);
-    // The length of a text depends on the arguments.
+    // The verifier sets a text's length, which depends on the arguments.
     const bool isText = function.DataType == dtString && function.SubType != subGUID;
     token->SetType(function.DataType, function.SubType,
                    isText ? 0 : MaxDataSize(function.DataType, function.SubType));

@@ -1,4 +1,4 @@
-// The verifier's rules for functions, aggregates and CASE.
+// Verifies functions, aggregates and CASE.
 #include "engine/expression/ExprTree.h"
 #include "engine/expression/ExprVerifier.h"
 #include "engine/expression/ValueConversions.h"
@@ -105,7 +105,7 @@ void TKarteiExprVerifier::VerifyFunction(TKarteiExprToken& token, const TOptions
         VerifyArguments(token, options);
         return VerifyCompatibleArguments(token, 0, "COALESCE", options);
     case eoNULLIF:
-        arguments.resize(2); // removes the work token of an earlier verification
+        arguments.resize(2); // removes the argument that an earlier verification added
         VerifyArguments(token, options);
         VerifyCompatibleArguments(token, 0, "NULLIF", options);
         arguments.push_back(std::make_unique<TKarteiExprToken>());

@@ -136,7 +136,7 @@ private:
         token.SubType = Get<std::uint8_t>();
         token.DataDecimals = Get<std::uint8_t>();
 
-        // Evaluation relies on the closing zero of a text.
+        // Adds the closing zero of a text if it is missing, since evaluation relies on it.
         const bool isText =
             token.DataType == dtString || (token.DataType == dtBlob && token.SubType == subMemo);
         const bool lacksZero = isText && size > 0 && value.find('\0') == value.npos;

@@ -1,4 +1,4 @@
-// Operators and single operands. Function calls are in ExprFunctionParser.cpp.
+// Parses operators and single operands. Function calls are in ExprFunctionParser.cpp.
 #include "engine/expression/ExprParser.h"
 
 #include "base/Errors.h"

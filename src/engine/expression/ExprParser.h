@@ -83,7 +83,7 @@ private:
     TKarteiExprTokenPtr ParseSubSelect(TKarteiParseOptions options);
 
     TKarteiExprTokenPtr ParseWord(TKarteiParseOptions options);
-    TKarteiExprTokenPtr ParseConstantWord(); // null when it is none
+    TKarteiExprTokenPtr ParseConstantWord(); // null if it isn't NULL, TRUE or FALSE
     TKarteiExprTokenPtr ParseColumn(TKarteiParseOptions options);
     TKarteiExprTokenPtr ParseAllFields(TKarteiParseOptions options);
     TKarteiExprTokenPtr ParseParameter(TKarteiParseOptions options);
@@ -103,7 +103,7 @@ private:
     TKarteiExprTokenPtr ParseCustomFunction(const TKarteiFunctionDefinition& definition,
                                             TKarteiParseOptions options);
 
-    int FNesting = 0; // of expressions inside expressions
+    int FNesting = 0; // number of enclosing expressions
     std::size_t FCopiedTokens = 0;
 };
 

@@ -15,7 +15,7 @@
 
 namespace kartei {
 
-// What error messages say about an expression. Its owner fills it before parsing and verifying.
+// What all error messages about an expression have in common. Set it before parsing and verifying.
 struct TKarteiExprErrorInfo {
     std::uint16_t ErrorCode = KARTEI_INVALIDFILTER;
     std::string ErrorDBName;

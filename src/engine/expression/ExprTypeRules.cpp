@@ -101,7 +101,8 @@ const TRule familyRules[] = {
     {dates, plain},
 };
 
-// Each row also applies to exchanged operands, unless another row fits the given order.
+// The type of the result. Each row also applies to exchanged operands, unless another row fits the
+// given order.
 const struct {
     TOperators Operators;
     TTypes Left, Right;

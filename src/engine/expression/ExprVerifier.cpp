@@ -1,4 +1,4 @@
-// Verifies operators, and has the single checks. Functions are in ExprFunctionVerifier.cpp.
+// Verifies operators, columns and types. Functions are in ExprFunctionVerifier.cpp.
 #include "engine/expression/ExprVerifier.h"
 
 #include "engine/expression/ExprTree.h"
@@ -28,7 +28,7 @@ void MakeBoolean(TKarteiExprToken& token) {
     token.SetType(dtBoolean, subNone, sizeof(std::uint16_t));
 }
 
-// Returns whether a column or the like can become a condition by comparing it with TRUE.
+// Returns whether the token can become a condition by comparing it with TRUE.
 bool CanBeCondition(const TKarteiExprToken& token) {
     static const TKarteiDataTypeSet types{dtBoolean, dtSmallInt, dtInteger, dtWord, dtLargeInt};
     static const TKarteiCodeSet<TKarteiExprOperator> functions{

@@ -33,7 +33,7 @@ public:
     void VerifyExpression(TKarteiExprTokenPtr& tree, bool transformBooleans, bool allowUnknownTypes,
                           bool setupParameters);
 
-    // Single checks. They throw an error that says what was expected.
+    // These checks throw an error that says what was expected.
     void CheckTypes(const TKarteiExprToken& token, const TKarteiTypeRule& valid,
                     bool allowUnknownTypes) const;
     void CheckFamily(const TKarteiExprToken& token, TKarteiTypeFamily family,

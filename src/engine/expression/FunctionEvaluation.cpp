@@ -66,7 +66,7 @@ std::optional<std::int64_t> RoundedTo(const TKarteiExprToken& token, bool up) {
     return *whole + (up && rest > 0) - (!up && rest < 0);
 }
 
-// Dates have no time and times have no date: those parts are 0.
+// The time of a date and the date of a time are 0.
 int ExtractPart(TKarteiExprOperator part, const TKarteiExprToken& source) {
     const bool isDatePart = part < eoEXTRACTHOUR;
     if (source.DataType == (isDatePart ? dtTime : dtDate)) return 0;
@@ -104,7 +104,7 @@ int ExtractPart(TKarteiExprOperator part, const TKarteiExprToken& source) {
 const struct {
     TKarteiExprOperator Operator;
     double (*Function)(double x, double y);
-    bool NullOutsideDomain; // false: throws an error
+    bool NullOutsideDomain; // for invalid arguments: NULL if true, else an error
 } mathematical[] = {
     {eoACOS, [](double x, double) { return std::acos(x); }, true},
     {eoASIN, [](double x, double) { return std::asin(x); }, true},
@@ -360,7 +360,7 @@ void TKarteiExprEvaluator::EvaluateNow(TKarteiExprToken& token) const {
     }
 }
 
-// Only the value that is chosen is evaluated.
+// Evaluates only the value that is chosen.
 void TKarteiExprEvaluator::EvaluateChoice(TKarteiExprToken& token) const {
     auto& arguments = token.ArgumentExpTokens;
     switch (token.TokenOperator) {

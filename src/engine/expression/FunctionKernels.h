@@ -19,7 +19,7 @@ void ReplaceInBuffer(std::string_view search, std::string_view replacement, std:
                      char* result);
 
 // "%" matches any run of characters, "_" any one. A character after `escape` (0: none) matches only
-// itself. The locale decides which characters are equal, but letter case counts.
+// itself. The locale decides which characters are equal, but letter case matters.
 bool MatchLikePattern(int localeID, std::string_view value, std::string_view pattern, char escape);
 
 // `day` is a day number, as in date fields.
@@ -32,8 +32,8 @@ int WeekOfYearOf(std::int32_t day); // ISO 8601
 enum TMSecsPart { mpYears, mpDays, mpHours, mpMinutes, mpSeconds, mpMSecs };
 std::int64_t MSecsToPart(TMSecsPart part, std::int64_t msecs);
 
-// Keep at most 20 decimals. Halves are rounded away from zero. A value too large to have so many
-// decimals isn't changed.
+// `decimals` above 20 are treated as 20. Halves are rounded away from zero. A value too large for
+// so many decimals is returned unchanged.
 double TruncateFloatDecimals(int decimals, double value);
 double RoundFloatDecimals(int decimals, double value);
 

@@ -93,7 +93,8 @@ void PutBoolean(TKarteiExprToken& result, bool value) {
     result.Value.Put<std::uint16_t>(value);
 }
 
-// Stores the value as BCD, or the nearest one that BCD can hold.
+// Stores a currency value, in ten-thousandths, as BCD. A value out of range becomes the nearest
+// limit.
 void PutCurrency(TKarteiExprToken& result, long double value, int decimals) {
     constexpr long double end = 9223372036854775808.0L; // 2^63
     value = std::nearbyint(value);
