@@ -32,7 +32,7 @@ TReader FilterReader(const TKarteiCursor& cursor) {
     return reader;
 }
 
-// A live result of a query may show a stored field under another name.
+// Finds a column's stored field. A live query result may show it under another name.
 bool FindColumn(const TKarteiCursor& cursor, TKarteiExprToken& column) {
     if (cursor.ResultSet && cursor.FieldExists(column.FieldName)) {
         const auto* const stored = cursor.GetPhysicalFieldDefinitionForFieldName(column.FieldName);

@@ -25,7 +25,7 @@ TKarteiExpressionFilter::TKarteiExpressionFilter(TKarteiCursor& cursor,
     if (FRewritten) OptimizeLevel = RateExpression(cursor, *FFilterTokens, options.CalculateCosts);
 }
 
-// The set
+// The set of matching records
 
 void TKarteiExpressionFilter::Update(bool withinBitmap) {
     const int stamp = FCursor.TableManager()->LastDataUpdateStamp();
@@ -64,7 +64,7 @@ TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
         token.Bitmap = std::make_unique<TKarteiSparseBitmap>(words->FindRecords());
         return *token.Bitmap;
     }
-    // The index may have been deleted since the condition was rated.
+    // If the index was deleted since the condition was rated, reads the records.
     auto condition = TKarteiKeyCondition::Make(FCursor, token);
     if (!condition) return FindByRecords(token, within);
     token.Bitmap = std::make_unique<TKarteiSparseBitmap>(condition->FindRecords());
@@ -115,7 +115,7 @@ bool TKarteiExpressionFilter::PassesRecord(const std::uint8_t* record, int) {
     return Holds(*FFilterTokens, record);
 }
 
-// Values from outside
+// Values from outside the table
 
 static bool UpdateConstant(TKarteiExprToken& constant, const TKarteiExprToken& value) {
     const bool isSame =

@@ -116,8 +116,7 @@ int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToke
         }
     }
 
-    // If BCD is involved, only four decimals are compared: further decimals of a Float are rounding
-    // errors.
+    // Compares only four decimals with BCD: further decimals of a Float are rounding errors.
     const TKarteiExprToken exact = ConvertedTo(dtBcd, sizeof(TKarteiBcd), 4, given);
     const int difference = CompareConstants(isBcd && !exact.IsNull ? exact : given, constant);
     constant.InvalidValue = difference != 0;

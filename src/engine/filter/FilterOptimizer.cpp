@@ -80,8 +80,7 @@ void TRating::RateAnd(TKarteiExprToken& token) const {
     token.OptimizeLevel = EvaluateAndOptimizeLevels(left.OptimizeLevel, right.OptimizeLevel);
 }
 
-// Reading the few records that the other condition finds may cost less than reading all keys for
-// this one.
+// Gives up the index of `token` if reading the records that `cheaper` finds costs less.
 void TRating::DemoteIfDearer(TKarteiExprToken& token, const TKarteiExprToken& cheaper) const {
     const std::int64_t cost = CostOfRecords(cheaper.OptimizeCount);
     if (cost >= token.OptimizeCost) return;
@@ -123,7 +122,7 @@ void TRating::RateByIndex(TKarteiExprToken& token) const {
     if (excludesStart) token.OptimizeCost += CostOfRecords(token.OptimizeCount);
 }
 
-// The full-text index has no statistics, so records are counted by finding them.
+// Counts records by finding them, since the full-text index has no statistics.
 void TRating::RateByWords(TKarteiExprToken& token) const {
     const auto condition = TKarteiWordCondition::Make(FCursor, token);
     if (!condition) return;

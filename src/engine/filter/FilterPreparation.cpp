@@ -61,7 +61,7 @@ void MakeFixedCondition(TKarteiExprToken& node, bool value) {
     node.ArgumentExpTokens.clear();
 }
 
-// Every text matches an empty start.
+// Compares only the start of the text. Every text matches an empty start.
 void ConvertToPrefixComparison(TKarteiExprToken& node, const std::string& start) {
     if (start.empty()) return MakeFixedCondition(node, node.TokenOperator == eoEQ);
     node.PartialLength = static_cast<int>(start.size());
@@ -273,7 +273,7 @@ TKarteiExprTokenPtr TPreparation::PrepareList(TKarteiExprToken& token) const {
         return node;
     }
     if (isBetween) return AdjustCutBetween(std::move(node), differences[1], differences[2]);
-    // No column value equals a constant that was cut.
+    // Removes constants that were cut, since no column value equals them.
     for (std::size_t i = arguments.size(); i-- > 1;) {
         if (differences[i]) arguments.erase(arguments.begin() + static_cast<std::ptrdiff_t>(i));
     }

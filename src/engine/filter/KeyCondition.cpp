@@ -53,7 +53,7 @@ TColumnTest AnalyzeCondition(const TKarteiExprToken& condition) {
     return test;
 }
 
-// The index must treat letter case as the condition does.
+// Finds the field's index with the shortest keys that treats letter case as the condition does.
 std::optional<int> FindIndex(const TKarteiCursor& cursor, const TKarteiFieldDefinition& field,
                              bool caseInsensitive) {
     std::optional<int> best;
@@ -113,7 +113,7 @@ bool TKarteiKeyCondition::AddBound(const TKarteiExprToken& constant,
     return true;
 }
 
-// The constant may be longer than the column. Null is sorted like an empty text.
+// Keeps a text that is longer than the column. Adds an empty text for Null.
 bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
     const bool isText = constant.DataType == dtString || constant.DataType == dtBlob;
     if (!isText && !constant.IsNull) return false;
@@ -241,7 +241,7 @@ void TKarteiKeyCondition::FindInInterval(TKarteiIndexTree& tree, TKarteiIndexPla
     const bool evaluatesEach = IsText() && interval > 0 && interval % 2 == 0;
     bool holds = Holds(place.Key());
     if (!holds && !evaluatesEach) return;
-    // Texts with the same bytes in the compared part have the same result.
+    // Evaluates the condition only if the compared part of the text differs.
     const int size = KeyDataSize(FField);
     const int length = PartialLength() > 0 ? std::min(PartialLength(), size) : size;
     std::string evaluatedText(reinterpret_cast<const char*>(place.Key()) + 1, length);

@@ -8,7 +8,7 @@ static bool IsValue(const TKarteiExprToken& token) {
     return token.TokenType == etCONST && !token.IsNull && !token.InvalidValue;
 }
 
-// The verifier has changed a TEXTSEARCH that stands alone to a comparison with TRUE.
+// Accepts TEXTSEARCH = TRUE, to which the verifier changes a TEXTSEARCH that stands alone.
 std::optional<TKarteiWordCondition> TKarteiWordCondition::Make(TKarteiCursor& cursor,
                                                                const TKarteiExprToken& condition) {
     if (condition.TokenType != etBINARY || condition.TokenOperator != eoEQ ||
