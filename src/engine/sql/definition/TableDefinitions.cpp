@@ -79,7 +79,7 @@ private:
     TKarteiQueryManager& FQuery;
     const TKarteiExprVerifier& FVerifier;
     std::uint16_t FLastFieldNum = 0;
-    std::set<const TKarteiCreateField*> FSkipped; // by IF EXISTS and IF NOT EXISTS
+    std::set<const TKarteiCreateField*> FSkipped; // skipped by IF EXISTS or IF NOT EXISTS
 };
 
 TBuilder::TBuilder(TKarteiQueryManager& query, TKarteiTableDefinition table)
@@ -105,7 +105,7 @@ bool TBuilder::Apply() {
 
 // Columns
 
-// A field's name has at most MaxNameLength characters.
+// Cuts `name` to MaxNameLength characters, like all field names.
 TBuilder::TFields::iterator TBuilder::FindField(std::string_view name) {
     return std::find_if(Table.Fields.begin(), Table.Fields.end(), [&](const auto& field) {
         return SameName(field.FieldName, name.substr(0, MaxNameLength));
@@ -169,8 +169,8 @@ void TBuilder::ApplyIndex(const TKarteiCreateIndex& item) {
     Table.PrimaryIndex = item.Action == aaDrop ? AutoPrimaryIndexDefinition() : MakeIndex(item);
 }
 
-// If a redefined column already has this index, it only becomes unique. Any other index of this
-// name is a duplicate, which the cursor reports later.
+// If a redefined column already has this index, makes it unique. Any other index of this name is a
+// duplicate, which the cursor reports later.
 void TBuilder::ApplyUniqueColumn(const TKarteiCreateIndex& item) {
     const TKarteiIndexDefinition index = MakeIndex(item);
     for (TKarteiIndexDefinition& old : Table.SecondaryIndexes) {

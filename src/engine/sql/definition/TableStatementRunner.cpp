@@ -35,7 +35,7 @@ void TKarteiTableStatementRunner::OpenForChange() {
     FCursor.OpenCursor();
 }
 
-// For an index, IF [NOT] EXISTS refers to the index and not to the table.
+// Returns false for statements on an index: their IF [NOT] EXISTS is checked later.
 bool TKarteiTableStatementRunner::IsSkipped() const {
     if (FQuery.QueryType == sqCreateIndex || FQuery.QueryType == sqDropIndex) return false;
     if (!FQuery.OnlyIfExists && !FQuery.OnlyIfNotExists) return false;

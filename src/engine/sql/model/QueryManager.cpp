@@ -18,8 +18,8 @@ TKarteiQueryManager::TKarteiQueryManager(TKarteiLocalStatement& statement,
                                          TKarteiQueryManager* parentQuery)
     : Statement(statement), ParentQuery(parentQuery) {}
 
-// The order matters: the runner's joins point to the tables, and the cursors' filters and fields to
-// the expressions.
+// The order matters: the runner's joins point to the tables, and cursors' filters and fields to the
+// expressions.
 TKarteiQueryManager::~TKarteiQueryManager() {
     FRunner.reset();
     SourceTables.clear();
@@ -94,7 +94,7 @@ void TKarteiQueryManager::AddPlanFooter() const {
     plan.AddPlanLine(rule);
 }
 
-// For the runners
+// Functions for the runners
 
 TKarteiDatabaseManager& TKarteiQueryManager::Database() const {
     return Statement.Database();
@@ -114,8 +114,7 @@ TKarteiSourceTable& TKarteiQueryManager::AddExtraTable(std::string_view referenc
     return *ExtraTables.emplace_back(std::move(added));
 }
 
-// Returns whether the result probably fits into memory. Few results are much larger than their
-// tables.
+// Returns whether the result probably fits into memory. Few are much larger than their tables.
 bool TKarteiQueryManager::HasSmallSources() const {
     std::int64_t bytes = 0;
     for (const auto& table : SourceTables) bytes += table->Cursor().TableSize();

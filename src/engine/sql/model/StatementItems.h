@@ -51,8 +51,8 @@ enum TKarteiResultCalculation : std::uint8_t {
 };
 
 // An item of the select list. For an aggregate of a plain column, AliasName and FieldName are those
-// of the column. An aggregate call inside a larger expression is computed by a hidden result field,
-// its DataSource.
+// of the column. Each aggregate call inside a larger expression gets a hidden item as its
+// DataSource, which computes it.
 struct TKarteiResultField : TKarteiColumnItem, TKarteiExprDataSource {
     std::string ResultName;                     // as written, or that of a plain column, or empty
     bool AutoResultName = true;                 // no name was written

@@ -53,14 +53,14 @@ void TKarteiStatementParser::ParseFromItems(TWords following) {
             ParseCorrelationName(ParseSourceTable(), following);
         ParseJoinClauses(openParentheses);
     }
-    // Only joins may be in parentheses.
+    // Rejects parentheses around anything but joins.
     if (openParentheses > 0 && FParser.CheckToken(')'))
         FParser.ExpectedExpressionError("end of statement");
     if (openParentheses > 0) FParser.ExpectedTokenError(')');
     FQuery.JoinedResult = FQuery.SourceTables.size() > 1;
 }
 
-// In an UPDATE, the first table after FROM must be the updated table.
+// Parses the first table after FROM in an UPDATE: it must be the updated table.
 void TKarteiStatementParser::ParseUpdatedTableAgain(TWords following) {
     TKarteiSourceTable& table = FQuery.MasterSourceTable();
     FParser.MarkSaveToken();

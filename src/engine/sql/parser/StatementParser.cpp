@@ -120,7 +120,7 @@ bool TKarteiStatementParser::SkipWords(std::string_view first, TWords others) {
     return true;
 }
 
-// Rejects an empty name, which in the query would mean no INTO, the primary index or a temporary
+// Rejects an empty name. In the query it would mean no INTO, the primary index or a temporary
 // table.
 std::string TKarteiStatementParser::ParseName(std::string_view expected) {
     std::string name = FParser.TokenIsSymbol() ? FParser.TokenAsString() : "";

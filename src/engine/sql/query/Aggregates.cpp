@@ -50,7 +50,7 @@ const TKarteiExprToken& TKarteiAggregates::ValueOf(const TKarteiResultColumn& co
     return FStored;
 }
 
-// Row by row
+// Adding rows to groups
 
 void TKarteiAggregates::StartGroupRow(TRow& group) {
     for (const TKarteiResultColumn* column : FAggregates)
@@ -138,7 +138,7 @@ void TKarteiAggregates::AppendToList(const TKarteiResultColumn& column, TRow& gr
                     fnStored);
 }
 
-// At the end
+// Finishing the groups
 
 bool TKarteiAggregates::NeedsFinishing() const {
     return !FExpressions.empty() ||
@@ -173,8 +173,8 @@ void TKarteiAggregates::FinishAverage(const TKarteiResultColumn& column, TRow& g
     }
 }
 
-// Computes the standard deviation of a sample. If all values are equal, rounding can make `spread`
-// negative.
+// Computes the standard deviation of a sample. If all values are equal, it is 0, but `spread` may
+// be negative by rounding.
 void TKarteiAggregates::FinishDeviation(const TKarteiResultColumn& column, TRow& group) {
     const auto count = Get<std::int32_t>(group, column.CountNum);
     const auto sum = Get<double>(group, column.SumNum);

@@ -28,7 +28,7 @@ public:
     void SkipToNextDriverRecord() { FNextLoop = 0; }
 
 private:
-    // Reads one table or a group.
+    // Loops over the rows of one table, or of a group of joined tables (Members).
     struct TLoop {
         TKarteiRecordReader* Reader = nullptr;
         std::unique_ptr<TKarteiJoinFilter> Filter;

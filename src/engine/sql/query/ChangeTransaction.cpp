@@ -28,7 +28,7 @@ TKarteiChangeTransaction::~TKarteiChangeTransaction() {
     try {
         Rollback();
     } catch (...) {
-        // The exception that caused the rollback is more important.
+        // Ignores this error: the exception that caused the rollback is more important.
     }
 }
 
@@ -38,10 +38,10 @@ void TKarteiChangeTransaction::RowChanged() {
     if (FCommitInterval == 0 || FCount % FCommitInterval != 0) return;
     FDatabase.CommitTransaction(FQuery.CommitFlush, false);
     FQuery.RowsAffected = FCount;
-    // The records' locks aren't needed any more: other users still can't write the table, and will
-    // edit the committed records.
+    // Releases the records' locks: other users still can't write the table, and will edit the
+    // committed records.
     if (FIsOwn) FTarget.TableManager()->ReleaseTransactionLocks();
-    // Otherwise the cursor would take the commit for another user's change.
+    // Without this, the cursor would take the commit for another user's change.
     if (FTarget.InTransaction()) FTarget.FlushBuffers(false, false, false, false, false);
 }
 

@@ -1,7 +1,7 @@
-// The transaction in which INSERT … SELECT, UPDATE or DELETE changes its rows. Counts the rows in
-// the query's RowsAffected.
+// The transaction in which INSERT … SELECT, UPDATE or DELETE changes its rows. Sets the query's
+// RowsAffected to their number.
 //
-// If the database has no open transaction, starts one for this table. It is committed at intervals,
+// If the database has no open transaction, starts one for this table, and commits it at intervals,
 // so that it fits into memory. Without Commit(), the rows since the last interval are undone. The
 // caller's transaction is only committed if the statement names an interval.
 #pragma once

@@ -10,7 +10,7 @@
 namespace kartei {
 
 void CopyFieldType(TKarteiExprToken& token, const TKarteiFieldDefinition& field);
-// Returns a column token with this number, and with the field's name and type.
+// Returns a column token with the given number and the field's name and type.
 TKarteiExprTokenPtr NewColumnToken(const TKarteiFieldDefinition& field, int fieldNumber);
 
 bool IsTextValue(const TKarteiExprToken& value); // a string or a memo

@@ -33,7 +33,7 @@ bool TKarteiDataChange::Execute() {
         return true;
     }
 
-    // Nobody else may write between selecting and changing the rows.
+    // Keeps other users from writing between selecting and changing the rows.
     TKarteiChangeTransaction transaction(FQuery);
     FSources.RefreshSourceTables();
     TKarteiQueryProgress progress(FQuery.Statement);

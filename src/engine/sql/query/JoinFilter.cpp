@@ -17,8 +17,8 @@ static bool CanRewrite(const TKarteiExprToken& token, const TKarteiTableSet& tar
     const TKarteiExprToken* const right = token.RightExpToken.get();
     if (IsLogicalOperator(token))
         return CanRewrite(*left, target) && (!right || CanRewrite(*right, target));
-    // A boolean can't be compared with a number: TRUE equals all numbers except 0, and these aren't
-    // one range of keys.
+    // A filter can't compare a boolean with a number: TRUE equals all numbers except 0, and these
+    // aren't one range of keys.
     return IsComparison(token) && !IsMixed(*left, target) && !IsMixed(*right, target) &&
            (left->DataType == dtBoolean) == (right->DataType == dtBoolean);
 }
@@ -56,7 +56,8 @@ TKarteiExprTokenPtr TKarteiJoinFilter::Rewrite(const TKarteiExprToken& token) {
     return node;
 }
 
-// The constant is NULL at first. The choice of indexes depends only on its type.
+// Returns a constant for the expression's values. It may be NULL at first: the choice of indexes
+// depends only on its type.
 TKarteiExprTokenPtr TKarteiJoinFilter::NewParameter(const TKarteiExprToken& expression) {
     auto constant = std::make_unique<TKarteiExprToken>();
     constant->TokenType = etCONST;

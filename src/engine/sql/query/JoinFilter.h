@@ -1,5 +1,5 @@
 // The conditions that join a table to those read before it, as a filter of its cursor. The values
-// of the other tables are constants in it, which are set for each of their rows.
+// of those tables are constants in the filter, which are set for each of their rows.
 #pragma once
 
 #include "engine/filter/ExpressionFilter.h"
@@ -11,8 +11,8 @@ namespace kartei {
 
 class TKarteiJoinFilter {
 public:
-    // In a join filter, each side of a comparison must use either only the target or only other
-    // tables.
+    // Returns whether a join filter can have this condition: each side of a comparison must use
+    // either only the target or only other tables.
     static bool CanFilter(const TKarteiQuerySources& sources, const TKarteiSourceTable& target,
                           const TKarteiExprToken& condition);
 

@@ -6,7 +6,7 @@
 namespace kartei {
 
 // A table with fewer records than the declared driver becomes the driver, unless the joins could
-// then use indexes less well. Only records that pass the active filters count. An UPDATE or DELETE
+// then use indexes less well. Counts only records that pass the active filters. An UPDATE or DELETE
 // keeps the changed table as its driver.
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 

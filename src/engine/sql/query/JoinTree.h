@@ -41,7 +41,7 @@ struct TKarteiJoin {
 
 class TKarteiJoinTree {
 public:
-    // Points to the query's conditions, which must be verified. Throws if a JOIN clause is invalid.
+    // The tree points to the query's verified conditions. Throws if a JOIN clause is invalid.
     explicit TKarteiJoinTree(const TKarteiQuerySources& sources);
 
     // The WHERE conditions on a single table. Each row of the result must meet them.

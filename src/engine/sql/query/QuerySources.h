@@ -34,8 +34,8 @@ public:
     bool ResolveQueryField(TKarteiExprToken& column) const;
     TKarteiExprVerifier& Verifier() const; // which finds columns in these tables
     // Verifies the conditions after ON and WHERE. setupParameters gives the statement's parameters
-    // their types. Call this again without it when they have values, on which the types of
-    // expressions depend.
+    // their types. Call this again with false when they have values, which can change the types of
+    // expressions.
     void VerifyConditions(bool setupParameters) const;
 
     // Executing

@@ -109,7 +109,7 @@ TKarteiFieldDefinition FieldForValue(const TKarteiExprToken& value) {
     return field;
 }
 
-// The checks
+// Checking the select list
 
 class TSelectList {
 public:
@@ -249,8 +249,7 @@ void TSelectList::CheckColumnCount(const TKarteiQueryManager& other) const {
                            "EXCEPT operation must match");
 }
 
-// Checks that the other query's columns fit. The columns keep their types, but grow for its texts
-// and decimals.
+// Checks that the other query's columns fit, and enlarges FColumns for its texts and decimals.
 void TSelectList::CheckMergeQuery(const TKarteiQueryManager& other) {
     CheckColumnCount(other);
     const TKarteiMergeType type = other.MergeType;

@@ -22,7 +22,7 @@ TKarteiResultRows::TKarteiResultRows(TKarteiQuerySources& sources,
       FTopRows(FQuery.MergeQueries.empty() ? FQuery.TopRows : -1),
       FRow(table.NewRow()) {}
 
-// One row
+// Building a row
 
 // Builds the row without its BLOBs, which are only copied if the row is stored.
 void TKarteiResultRows::BuildRow() {
@@ -92,8 +92,8 @@ void TKarteiResultRows::GenerateDistinctRows(TKarteiCandidateRows& rows) {
     const auto recordIDs = PreserveRecordIDs();
     auto buildIndexes = BuildIndexesAtEnd();
     TKarteiRowSet stored;
-    // The last byte of the record's header, always 0, makes the size a multiple of 8, as a
-    // TKarteiRowSet needs it.
+    // Includes the last byte of the record's header, always 0, which makes the size a multiple of
+    // 8, as a TKarteiRowSet needs it.
     const auto values = std::span(FRow).subspan(RecordHeaderSize - 1);
     for (int count = 0; !RowLimitReached(count) && rows.NextCandidateRow();
          count = NextCounter(count)) {

@@ -54,7 +54,7 @@ void AddHelperFields(TKarteiQueryManager& query, TKarteiResultColumns& columns,
     for (TKarteiResultColumn& column : columns) {
         if (column.Item.CalculationType == rcAvg) {
             column.CountNum = add("Sys__Avg__Count", dtInteger, column);
-            // The sum of 25 times of day can be too large for 32 bits.
+            // Sums in 64 bits: the sum of 25 times of day can be too large for 32.
             if (column.Field.DataSize == sizeof(std::int32_t))
                 column.SumNum = add("Sys__Avg__Sum", dtLargeInt, column);
         } else if (column.Item.CalculationType == rcStdDev) {
@@ -151,7 +151,7 @@ void SetLiveResultFieldMapping(const TKarteiResultColumns& columns, TKarteiCurso
             continue;
         }
         field.OriginFieldNum = column.Item.FieldNum;
-        // The cursor finds fields in the record's header by their numbers.
+        // Keeps the numbers of fields in the record's header, by which the cursor finds them.
         if (column.Item.FieldNum >= RecordHashFieldNum) field.FieldNum = column.Item.FieldNum;
     }
     SetFieldExpressions(cursor, std::move(expressions));

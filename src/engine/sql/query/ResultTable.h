@@ -51,7 +51,7 @@ public:
 
     // These use the order of the primary index.
     std::vector<int> RowsInOrder();
-    bool ComesBeforeLast(const TRow& row); // by its columns; false if they are equal
+    bool ComesBeforeLast(const TRow& row); // compares the columns; false if they are equal
     void CutTo(int rowCount);              // deletes the last rows; -1: none
 
 private:

@@ -11,7 +11,7 @@ namespace kartei {
 
 class TKarteiSubSelectFilter {
 public:
-    // The condition is the IN node. Its argument 0 is the first value.
+    // `condition` is the IN node. Its argument 0 has the first value to test.
     TKarteiSubSelectFilter(const TKarteiQueryManager& subSelect, const TKarteiExprToken& condition);
 
     bool HasValue(const TKarteiExprToken& value);

@@ -6,8 +6,8 @@
 
 namespace kartei {
 
-// For INSERT … SELECT: adds a value for each column of the prepared SELECT, which refers to it by
-// its number in the result's cursor.
+// For INSERT … SELECT: adds a value for each column of the prepared SELECT. The value refers to the
+// column by its number in the result's cursor.
 void BuildInsertSelectValues(TKarteiQueryManager& query);
 // Finds the columns in the first table and sets their FieldNum. Throws unless there are as many
 // values as columns.

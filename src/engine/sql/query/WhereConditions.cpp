@@ -58,8 +58,8 @@ void TKarteiWhereConditions::ApplyWhereConditions(bool optimizedOnly) {
         if ((condition.Level != olNone) == optimizedOnly) ApplyWhereCondition(condition);
 }
 
-// Without an index, building a filter reads the whole table, which is only worthwhile if the table
-// is joined.
+// Makes the condition a filter if an index supports it or the table is joined. Otherwise reading
+// the whole table for a filter isn't worthwhile.
 void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
     TKarteiPlan& plan = FSources.Query.Statement.Plan;
     const std::string table = TableText(condition.Table);

@@ -43,7 +43,7 @@ void TKarteiRemoteStatement::PrepareStatement(std::string_view sqlText, int line
                                               int columnOffset) {
     DiscardStatement();
     if (FRemoteID == 0) FRemoteID = FSession.Ask<int>(REQUEST_CREATESTMT, Database().RemoteID);
-    // If only the reply is lost, the server's statement is freed later.
+    // If only the reply is lost, frees the server's statement later.
     TKarteiScopeGuard failed([this] {
         FSession.QueueRelease(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
         DiscardStatement();
@@ -74,8 +74,8 @@ void TKarteiRemoteStatement::UnpackParameterTokens(TKarteiUnpacker& reply, int c
     }
 }
 
-// A canned result is in a database that clients can't open. On the client it belongs to the
-// statement's database.
+// A result that isn't live is in a database that clients can't open. On the client it belongs to
+// the statement's database.
 void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared) {
     if (prepared.IsLiveResult) {
         std::string name;
@@ -130,8 +130,8 @@ TKarteiUnpacker TKarteiRemoteStatement::SendExecute(const TKarteiParamRecord& pa
     const TKarteiStatementType type = FPrepared.StatementType;
     const TKarteiScopeGuard follow([&] {
         if (IsTableStatement(type)) SynchTransactionState();
-        // If the reply is lost, the transaction may be open on the server only, where nobody would
-        // commit it.
+        // If the reply is lost, rolls back the transaction that may be open on the server, where
+        // nobody would commit it.
         if (type == sqStartTransaction && !FSession.Connected() && !Database().InTransaction())
             FSession.QueueRelease(REQUEST_ROLLBACKTRANS, Database().RemoteID);
     });
@@ -152,8 +152,8 @@ void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
                   newTableName, bool(OnProgress));
 }
 
-// A statement on a whole table commits the transaction of its database, even if it fails later.
-// Only the server knows which one that is.
+// Asks the server which transactions are open: a statement on a whole table commits that of its
+// database, even if it fails later.
 void TKarteiRemoteStatement::SynchTransactionState() const {
     const TKarteiSessionManager& session = Database().Session();
     for (int handle = 0; TKarteiDatabaseManager* database = session.NextDatabase(handle);) {

@@ -25,8 +25,8 @@ TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
         return session.OpenDatabase(place.Directory.empty() ? "Memory" : "", place.Directory,
                                     statementDatabase.KeepTablesOpen, false);
     }
-    // Results have a database of their own. Found by its name, it is never the user's, even in the
-    // same folder.
+    // Results have a database of their own. Opens it by name, so that it is never the user's, even
+    // in the same folder.
     if (name == RemoteQueryDatabase) {
         TKarteiDatabaseManager& results = session.OpenDatabase(name, place.Directory, false, true);
         results.ServerRights = AdminRights;
