@@ -2,8 +2,7 @@
 // filters, the records being edited and the open BLOBs.
 //
 // The database manager owns the cursor. All cursors of a database on one table share its table
-// manager, and with it the files, the cached blocks and the locks. One thread uses a cursor at a
-// time.
+// manager, with its files, cached blocks and locks. One thread uses a cursor at a time.
 //
 // A record buffer is RecordSize bytes: TKarteiRecordHeader, then for each field a null flag and the
 // value.
@@ -810,7 +809,7 @@ private:
     int FCurRecordNumber = 0; // in the data file
     int FCurrentPage = 0;     // the current key's leaf
     int FCurKeyCounter = 0;   // the current key's place in the leaf
-    int FPlaceStamp = 0; // LastIndexUpdateStamp() when the place was stored
+    int FPlaceStamp = 0;      // LastIndexUpdateStamp() when the place was stored
     // Set if another user has deleted the current record: the cursor is then on its neighbour in
     // this direction. Cleared at the end of the read that noticed it.
     TKarteiDirection FNeighbourDirection = dirNone;

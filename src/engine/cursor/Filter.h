@@ -1,7 +1,7 @@
 // One filter of a cursor, with the set of records that pass it.
 //
-// The cursor updates the set when records change, so that moving through filtered records evaluates
-// no filter again. For conditions see TKarteiExpressionFilter.
+// The cursor updates the set when records change, so that moving evaluates no filter. For
+// conditions see TKarteiExpressionFilter.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"

@@ -1,8 +1,8 @@
 // Runs the statements on one table as a whole, such as CREATE TABLE, EXPORT TABLE and DROP INDEX.
 //
 // All except EXPORT and IMPORT need the table exclusively, commit an open transaction first and
-// can't be rolled back. The table is closed between the calls. Each execution reads the table's
-// definition again, because it may have changed.
+// can't be rolled back. The table is closed between the calls, so each execution reads its
+// definition again.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
