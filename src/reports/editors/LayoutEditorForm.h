@@ -58,7 +58,7 @@ public:
     int ShowModal() override;
 
 protected:
-    // `name` is also the editor's section in its settings file.
+    // `name` is also the editor's section in the settings file.
     TLayoutEditorForm(QWidget* owner, const char* name, int helpContext, TReportLayouts& layouts);
 
     // --- Functions that each editor implements ---
@@ -68,7 +68,7 @@ protected:
     // Aborts if the user cancels.
     virtual bool SaveLayout() = 0;
     virtual void ResetLayout();        // reads the file again; LoadLayout is called afterwards
-    virtual void AfterLoadAndSave() {} // called when the window is visible
+    virtual void AfterLoadAndSave() {} // the window is visible by then
     virtual void UpdateMenuState();
     virtual void FocusLayout() = 0; // called after every command
 
@@ -76,10 +76,10 @@ protected:
 
     QHBoxLayout* WorkArea; // the scroll area is its last item
 
-    // After the item's command, the layout gets the focus again.
+    // Adds an item. After its command, the layout gets the focus again.
     TZNMenuItem* AddItem(TControlPlace to, const char* name, const QString& caption,
                          const QString& hint, TEditorImage image, std::function<void()> click);
-    // `edit` must always change the layout.
+    // Adds an item whose command marks the layout as changed.
     TZNMenuItem* AddEditItem(TControlPlace to, const char* name, const QString& caption,
                              const QString& hint, TEditorImage image, std::function<void()> edit);
     // Adds an item to the upper bar, before "Speichern".

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr double MMPerInch = 25.4;
-// Largest size in millimetres. A damaged file may contain any number.
+// Limits sizes in millimetres, since a damaged file may contain any number.
 constexpr int FarAway = 1'000'000;
 
 double LayoutZoom = 1;

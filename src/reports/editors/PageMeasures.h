@@ -15,5 +15,5 @@ struct TPageMeasures {
 
 // `margins` are in tenths of a millimetre from the edge of the paper.
 TPageMeasures MeasurePage(const TPrinterPage& page, const QMargins& margins);
-// Makes the report's printer the current one.
+// Measures the page of the report's printer, and makes this printer the current one.
 TPageMeasures MeasurePage(const TZNReportWriter& report);

@@ -133,7 +133,7 @@ bool TZNLabelPrintBase::ScalePictures() {
 
 void TZNLabelPrintBase::ConfirmMisfits() const {
     if (KeepQuiet) return PostMsg<TLabelFitMsg>(PrintLabelLayout.ReportForm);
-    const TAttendedScope starting; // allows the question in an automatic report's first output
+    const TAttendedScope starting; // allows this question in an automatic report's first output
     const TWaitCursor usual(false);
     if (!FrageNein(PrintLabelLayout.ReportForm, "Warnung",
                    MLText("Einige Felder passen nicht auf das verwendete Etikett.\\\\n"

@@ -36,7 +36,7 @@ public:
     virtual void Print() = 0;
 
 protected:
-    // The title is native. Throws EFileError if the layout's file can't be read.
+    // The title is German, for MLText. Throws EFileError if the layout's file can't be read.
     TZNLabelPrintBase(const QString& title, const TZNLabelLayout& layout);
 
     // Calculate the sizes of PrintLabelLayout for this surface first. The first call converts

@@ -31,7 +31,7 @@ void TZNLabelPrintPDF::InitForKombiLabel(int labelCount) {
 }
 
 void TZNLabelPrintPDF::CloseKombiLabel() {
-    // Without labels the file has one empty page, which isn't e-mailed to anybody.
+    // Without labels, writes an empty page. KeinHeader keeps the file from being e-mailed.
     if (IsFirstPage && IsSplitIntoFiles()) Pdf.BeginNextFile(TUploadFile::KeinHeader);
     Pdf.Close();
 }

@@ -32,7 +32,7 @@ void TZNLabelPrintPdfForm::InitData() {
     }
 }
 
-// Accepts margins that equal those of the label sheet, because the sheet determines them.
+// Accepts the margins of the label sheet, even if they are small.
 void TZNLabelPrintPdfForm::CheckMargins() {
     const TZNLabelLayout& layout = LabelLayout;
     std::array<int, 4> mm{};

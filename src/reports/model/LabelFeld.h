@@ -12,7 +12,7 @@ enum TLabelFeldId { lfText = 0, lfLinie = 11, lfWettkampf = 12 };
 struct TLabelFeld {
     static constexpr int GanzeBreite = 1000; // mm; the field reaches to the label's right edge
 
-    QString Feldname; // native
+    QString Feldname; // German, for MLText
     // The text of a text field or line. Empty for the program's own texts: they show Feldname.
     QString FixedText;
     // Millimetres from the label's upper left corner.

@@ -56,7 +56,7 @@ const TReportLayouts::TKind& TZNReportWriter::Kind() {
 // --- General ---
 
 QString TZNReportWriter::ReadReleaseDate(const IniFile& ini) const {
-    // Without a standard layout in the file, no shipped layouts are inserted.
+    // Without a standard layout, returns a late date, so that no shipped layouts are inserted.
     return ini.SectionExists("L0_Line1") ? TReportLayouts::ReadReleaseDate(ini) : "99999999";
 }
 

@@ -371,7 +371,7 @@ void TReportLayouts::MoveStandardLayout(IniFile& ini, const QString& target) con
     ini.WriteString(Names, target, MLText(ini.ReadString(Names, standard)));
     ini.WriteString(Dates, target, ini.ReadString(Dates, standard, RelDatum));
     const QStringList shared{"PDF", "Pictures"};
-    // These sections may be left from a deleted layout.
+    // Erases sections that a deleted layout may have left.
     for (const QString& part : shared) ini.EraseSection(target + '_' + part);
     CopySections(ini, standard, ini, target, kind_.Parts + shared);
     for (const QString& part : kind_.Parts) ini.EraseSection(standard + '_' + part);

@@ -87,11 +87,11 @@ public:
     // --- Reading. With an empty file name these functions read the user's file. They don't throw
     // ---
 
-    // Reads a layout; -1 is the last used one. If it doesn't exist, reads layout 0 with autoreset,
-    // or else fails. Also returns false if a part can't be read; the fields hold the rest then.
+    // Reads a layout; -1 is the last used one. If it is missing, reads layout 0 if autoreset is
+    // set, otherwise fails. Also returns false if only a part can be read.
     virtual bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset);
     bool SwitchLayout(int newIndex); // does nothing if it is the current one
-    // Another window may have changed the current layout.
+    // Reads the current layout again, since another window may have changed it.
     virtual bool RefreshLayout() { return ReadFromFile({}, aktLayoutId, false); }
     std::vector<TLayoutName> ReadLayoutNamen() const;
 
@@ -118,7 +118,7 @@ public:
     // Replaces all layouts of the user by the shipped ones.
     bool ResetToDefault();
     QString BackupFileName; // the user's former file; empty if there was none
-    // Returns false if newer layouts have shipped.
+    // Returns false if the program ships newer layouts.
     bool CheckRelDatum() const;
     int InsertNewShippedLayouts();  // returns their number; call ReadFromFile() afterwards
     bool IsLayoutAvailable() const; // whether layouts for this report ship with the program

@@ -12,7 +12,7 @@ struct TRptLabel {
     // The text above the column: GetDisplayText(), unless the report changes it while it is built.
     QString Caption;
 
-    QString OrgText;     // native default caption
+    QString OrgText;     // default caption; German, for MLText
     QString OrgTextRoot; // in a series: the default caption without the column's number
     QString LabelText;   // the user's own caption
     bool ShowField = true;

@@ -15,7 +15,7 @@ using TFontMeasure = std::function<TZNFontMetrics(const TZNFont&)>;
 
 class TRptLabelListe {
 public:
-    QString Name;                // native
+    QString Name;                // German, for MLText
     bool HeaderAusgeben = false; // shows the captions of these columns above the report
     QString SerienSpalten;       // field ids of the series, each followed by a comma: "23,40,"
 

@@ -1,4 +1,4 @@
-// The files that an output has written, in this order, for a later upload or e-mail.
+// The files that an output has written, for a later upload or e-mail.
 #pragma once
 
 #include <QStringList>

@@ -77,7 +77,7 @@ void TZNLabelLayout::CalcLabelSize() {
     HorzFaktor = page.HorzFaktor;
     VertFaktor = page.VertFaktor;
 
-    // The margins include the area that the printer can't reach.
+    // Subtracts the area that the printer can't reach, since the margins include it.
     const QRect& area = page.Printable;
     const auto margin = [](int mm, double factor, int unreached) {
         return std::max(0, Rounded(mm * factor) - unreached);

@@ -28,7 +28,7 @@ public:
     // --- What this report offers for its labels ---
 
     struct TFeldDef {
-        QString Feldname; // native
+        QString Feldname; // German, for MLText
         int FeldId;
     };
     std::vector<TFeldDef> DefListe;

@@ -67,7 +67,7 @@ void TZNReportWriter::WriteLeer() {
 }
 
 void TZNReportWriter::WriteStrich() {
-    AddLine(ztStrich, " "); // outputs draw the line once for each field
+    AddLine(ztStrich, " "); // a single field, because outputs draw the line once for each
 }
 
 void TZNReportWriter::WriteFF() {

@@ -27,7 +27,7 @@ QString OutputFolder(const QString& extension) {
     return IsFolder(verz) ? WithSlash(NormalizePath(verz)) : DocumentsFolder();
 }
 
-// In lists of an archive, WKTitel is the archive's name.
+// Returns for example "Herbststaffel 2026 - ", or the archive's name for its lists.
 QString CompetitionPrefix(const QWidget* report) {
     const auto* list = dynamic_cast<const TBaseReportForm*>(report);
     const QString text = AsFileName(list ? list->WKTitel : QString());
@@ -47,7 +47,7 @@ QString ProposedFileName(const QWidget* report, const QString& title, const QStr
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile) {
     const QString last = NormalizePath(lastFile);
-    // The folder may have been on a USB stick.
+    // Proposes a new file if the folder is missing: it may have been on a USB stick.
     const bool folderExists = IsFolder(last.left(last.lastIndexOf('/') + 1));
     if (!IsFileName(last) || !folderExists) return ProposedFileName(report, title, extension);
     const QString name = AsFileName(title) + extension;

@@ -17,8 +17,8 @@ QString NumberedFileName(const QString& mainFileName, int number);
 // Returns a name such as "Herbststaffel 2026 - Ergebnis.pdf" in the folder of the last output.
 QString ProposedFileName(const QWidget* report, const QString& title, const QString& extension);
 
-// Returns the last file, or a proposal if there is none. In a name that was proposed for another
-// competition, replaces the competition.
+// Returns `lastFile`, or a proposal if there is none. If it was proposed for another competition,
+// replaces the competition's name.
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile);
 
@@ -32,7 +32,7 @@ QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
 // used. Throws EFileError.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
-// Marks a name as an error if it would be too long for e-mails with number and time stamp.
+// Marks a file name that would be too long for e-mails with a number and a time stamp.
 void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
 
 // Returns false if one of the files exists and the user wants to keep it.

@@ -13,7 +13,7 @@ namespace {
 // Property of the status line's hint: the failure that the hint shows.
 const char FailureProperty[] = "OutputFailure";
 
-// Keeps a text that the window has written into the status line since.
+// Removes the failure from the status line, unless another text has replaced it.
 void ClearFailureText(TBaseReportForm& report) {
     const QString failure = report.stf_Hint->property(FailureProperty).toString();
     if (!failure.isEmpty() && report.stf_Hint->Caption() == failure)

@@ -93,7 +93,8 @@ const QImage& TOutputSurface::ReducePhoto(const QImage& picture, int width) {
 
 void TOutputSurface::DrawPicture(const QRect& rect, const QImage& original) {
     Draw([=, this, picture = ReducePhoto(original, rect.width())](QPainter& painter) {
-        // Keeps punch grids and bar codes sharp. Photos would become eight times as large.
+        // Keeps punch grids and bar codes sharp, but not photos, which would become eight times as
+        // large.
         painter.setRenderHint(QPainter::LosslessImageRendering, picture.text(PhotoKey).isEmpty());
         painter.drawImage(ToPixels(rect), picture);
     });

@@ -62,7 +62,7 @@ private:
 
     double pixelsPerInch_ = 1;
     double pixelsPerUnit_ = 1;
-    // One for each font of the layout.
+    // The fonts of the layout, each with the font used for drawing.
     mutable std::deque<std::pair<TZNFont, QFont>> fonts_;
     std::map<std::pair<qint64, int>, QImage> photos_; // by picture and width
 };

@@ -76,7 +76,7 @@ void TPdfDlgBase::ValidateData() {
     const QString name = fld_Dateiname->Dateiname();
     if (!fld_DateienTrennen->isChecked()) return ConfirmOverwriteOrAbort(*this, {name});
     QStringList files = QStringList(NumberedFileName(name, 1)) + FindNumberedFiles(name, 2);
-    // Without groups, a list is written to the main file. E-mails always have groups.
+    // Also asks about the main file, which gets lists without groups. E-mails always have groups.
     if (!IsSendEMail) files += name;
     ConfirmOverwriteOrAbort(*this, files);
 }
@@ -100,10 +100,10 @@ void TPdfDlgBase::SaveData() {
     AppCfg().LastPublishVerz = WithSlash(QFileInfo(layout_.PdfFileName).path());
     AppCfg().WriteAppCfg();
     layout_.PdfUniqueFileNames = fld_PdfUniqueFileNames->isChecked();
-    // E-mails always need separate files. The user's choice for other outputs stays.
+    // Keeps the user's choice if the files are e-mailed, since e-mails always need separate files.
     if (!IsSendEMail) layout_.PdfDateienTrennen = fld_DateienTrennen->isChecked();
     layout_.PdfToWeb = fld_PdfToWeb->isChecked();
-    // No size is selected if the dialog doesn't offer the layout's size; the layout then keeps it.
+    // Keeps the layout's paper size if the dialog doesn't offer it.
     if (fld_Size->currentIndex() >= 0) layout_.PdfSize = Sizes[fld_Size->currentIndex()].second;
     layout_.PdfOrientation =
         fld_Orientation->currentIndex() == poLandscape ? poLandscape : poPortrait;

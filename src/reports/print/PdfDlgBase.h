@@ -26,7 +26,7 @@ public:
 protected:
     TPdfDlgBase(QWidget* owner, const char* name, TReportLayouts& layout);
 
-    // Call it in the constructor.
+    // Adds the controls for sheet and margins. Call it in the constructor.
     void AddSheetFields(TZNGroupbox* group, const QString& marginCaption);
 
     virtual QString ListTitle() const; // used for the proposed file name

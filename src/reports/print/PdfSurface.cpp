@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int UnitsPerInch = 96;
-constexpr int PixelsPerInch = 1440; // a multiple of both units and points per inch
+constexpr int PixelsPerInch = 1440; // a multiple of UnitsPerInch and of the 72 points per inch
 const char NotSaved[] = "Datei konnte nicht gespeichert werden";
 
 QPageLayout PdfPageLayout(const TReportLayouts& layout) {

@@ -1,5 +1,5 @@
-// Writes pages into a PDF file, or into several numbered files. Units are 1/96 inch. An existing
-// file is replaced only when the new one is complete. Errors throw EFileError.
+// Writes pages into a PDF file, or into several numbered files. Units are 1/96 inch. Replaces an
+// existing file only when the new one is complete. Throws EFileError.
 #pragma once
 
 #include "reports/output/ZNFilePrintBox.h"

@@ -1,5 +1,5 @@
-// The dialog for two-sided and colour printing on the current printer. OK changes the two numbers,
-// except for properties that the printer doesn't have.
+// The dialog for two-sided and colour printing on the current printer. OK changes `duplex` and
+// `color`, except for properties that the printer doesn't have.
 #pragma once
 
 #include "framework/controls/edits/ZNCombobox.h"

@@ -33,7 +33,8 @@ TZNPrintBox::TZNPrintBox(QWidget* owner, const QString& titel)
     btn_Cancel->setText(MLText("Abbruch"));
     btn_Cancel->SetImage(&ImageModul().imlDlgButtons, CancelImage);
     btn_Cancel->setMinimumSize(ButtonSize);
-    btn_Cancel->setFocusPolicy(Qt::NoFocus); // or the key that started the printing could press it
+    // Without the focus, the button can't be pressed by the key that started the printing.
+    btn_Cancel->setFocusPolicy(Qt::NoFocus);
     btn_Cancel->OnClick = [this] { btn_CancelClick(); };
     Items->addWidget(btn_Cancel, 0, Qt::AlignRight);
 }

@@ -88,7 +88,7 @@ void TZNReportPrintBase::BeginOutput(TOutputSurface& surface, const TPageSetup& 
     ConfirmIfTooWide(druckBreite, standard.CharWidth);
 }
 
-// The margins include the area that the printer can't reach.
+// Calculates the report's area. The margins include what the printer can't reach.
 int TZNReportPrintBase::SetPrintArea(const QMargins& margins) {
     const QRect wanted = QRect(QPoint(), surface_->Paper).marginsRemoved(margins);
     const QRect area = wanted.intersected(surface_->Printable);
@@ -111,7 +111,7 @@ void TZNReportPrintBase::ConfirmIfTooWide(int druckBreite, int charWidth) {
     const bool headTooWide = DoPrintHeader && druckBreite < HeadLetters * charWidth;
     if (!ShowBox || !(isTooWide_ || headTooWide)) return;
 
-    const TAttendedScope starting; // a user is present at the first output of an automatic report
+    const TAttendedScope starting; // allows this question in an automatic report's first output
     const TWaitCursor usual(false);
     if (!FrageNein(ReportWriter.ReportForm, "Bericht ist zu breit fuer diesen Drucker",
                    "Sie sollten den Ausdruck abbrechen und das Berichts-Layout anpassen.\\\\n"

@@ -13,7 +13,7 @@ public:
     virtual ~TZNReportPrintBase() = default;
     TZNReportPrintBase(const TZNReportPrintBase&) = delete;
 
-    bool ShowBox = true; // set it if a user is present; also asks before a report that is too wide
+    bool ShowBox = true;       // for a user: shows the progress, and asks if the report is too wide
     bool DoPrintHeader = true; // prints page heads and column captions
 
     // Throws if the output fails, and aborts if the user cancels it.

@@ -3,7 +3,6 @@
 
 #include "reports/model/ZNReportWriter.h"
 
-// Returns the indexes of the shown columns from left to right.
 std::vector<int> ShownColumnsInOrder(const TRptLabelListe& liste);
 
 // Removes blanks, style marks and other control characters from both ends.

@@ -11,7 +11,7 @@ class TZNReportWriter;
 class TZNPublishForm : public TBaseDlgForm {
 public:
     // OK changes the report's settings. Cancel only switches the upload off. isSendEMail only
-    // offers HTML with a page for each group; set the report to that first.
+    // offers HTML with a page for each group, which must be set in the report already.
     TZNPublishForm(QWidget* owner, TZNReportWriter& reportWriter, bool isSendEMail = false);
 
     TZNDateiEdit* fld_Dateiname;

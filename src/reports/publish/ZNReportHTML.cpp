@@ -58,8 +58,7 @@ void TZNReportHTML::FindGroups() {
     IsSplit = split && !Groups.empty();
 }
 
-// Writes the main page after the pages to which it links, so that a browser never finds a missing
-// page.
+// Writes the main page last, so that a browser never finds a missing page.
 void TZNReportHTML::WritePages(TZNFilePrintBox& box) {
     HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDateiName);
     if (ReportWriter.HeaderLabelListe.IsEmpty()) {

@@ -255,7 +255,7 @@ void TZNReportHTMLWriter::PrintAnchor(const QString& key) {
 // --- Links ---
 
 void TZNReportHTMLWriter::PrintBackLink() {
-    if (ReportWriter.HTMLCSSinSeiten) return; // the page is sent alone, without the main page
+    if (ReportWriter.HTMLCSSinSeiten) return; // the page is e-mailed without the main page
     HTMLDatei.WriteLine(QString(R"(<table width=%1px style="font-weight:bold;">)")
                             .arg(WidthOnScreen(Columns[HeaderLayout])));
     WriteRowStart();

@@ -189,7 +189,7 @@ void TOLRptWKReparierenBaseForm::WriteNotice(const QString& text) {
     ReportWriter.WriteLog(TLogForm::NoticeMark + MLText(text), true);
 }
 
-// Writes further lines only if something was wrong with the table.
+// Writes the number of records, and further lines only if something was wrong with the table.
 void TOLRptWKReparierenBaseForm::WriteBefund(const QString& tableName,
                                              const TTableRepair::TTableResult& befund) {
     QString text =

@@ -78,8 +78,7 @@ void TBackgroundUploads::HandleRunEnd() {
     }
     const QString outcome = GetTimeText() + ' ' + run->Job.Server.Servername + ": " +
                             (failure.isEmpty() ? "OK" : failure.simplified());
-    // A new result for the same files replaces their former failure, since the queue may never be
-    // empty.
+    // Discards an earlier failure of the same files here too, since the queue may never be empty.
     if (firstFailure_ && firstFailure_->first == run->Job) firstFailure_.reset();
     if (!failure.isEmpty() && !firstFailure_) firstFailure_.emplace(run->Job, outcome);
     Show(firstFailure_ ? firstFailure_->second : outcome);

@@ -118,7 +118,7 @@ void TBaseReportForm::CloseData() {
 
 // --- Showing ---
 
-// Builds the first report. User input, such as a click on PDF, waits for the report.
+// Builds the first report. User input, such as a click on PDF, waits until then.
 void TBaseReportForm::BecameVisible() {
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     if (FixedIconImages) {

@@ -2,8 +2,8 @@
 //
 // It provides outputs, layouts, a settings panel, the grid for selecting the report's records, and
 // the preview. F5 builds the report again. A derived class adds its controls and columns in its
-// constructor, with native texts, and overrides hooks. Most lists only need the declarations of
-// TListForm (ListForm.h).
+// constructor, with German texts for MLText, and overrides hooks. Most lists only need the
+// declarations of TListForm (ListForm.h).
 //
 // The panel "Auswahl" is shown if tvReportAuswahl has columns. Without it, WriteAll writes the
 // report. The panel "Einstellungen" is shown if it has visible controls.
@@ -133,8 +133,8 @@ public:
     int rpt_ztExport = ztListe + 1;
     int rpt_ztLabel = ztListe + 1;
 
-    // XML exports, if xmlListenTyp is set. An element xmlxtHeader encloses the lines of each group.
-    QString xmlListenTyp; // "ResultList"
+    // For XML exports. An element xmlxtHeader encloses the lines of each group.
+    QString xmlListenTyp; // "ResultList"; empty: no XML export
     QString xmlxtHeader;  // "ClassResult"; empty: no elements for groups
     bool xml3IncludeEvent = true;
 
@@ -159,7 +159,7 @@ public:
     // LastExportOK and aborts; the old file stays.
     void WriteExportFile();
 
-    // Labels. An output sets LabelPrintout to itself, opens the tables and calls WriteLabels.
+    // For labels: an output sets LabelPrintout to itself, opens the tables and calls WriteLabels.
     ILabelPrint* LabelPrintout = nullptr;
     bool IsDoingLabels = false;
     virtual void WriteLabels();
@@ -178,8 +178,8 @@ public:
     // Calls RebuildForOutput() and, if it succeeds, the command. The window is disabled meanwhile.
     void RebuildAndRun(const std::function<void(TBaseReportForm& report)>& command);
 
-    // The report's tables. For labels and exports, OpenTablesAsBuilt must select the same data as
-    // the last build.
+    // Open and close the report's tables. OpenTablesAsBuilt is for labels and exports, and must
+    // select the data of the last build.
     virtual void OpenTables();
     virtual void OpenTablesAsBuilt() { OpenTables(); }
     virtual void CloseTables();
@@ -195,7 +195,7 @@ public:
     virtual void DoLabels();
 
 protected:
-    // `name` is also the window's section in its settings file.
+    // `name` is also the window's section in the settings file.
     TBaseReportForm(QWidget* owner, const char* name);
 
     // --- Hooks beside those of TFensterForm, in the order of their calls ---
@@ -231,7 +231,8 @@ protected:
     virtual void WriteAll(); // for windows without a selection
     // Calls WriteRecord for each selected row, in the grid's order.
     virtual void WriteSelectedRecords();
-    // idNr is the key of the row. Other values: tvReportAuswahl->Value(row, "AdressTyp").
+    // Writes a selected row. idNr is its key; tvReportAuswahl->Value(row, "AdressTyp") gives
+    // others.
     virtual void WriteRecord(int idNr, TGridRecord row);
     virtual void AfterWrite() {}
     virtual void AfterRefresh() {} // also called after a failed build
@@ -250,8 +251,7 @@ protected:
     void DoKombiLabelsPdf();
 
     // --- The selection ---
-    // Selects the rows with these keys, each followed by ";". If there are no such rows, selects
-    // all.
+    // Selects the rows with these keys, each followed by ";", or all rows if none of them exists.
     virtual void SelectAuswahlRows(const QString& list);
     virtual QString GetSelections();        // empty if all rows are selected, or too many to store
     virtual QString SelectionsWKIdentity(); // identifies the open competition (Kennung)
@@ -270,14 +270,14 @@ protected:
     // the window opens it again.
     void OpenPermanentTable(TKarteiTable& table);
     void RegisterWindow() { UpdateFensterListeCaption(); }
-    // Show a native text, or one of the usual hints, until a report is built.
+    // Show a text (German, for MLText) or one of the usual hints until a report is built.
     void ShowGridText(const QString& text);
     void ShowGridHint(bool refreshing);
-    void ShowStatusHint(const QString& text); // the text is native
+    void ShowStatusHint(const QString& text); // German, for MLText
     void SetGeaendertText(const QString& text) { ShowText(stf_Geaendert, text); }
 
     struct TSubIndex {
-        QString Caption;   // native
+        QString Caption;   // German, for MLText
         QString IndexName; // index of the table; empty: the table's default order
     };
     void InitSubIndexes(const std::vector<TSubIndex>& indexes);
@@ -287,10 +287,10 @@ protected:
     void InsertNewLayouts(bool on, int reportIdOff, int labelIdOff, int reportIdOn, int labelIdOn,
                           bool refresh);
 
-    // --- Marks for errors in controls; the texts are native ---
+    // --- Marks for errors in controls; the texts are German, for MLText ---
     void ClearDlgFehler() { Marks.ClearFehler(); }
     void SetDlgFehler(QWidget* control, const QString& text) { Marks.SetFehler(control, text); }
-    // Moves the focus to the first mark and aborts. Does nothing without marks.
+    // If controls are marked, moves the focus to the first one and aborts.
     void CheckDlgFehler() { Marks.CheckFehler(); }
 
     // --- Set by the constructor, InitForm or a later hook ---
@@ -300,7 +300,7 @@ protected:
     // Set for runs and protocols, which a change of the layout must not start again.
     bool IsWorkReport = false;
     bool IsAppendingReport = false; // a build appends to the existing lines
-    // Set if the window has separate settings for the program's special format.
+    // If set, the settings file's name contains AppCfg().GetSpecialIniText().
     bool IsSpecialFormat = false;
     const TZNImageList* FixedIconImages = nullptr; // an icon that the window always shows
     int FixedIconImageIndex = -1;
@@ -334,7 +334,7 @@ private:
     // Runs a step, and shows an error if the window doesn't implement its function.
     void RunOptionalStep(const std::function<void()>& step);
 
-    // Building the frame: BaseReportFrame.cpp
+    // --- Building the frame: BaseReportFrame.cpp ---
     static const TReportLayoutBox::TTexts ReportLayoutTexts, LabelLayoutTexts;
     TZNMenuItem* AddItem(QBoxLayout* items, const char* name, const QString& caption,
                          const QString& hint, int image, std::function<void()> click);
@@ -352,7 +352,7 @@ private:
     void BuildAuswahlMenues();
     void BuildViewMenue();
 
-    // The steps of TFensterForm: BaseReport.cpp
+    // --- The steps of TFensterForm: BaseReport.cpp ---
     void PrepareFrame() override;
     void ReadLayouts() override;
     void OpenData() override;
@@ -370,7 +370,7 @@ private:
     std::optional<TFormate> GetStdFormate() const override;
     void InsertNewShippedLayouts();
 
-    // Building the report: BaseReportBuild.cpp
+    // --- Building the report: BaseReportBuild.cpp ---
     bool CheckLongReport();
     void WriteReport();
     void WriteErrorLine(const QString& error);
@@ -378,10 +378,10 @@ private:
     void ShowUnsavedInput();
     void HandleLayoutChange();
 
-    // Settings: BaseReportSettings.cpp
+    // --- Settings: BaseReportSettings.cpp ---
     void fld_ZoomFaktorChange();
 
-    // The selection: BaseReportAuswahl.cpp
+    // --- The selection: BaseReportAuswahl.cpp ---
     QString KeyOf(TGridRecord row) const;
     QSet<QString> SelectedKeys() const;
     void SelectKeys(const QSet<QString>& keys);
@@ -393,7 +393,7 @@ private:
     void fld_KatTypCloseUp();
     void miRestoreAuswahlGridClick();
 
-    // Outputs: BaseReportOutputs.cpp
+    // --- Outputs: BaseReportOutputs.cpp ---
     bool RunOutput(TReportOutput output, const TZNMenuItem& item);
     void miLabelPdfClick();
 

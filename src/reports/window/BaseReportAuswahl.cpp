@@ -65,7 +65,7 @@ QString TBaseReportForm::SelectionsWKIdentity() {
     return AktWK() ? AktWK()->WKIdentity() : QString();
 }
 
-// In another competition, the same numbers are other rows.
+// Ignores a selection that was stored for another competition, where the keys belong to other rows.
 void TBaseReportForm::RestoreSelections() {
     const IniFile ini(ReportIniDateiName);
     const bool isSameWK = ini.ReadString(objectName(), "SelectionsOf") == SelectionsWKIdentity();

@@ -223,7 +223,7 @@ void TBaseReportForm::ShowUnsavedInput() {
         const auto* const workForm = dynamic_cast<const TBaseWorkForm*>(window);
         if (workForm && workForm->HasUnsavedInput()) windows += workForm->FormCaption;
     }
-    // Keeps another hint in the status line.
+    // Without unsaved input, removes only the hint that the last build has shown.
     if (windows.isEmpty() && stf_Hint->Caption() != unsavedHint_) return;
     unsavedHint_.clear();
     if (windows.isEmpty()) return ShowStatusHint({});
@@ -242,7 +242,7 @@ void TBaseReportForm::WriteEmptyListNote() {
     ReportWriter.WriteLog(MLText("Diese Liste ist leer."));
 }
 
-// An incomplete list must not look complete.
+// Appends the error, so that an incomplete list doesn't look complete.
 void TBaseReportForm::WriteErrorLine(const QString& error) {
     ReportWriter.WriteLeer();
     ReportWriter.WriteLog("*** " + MLText(error) + ": " +

@@ -192,7 +192,7 @@ void TListForm::AddOhneVereinRow() {
 }
 
 void TListForm::AppendClubRows() {
-    QSet<int> known{VakantClubNr, BckClubNr}; // clubs that count as known even without a row
+    QSet<int> known{VakantClubNr, BckClubNr}; // clubs that need no row
     TKarteiTable& clubs = *storedAuswahl_;
     for (clubs.First(); !clubs.Eof(); clubs.Next()) {
         known += clubs.FieldByName(Club::ClubNr).AsInteger();

@@ -43,7 +43,7 @@
 class TUrWKDaten;
 
 struct TListInfo {
-    QString Title = {}; // native
+    QString Title = {}; // German, for MLText
     int ReportId = 0;
     int LabelId = 0; // 0: the same as ReportId
     int Help = 0;
@@ -89,8 +89,8 @@ protected:
     void AddOhneVereinRow();
     // The column contains SortLNr, and is shown as "2" or "*2".
     void ShowColumnAsLeg(const QString& column);
-    // Adds a box with "Alle" and these native entries above the selection. It selects the rows
-    // whose entry is ticked. entryOf returns the number of a row's entry, from 1.
+    // Adds a box with "Alle" and `entries` (German, for MLText) above the selection. It selects the
+    // rows whose entry is ticked. entryOf returns the number of a row's entry, from 1.
     TZNCheckCombobox* AddSchnellauswahl(const char* name, const QString& hint,
                                         const QStringList& entries,
                                         std::function<int(TGridRecord row)> entryOf);

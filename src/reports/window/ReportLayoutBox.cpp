@@ -74,7 +74,7 @@ void TReportLayoutBox::RefreshLayout() {
 }
 
 void TReportLayoutBox::AddNewLayout() {
-    layouts_.RefreshLayout(); // the list may have changed its columns while it was built
+    layouts_.RefreshLayout(); // discards changes of the columns by the last build
     AbortIfNotSaved(layouts_.AddNewLayout());
     FillNamen();
 }

@@ -27,7 +27,7 @@ protected:
     TFieldsEditorForm(QWidget* owner, const char* name, int helpContext, TReportLayouts& layouts);
 
     TLabelFields& Fields() const { return LabelFieldsEditor->Fields; }
-    // The base class only has a menu for pictures.
+    // The base class only shows a menu for pictures.
     virtual void ShowFieldMenu(const TZNLabelField& field);
     // Shows the menu slightly to the right of this pixel of the canvas.
     void PopupAt(TZNSubMenu& menu, QPoint place);

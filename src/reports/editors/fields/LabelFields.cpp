@@ -30,7 +30,7 @@ double HeightPerWidth(const TZNLabelGrafik& grafik) {
     return grafik.Image.isNull() ? 1 : double(grafik.Size.height()) / grafik.Size.width();
 }
 
-// The height of a picture changes with its width.
+// Pictures keep their proportions, so their height changes too.
 void SetWidth(TZNLabelField& field, int width) {
     field.MMWidth = width;
     if (!field.Grafik) return;
@@ -166,7 +166,7 @@ int TLabelFields::RightEdgeOf(const TZNLabelField& field) const {
     return field.IsFullWidth() ? MMSize.width() : field.MMXPos + field.MMWidth;
 }
 
-// The frame's left, right and lower edges lie on ticks of the rulers.
+// Returns the field's frame. Its left, right and lower edges lie on ticks of the rulers.
 QRect TLabelFields::Bounds(const TZNLabelField& field, const TFieldDrag& drag) const {
     const int minWidth = MMToPix(LeastWidth) + 1;
     const int width = MMToPix(std::max(LeastWidth, RightEdgeOf(field) - field.MMXPos)) + 1;
@@ -340,7 +340,7 @@ void TLabelFields::SetImageToSelectedFields(const QString& dateiname) {
     }
 }
 
-// The mouse couldn't reach the edges of a picture that is larger than the label.
+// Also shrinks a picture that is larger than the label, since the mouse couldn't reach its edges.
 void TLabelFields::MoveFieldInside(TZNLabelField& field) const {
     const int maxWidth =
         std::min(MMSize.width(), int(MMSize.height() / HeightPerWidth(*field.Grafik)));
@@ -367,7 +367,7 @@ void TLabelFields::AlignSelectedFieldsToBottom() {
     for (TZNLabelField* field : selected_) field->MMYPos = master_->Bottom() - field->MMHeight;
 }
 
-// If the master field has the width GanzeBreite, pictures get its real width instead.
+// If the master field's width is GanzeBreite, pictures get its actual width in millimetres.
 void TLabelFields::AdjustSelectedFieldsWidth() {
     for (TZNLabelField* field : selected_) {
         if (field == master_) continue;

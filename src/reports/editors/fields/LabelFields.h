@@ -116,7 +116,7 @@ public:
     // --- Fields outside the label ---
 
     bool HasOutsideFields() const; // whether any field extends beyond the right or lower edge
-    int RecallFields();            // moves invisible fields back; returns their number
+    int RecallFields();            // moves fields outside the label back; returns their number
 
 private:
     TZNLabelField& Add(TZNLabelField field);

@@ -208,7 +208,7 @@ void TReportLineColumns::SetFontToSelectedColumns(const std::optional<TZNFont>& 
     for (auto* column : SelectedColumns()) column->Label.Font = font;
 }
 
-// Doesn't store the column's own name as a caption, so that it is still translated.
+// Doesn't store the column's own name as a caption, so that the caption is still translated.
 void TReportLineColumns::SetTextToSelectedColumns(const QString& text) {
     for (auto* column : SelectedColumns()) {
         const bool isOwn = text.compare(column->Feldname, Qt::CaseInsensitive) != 0;

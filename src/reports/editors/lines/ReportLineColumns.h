@@ -34,9 +34,9 @@ public:
 
     void CopyTo(TRptLabelListe& liste) const; // closes the gaps between shown columns
 
-    // Check series such as "Posten 1", "Posten 2" …. The first function returns hidden columns
-    // before a shown one, the second series whose shown columns aren't in order.
+    // Returns the hidden columns of series ("Posten 1", "Posten 2" …) that come before a shown one.
     QStringList CheckSerienSpaltenAnzeige() const;
+    // Returns the series whose shown columns aren't in the order of their numbers.
     QStringList CheckSerienSpaltenReihenfolge() const;
 
     // --- Positions in pixels at the current zoom, from the left edge of the row header ---
@@ -58,7 +58,7 @@ public:
     int LastClickedCol() const { return lastClicked_; } // -1 if there is none
     bool IsSelected(int index) const { return selected_.at(index); }
     int SelectedCount() const;
-    // clMenu keeps the selection if it includes the column
+    // clMenu keeps a selection that includes the clicked column.
     enum TClick { clAlone, clToggle, clMenu };
     void SelectByClick(int index, TClick click);
 

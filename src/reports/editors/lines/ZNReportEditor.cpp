@@ -106,7 +106,7 @@ void TZNReportEditorForm::UpdateMenuState() {
         width = std::max(width, line->Columns.GetLineWidth() + SpareWidth);
         height += line->height();
     }
-    // Never gets narrower, so that the lines don't scroll while the user narrows a column.
+    // pnSize never gets narrower, so that the lines don't scroll while the user narrows a column.
     pnSize->setMinimumWidth(std::max(width, pnSize->minimumWidth()));
     pnDruckerRand->resize(MarkerWidth, height);
     pnDruckerRand->raise();
@@ -157,7 +157,7 @@ void TZNReportEditorForm::CreateLineEditor(int n) {
 
 void TZNReportEditorForm::ResetLayout() {
     TLayoutEditorForm::ResetLayout();
-    OrgReportWriter.CalcSizes(); // the report is visible behind the editor
+    OrgReportWriter.CalcSizes(); // for the report, which is visible behind the editor
 }
 
 // --- Saving ---

@@ -18,7 +18,8 @@ public:
     TZNMenuItem* miReportGrafik;
     TZNMenuItem* miSelectDefaultFont;
 
-    // By the number of the layout; 0 is the group header. Layouts without columns have no editor.
+    // The editors by the number of their layout; 0 is the group header. Layouts without columns
+    // have none.
     std::map<int, TZNReportLineEditor*> ReportLines;
     TZNStyledPanel* pnDruckerRand; // marks the right end of the space for columns
 

@@ -72,7 +72,6 @@ void TZNReportLineEditor::AdjustHeight() {
     setFixedHeight(HeaderHeight + ReportLine->height() + Gap);
 }
 
-// Shows the full name above the column.
 void TZNReportLineEditor::ShowNameHint(int column) {
     ColHintPanel->setVisible(column >= 0);
     if (column < 0) return;
