@@ -15,7 +15,7 @@
 
 namespace {
 
-// Removes files left from former tables. Returns false if another PC uses the folder.
+// Removes files left from former tables. Returns false if the folder can't be used now.
 bool PrepareDemoFolder(const QString& folder) {
     if (HasLocalLocksOnly(folder) || !QDir().mkpath(folder)) return false;
     GetDefaultSession().DropConnections();
@@ -26,7 +26,7 @@ bool PrepareDemoFolder(const QString& folder) {
     return true;
 }
 
-// Archives have a folder of their own.
+// Returns the folder for new competitions or archives.
 QString DatenVerzOf(const QString& zipFile) {
     const bool isArchiv = ZipHasFile(zipFile, QString(ArTeiln::Table) + ".dat");
     return WithSlash(isArchiv ? AppCfg().aktArchivDatenVerz : AppCfg().aktDatenVerz);
@@ -37,8 +37,8 @@ struct TDemoFolder {
     bool HasDemo = false; // the folder already contains this demo
 };
 
-// Returns the folder that contains this demo, or a free one. If a user has renamed the competition,
-// its folder stays.
+// Returns the folder that contains this demo, or a free one. Skips competitions that a user has
+// renamed.
 TDemoFolder FindDemoFolder(const QString& zipFile, const QStringList& usedFolders) {
     const QDir root(DatenVerzOf(zipFile));
     const auto hasData = [](const QString& folder) {

@@ -47,7 +47,7 @@ constexpr TFollowUp FollowUps[]{
     {83390001, "TQVRptolEventsDownloadStreckenForm", "miolEventsDownloadStrecken"},
 };
 
-// Entries, fees, start list and results by club.
+// Reports by club: entries, fees, start list and results.
 constexpr int MailReports[]{2010203, 2010210, 4090202, 5500200};
 // clang-format on
 

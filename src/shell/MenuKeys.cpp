@@ -77,13 +77,13 @@ bool TMenuKeys::HandleKey(const QKeyEvent& e) {
         bar_.setFocus();
         return true;
     }
-    // The key that has opened a menu must not also select its first entry.
+    // Ignores a held Enter key: it has opened the menu, and must not also select an entry.
     if (e.isAutoRepeat() && IsEnter(e)) return true;
     return focused == *open ? HandleMenuKey(*open, e.key())
                             : HandleEntryKey(*open, focused, e.key());
 }
 
-// The change of focus closes another open menu.
+// Another open menu closes, since it loses the focus.
 void TMenuKeys::FocusMenu(TZNMenuItem* menu) {
     menu->setFocus();
     if (bar_.isAncestorOf(menu)) bar_.ensureWidgetVisible(menu);
@@ -124,7 +124,7 @@ bool TMenuKeys::HandleMenuKey(TZNMenuItem* menu, int key) {
     }
 }
 
-// If the mouse has opened the menu, the menu itself has the focus instead of an entry.
+// `entry` is the menu itself if the mouse has opened it.
 bool TMenuKeys::HandleEntryKey(TZNMenuItem* menu, QWidget* entry, int key) {
     const std::vector<QWidget*> entries = SelectableEntriesOf(menu->SubMenu());
     const bool isEntry = std::ranges::find(entries, entry) != entries.end();

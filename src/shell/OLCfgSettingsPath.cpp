@@ -247,7 +247,7 @@ void TOLCfgSettingsPathForm::ApplySettingsFolder() {
     cfg.AppSettingsVerz = verz;
     cfg.ReadAppCfg();
     cfg.Sprache = sprache;
-    // The settings may come from another PC, and name folders that don't exist here.
+    // Clears files whose folder doesn't exist here, since the settings may come from another PC.
     for (QString* file : {&cfg.LastWKBackupFile, &cfg.LastArchivBackupFile, &cfg.LastWKRestoreFile,
                           &cfg.LastArchivRestoreFile}) {
         if (!FileVerzExists(*file)) file->clear();

@@ -230,14 +230,14 @@ void TQVMainForm::CloseWK() {
     MarkAsOpen({});
 }
 
-// If the competition is damaged, it can still be repaired.
+// If the competition is damaged, stores its folder for the repair.
 void TQVMainForm::OpenWK() {
     CloseWK();
     const QString folder = AppCfg().LastWKVerz;
     if (folder.isEmpty()) return;
     SetDamagedWKVerz({});
     ShowOpenCopiesWarning(this, folder);
-    // After a failure, the settings must not name an open competition.
+    // After a failure, the settings must not name a competition, since none is open.
     auto clearOnFailure = qScopeGuard([] {
         AppCfg().LastWKVerz.clear();
         AppCfg().PreservesStoredLastWK = true;
@@ -330,7 +330,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     } else if (message.As<TWKRepairedMsg>()) {
         AppCfg().LastWKVerz = WKVerzToRepair();
         RunAfterAction(TAfterAction::OpenWK, true);
-        // The settings name no competition, because the damaged one couldn't be opened.
+        // Stores the repaired competition in the settings, which named none while it was damaged.
         AppCfg().WriteAppCfgWKVerz();
     } else if (message.As<TLiveErgGoneMsg>()) {
         UpdateLiveEntries();

@@ -42,7 +42,7 @@ void TQVWKBearbeitenForm::ValidateData() {
     ConfirmNetworkChange(this, AktWK()->aktWKVerz);
 }
 
-// Other PCs may have changed the settings while the dialog was open.
+// Reads the settings again first, since other PCs may have changed them meanwhile.
 void TQVWKBearbeitenForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();
@@ -50,7 +50,7 @@ void TQVWKBearbeitenForm::SaveData() {
     const QDate formerTag = wk.NzDatum.date();
     ApplyValuesTo(wk);
     wk.MergeChangesOfOtherPCs(shown_);
-    // The times of read cards depend on zero time and day.
+    // Checks the times of read cards if zero time or day have changed.
     const bool checkPunches = wk.ChipOptions.ChipOptionsOK &&
                               (formerNullzeit != wk.NullZeit || formerTag != wk.NzDatum.date());
     StoreNullzeitAndShiftTimes(wk, formerNullzeit, HelpContext);

@@ -161,12 +161,12 @@ void TQVWKKopierenForm::ReadQuellListe() {
 
 // --- The target ---
 
-// The open competition keeps its date.
+// The folder and date of the open competition can't be edited.
 void TQVWKKopierenForm::ShowCopyMode() {
     fld_aktWKVerz->setReadOnly(!IsNew());
     fld_nzDatum->setEnabled(IsNew());
     fld_nzDatum->SetDate(IsNew() ? QDate() : AktWK()->NzDatum.date());
-    cb_Bahnen->setChecked(IsNew()); // copied courses replace those of the open competition
+    cb_Bahnen->setChecked(IsNew()); // off if they would replace those of the open competition
     UpdateOptions();
     ProposeZiel();
 }

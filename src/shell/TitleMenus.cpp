@@ -26,7 +26,7 @@ QString RepairHintText() {
 // --- Menu "Einstellungen" ---
 
 void EditExtraFields(TWKMainForm& main) {
-    // The main window shows the native texts while the dialog is open.
+    // Translates the main window again, which is German while the dialog is open.
     const auto translate = qScopeGuard([&] { Guarded([&] { main.ApplyLanguage(); }); });
     main.OpenModalDlg("TMLOverrideForm", main.MenuItem("miCfgMLOverride"), true);
 }

@@ -137,13 +137,13 @@ void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);
     CopyFormIcon(item, form);
-    // The window has no stored position yet.
+    // A window without a stored position opens below the menu.
     if (form->x() < 1 && form->y() < 1) MoveBelowMenu(form);
     CascadeForm(form);
     form->winId();
     // With a transient parent, the window would stay above the open menus.
     form->windowHandle()->setTransientParent(nullptr);
-    // The click on the menu has raised the main window above the others.
+    // Raises the other windows above the main window, which the click on the menu has raised.
     for (const auto& other : FindOpenForms()) {
         if (other != form && other->isVisible()) other->raise();
     }

@@ -107,16 +107,16 @@ protected:
     void ResizeEvent(QResizeEvent* e) override;
     bool FormKeyDown(QKeyEvent* e) override;
     Qt::Edges ResizeEdges() const override { return TZNStyledPanel::AllSides; }
-    // A maximised menu would hide all other windows with each click.
+    // A maximised main window would hide all others with each click.
     bool CanMaximize() const override { return false; }
 
 private:
-    // Building the window: WKMainFrame.cpp
+    // --- Building the window: WKMainFrame.cpp ---
     void BuildTitle();
     void BuildWorkArea();
     void BuildStatusLine();
 
-    // Starting and ending the program: WKMainStart.cpp
+    // --- Starting and ending the program: WKMainStart.cpp ---
     void PositionMainForms();
     int MenuWidth() const;
     void ShowMenuPictures(bool show);
@@ -131,7 +131,7 @@ private:
     void HandleShutdownRequest(QSessionManager& session);
     void EndShutdownWait(); // called if the PC wasn't shut down after all
 
-    // Opening windows: WKMain.cpp
+    // --- Opening windows: WKMain.cpp ---
     void SaveOpenWindows() const;
     bool CloseAllForms(); // false if any window stays open
     bool ConfirmCloseForms();

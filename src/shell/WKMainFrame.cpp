@@ -13,12 +13,12 @@ const QColor Ground{0xF2, 0xFF, 0xF2};
 TZNTextPanel* AddField(const char* name, TZNStatusLine* line) {
     auto* field = Named(name, new TZNTextPanel(line));
     field->SetFrame(Look::Frame, {});
-    // If space is short, only the folder's field gets narrower.
+    // If space is short, only the field with the folder gets narrower, not this one.
     field->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
     return field;
 }
 
-// A label can be coloured and shortened.
+// Adds a label, which can be coloured and shortened, unlike a panel.
 TZNLabel* AddLabelField(const char* name, TZNStatusLine* line) {
     auto* field = Named(name, new TZNLabel(line));
     field->setContentsMargins(6, 0, 6, 0);
@@ -37,7 +37,7 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     menuKeys_.emplace(*mnHauptMenue, std::initializer_list<TZNMenuItem*>{miCfg, miHilfe});
     BuildWorkArea();
     BuildStatusLine();
-    // Connect() would copy the arguments, and QSessionManager can't be copied.
+    // Uses connect(), since Connect() would copy the QSessionManager, which is impossible.
     // HandleShutdownRequest doesn't throw.
     connect(qApp, &QGuiApplication::commitDataRequest, this, &TWKMainForm::HandleShutdownRequest);
     qApp->installEventFilter(this);

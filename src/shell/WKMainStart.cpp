@@ -230,8 +230,8 @@ bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
         e->setAccepted(Close());
         return true;
     }
-    // The second click of a double-click on a menu item raises the main window above the new one.
-    // This brings the new window to the front again.
+    // Brings a new window to the front again if the second click of a double-click on the menu has
+    // raised the main window.
     if (e->type() == QEvent::MouseButtonPress && watched->isWidgetType()) justOpened_.clear();
     if (e->type() == QEvent::MouseButtonDblClick && watched == this && justOpened_) {
         Fenster->BringToFront(justOpened_);

@@ -2,7 +2,7 @@
 
 #include "chips/card/ControlCard.h"
 
-static constexpr int MostHours = 2;            // UTC in summer
+static constexpr int MostHours = 2; // if a clock shows UTC in summer
 // The tolerance for clocks that were set, including the time of the transfer.
 static constexpr int Drift = 2 * Zeit::Minute;
 

@@ -1,8 +1,8 @@
 // Detects controls whose clocks are wrong by whole hours, because summer time was forgotten or a
 // device sends UTC. Only reports them, since this PC's clock may be the wrong one.
 //
-// A single punch may have been delayed. So a clock counts as wrong if all punches from the control
-// are off by the same hours for some minutes.
+// A clock is wrong if all punches are off by the same hours for some minutes. A single one may only
+// be delayed.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

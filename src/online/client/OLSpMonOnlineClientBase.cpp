@@ -159,7 +159,7 @@ void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
             QString::asprintf(" %d (%+d h)", punch.CodeNr, hours));
     }
     const QDate day = now.addMSecs(-qint64(TimeSince(punch.CodeZeit, now)) * 10).date();
-    // Daze units count beyond 24 hours
+    // The hours of Daze units continue beyond 24, counted from an earlier day.
     const int tag = WochenTag(day.addDays(-punch.CodeZeit / Zeit::Tag));
     if (punch.CodeTag == tag) return;
     if (punch.CodeTag >= 0) {
@@ -282,7 +282,7 @@ void TOLSpMonOnlineClientBaseForm::miPunchLogDBSendExtClick() {
     extLog_->Resend(*choice, AktWK()->NullZeit);
 }
 
-// Punches that arrive during the question stay out of the log, so that only the counted ones are
+// Asks before deleting the punches. New ones wait meanwhile, so that only the counted ones are
 // deleted.
 void TOLSpMonOnlineClientBaseForm::miPunchLogDBClearClick() {
     const bool wasBlocked = std::exchange(DoNotReceive, true);

@@ -52,10 +52,9 @@ protected:
     int DefinedOpTyp(int codeNr);
     int DefinedOrDazeOpTyp(int codeNr); // also knows the competition's Daze finish codes
 
-    // Appends the source to the window's title.
     void ShowSourceInTitle(const QString& source);
 
-    // These texts are native.
+    // The messages are German, for MLText.
     void WritePunchLogLine(const TOnlineStempelRec& punch, const QString& message = {});
     void WriteMsgLogLine(const QString& message);
     virtual void ShowStatusMsg(const QString& message);

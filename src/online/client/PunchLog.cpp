@@ -7,7 +7,7 @@
 #include "platform/system/System.h"
 #include "tables/dataset/RecordReader.h"
 
-static constexpr int MaxUncounted = 5; // rows that other windows have added
+static constexpr int MaxUncounted = 5; // rows that other windows may add before Count() is called
 
 TPunchLog::TPunchLog(TTransferQueue::TSend send)
     : queue_(Table, EncodeRow,
@@ -153,7 +153,7 @@ void TPunchLog::HandleFailed(const QByteArray& record, const std::set<int>& idNr
     OnCounted();
 }
 
-// The remaining punches were sent by another window or weren't selected.
+// Counts again if unsent punches remain: another window may have sent them.
 void TPunchLog::HandleDone() {
     isResending_ = false;
     unreportedPunches_.clear();

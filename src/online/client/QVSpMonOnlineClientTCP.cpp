@@ -29,7 +29,7 @@ TQVSpMonOnlineClientTCPForm::TQVSpMonOnlineClientTCPForm(QWidget* owner)
     AddListener(Receiver);
     gb_Listener->Listener.OnPunch = [this](TOnlineStempelRec punch) {
         if (waiting_.empty()) PostCall(this, [this] { ProcessPunches(); });
-        // 0 means Sunday, or that the sender has no days
+        // Treats day 0 as unknown: it means Sunday, or that the sender has no days.
         if (punch.CodeTag == 0) punch.CodeTag = -1;
         SetPunchDay(punch);
         waiting_.push_back(punch);

@@ -93,7 +93,7 @@ void TQVSpFunkpostenForm::OpenTables() {
 
 void TQVSpFunkpostenForm::AfterVisible() {
     if (!tvWorkGridDB->Column(SpKat::PNr).Visible()) RestoreOrgGridLayout();
-    // The first rows are the stations, above the classes.
+    // Focuses the stations, which are above the classes.
     if (tvWorkGridDB->RowCount() > 0) tvWorkGridDB->FocusRow(0);
     EnableControls();
     CheckPNrFilled();

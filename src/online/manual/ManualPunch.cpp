@@ -26,9 +26,8 @@ static int ZeitIn(const TDataSet& table, const QString& field) {
     return zeit.IsNull() ? Zeit::Keine : zeit.AsInteger();
 }
 
-// Filters the table by the runner's punches at this control or at all stations of this type. There
-// may be several, for example if he has tried his card. Punches from before he got the card have
-// his card number and the StIdNr 0.
+// Filters the table by the runner's punches at this control, or at all stations of this type.
+// Punches from before he got the card have the StIdNr 0 and his card number.
 static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
     const bool isControl = punch.opTyp == OpTyp::Control;
     QStringList conditions{
@@ -75,7 +74,8 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     const bool isFinish = punch.opTyp == OpTyp::Finish && IsRadioFinishOfficial(wk.ChipOptions);
 
     TTableCursor punches(wk.CreateWKTable(SpPunch::Table)), teams(teilnDB), runners(teilnStDB);
-    // Needed for the next runner: his start changes, and his card is checked again.
+    // The cards are needed for a finish: the next runner's start changes, and his card is checked
+    // again.
     TTableCursor chips(wk.CreateWKTable(Chip::Table));
     TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners, &chips}
                                            : std::vector{&punches});

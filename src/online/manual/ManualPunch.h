@@ -17,7 +17,8 @@ struct TManualPunch {
 
 // Stores the punch for teilnStDB's current runner. His team and class must be the current records
 // of teilnDB and katDB. Replaces the runner's former punch at this control or at any station of
-// this type. If the competition says so, a finish punch also replaces the official finish.
+// this type. If the competition's settings say so, a finish punch also replaces the official
+// finish.
 //
 // Returns the replaced time, which may be Zeit::Keine; std::nullopt if there was nothing to delete.
 // If it throws, nothing has changed.

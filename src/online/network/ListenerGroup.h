@@ -9,7 +9,7 @@ class IniFile;
 
 class TListenerGroup : public TZNGroupbox {
 public:
-    // Texts are native.
+    // The texts are German, for MLText.
     struct TKind {
         const char* Section; // of the settings file
         int DefaultPort;

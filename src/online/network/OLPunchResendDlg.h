@@ -1,5 +1,5 @@
-// The dialog "Stempel neu senden": selects punches to send again, either all that weren't
-// transferred or those with some values.
+// The dialog "Stempel neu senden": selects the punches to send again by time, control or card, or
+// all that weren't transferred.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

@@ -53,7 +53,8 @@ void TOnlineMonitorForm::AddListener(const TListenerGroup::TKind& kind) {
     };
 }
 
-// With the same port, the window could send its punches to itself in an endless loop.
+// Returns an error if both ports are the same: the window could send its punches to itself
+// endlessly.
 QString TOnlineMonitorForm::PortConflictText(bool isOtherInUse) const {
     const bool isSame = isOtherInUse && gb_Listener->Port() == gb_Transfer->Port();
     return isSame ? "Die beiden Winsock-Ports muessen unterschiedlich sein!" : QString();

@@ -18,7 +18,7 @@ public:
     TZNTextPanel *fld_Punches, *fld_Nottransferred;
 
 protected:
-    // The texts are native.
+    // The texts are German, for MLText.
     struct TTexts {
         QString TransferCaption, NoReceiver, PunchesHint;
         int ReceiverPort = TTransferGroup::DefaultPort;

@@ -11,12 +11,12 @@
 
 namespace {
 
-constexpr int Silence = 5000; // ms within a record, which a slow connection may split
-constexpr int LastTime = 100; // ms for senders that don't stop when the listener does
+constexpr int Silence = 5000; // ms to wait for the rest of a record on a slow connection
+constexpr int LastTime = 100; // ms to read the last data of a sender that doesn't stop
 constexpr int MostBrokenInARow = 3;
 constexpr int MaxConnections = 64;
-constexpr std::size_t MostWaiting = 5000; // punches of one sender
-constexpr int HoldTime = 100;             // ms between two checks whether they are stored
+constexpr std::size_t MostWaiting = 5000; // unstored punches of one sender
+constexpr int HoldTime = 100;             // ms to pause a sender that has more
 constexpr int LastMark = Zeit::GeraeteFehler + 14;
 constexpr int LastDay = 60;
 constexpr int NameLength = 20;
@@ -35,7 +35,7 @@ bool IsDay(int tag) {
     return tag >= -1 && tag <= LastDay;
 }
 
-// Forwarded records have a start number and leg instead of the day.
+// Returns whether this is a forwarded record, with start number and leg instead of the day.
 bool HasRunner(const QByteArray& bytes) {
     const auto punch = TOnlineStempelRecExt::FromBytes(bytes);
     const int leg = SplitLNr(punch.LNr).Leg;
@@ -57,7 +57,7 @@ TOnlineStempelRec DecodePunch(const QByteArray& plain) {
         return TOnlineStempelRec::FromBytes(bytes);
     }
     TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(plain);
-    if (punch.CodeTag == 0) punch.CodeTag = -1; // 0 means Sunday, or that the sender has no days
+    if (punch.CodeTag == 0) punch.CodeTag = -1; // unknown: 0 is Sunday or a sender without days
     return punch;
 }
 
@@ -88,7 +88,7 @@ public:
         Connect(&hold_, &QTimer::timeout, this, [this] { Read(); });
         Connect(&socket, &QTcpSocket::readyRead, this, [this] { Read(); });
         Connect(&socket, &QTcpSocket::disconnected, this, [this] { HandleDisconnect(); });
-        // The rest of the record may have arrived while this thread was busy.
+        // Before closing, checks for data that has arrived while this thread was busy.
         Connect(&silence_, &QTimer::timeout, this, [this] {
             if (!socket_.waitForReadyRead(0)) Close();
         });

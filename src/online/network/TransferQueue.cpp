@@ -6,7 +6,7 @@
 #include "framework/controls/forms/Unattended.h"
 
 static constexpr int RetryTime = 1000; // ms, if the table can't be used
-static constexpr int MarkTime = 1000;  // ms to collect further arrived rows
+static constexpr int MarkTime = 1000;  // ms to collect arrived rows before marking them
 static constexpr int SendAgainTime = 2000;
 static constexpr std::size_t BatchSize = 50;
 
@@ -77,7 +77,8 @@ void TTransferQueue::AddClaim(const TRow& row) {
 void TTransferQueue::RemoveClaim(const TRow& row) {
     const auto release = [claim = ClaimOf(table_, row.IdNr, row.Hash)](std::vector<TClaim>& from) {
         const auto place = std::ranges::find(from, claim);
-        if (place != from.end()) from.erase(place); // a row that is sent again has two claims
+        // Only removes one claim, since a row that is sent again has two.
+        if (place != from.end()) from.erase(place);
     };
     release(claims_);
     release(AllClaims());

@@ -1,6 +1,6 @@
 // Sends rows of a punch table to another PC. The table needs the primary key IdNr and the field
 // TransOK, which is set when a row has arrived and hasn't changed meanwhile. Until then the queue
-// keeps a claim on the row, which counts as sent. If the program ends before, the row is sent
+// keeps a claim, so that no other queue sends the row. If the program ends before, the row is sent
 // again.
 //
 // Rows are sent in the order of their IdNr. If one fails, all waiting rows have failed, and the
@@ -39,7 +39,7 @@ public:
     static void RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs);
 
     TEvent<int /*idNr*/, const QByteArray& /*record*/> OnSent;
-    // These rows don't count as sent, even if OnSent was already called for them.
+    // Reports rows that haven't arrived, even if OnSent was called for them.
     TEvent<const QByteArray& /*the first record*/, const std::set<int>& /*idNrs*/> OnFailed;
     TEvent<> OnDone; // no row is waiting or has failed
 

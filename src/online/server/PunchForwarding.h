@@ -6,8 +6,7 @@
 #include "online/network/OLPunchResendDlg.h"
 #include "online/network/TransferQueue.h"
 
-// Default port of the second receiver. It isn't the server's port 10000, since both may run on one
-// PC.
+// Default port of the second receiver, which may run on the server's PC.
 inline constexpr int ForwardingPort = 10001;
 
 class TPunchForwarding {

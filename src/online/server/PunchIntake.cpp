@@ -24,8 +24,8 @@
 namespace {
 
 constexpr int Repeated = Zeit::Sekunde; // punches closer together than this are one
-// How much earlier than the start a punch may be: runners clear and try their cards, and clocks are
-// slow.
+// How much earlier than the start a punch may be: runners clear and test their cards before, and
+// clocks may be slow.
 constexpr int Preparation = 6 * Zeit::Stunde;
 constexpr int NoTeam = 0; // StIdNr of a punch whose card has no runner yet
 
@@ -43,8 +43,8 @@ qint64 TimeDifference(int a, int b) {
 
 } // namespace
 
-// Returns what to add to a punch's time so that it falls on its day: 0, or a day more or less.
-// `begin` is the start of the punch's leg or, if unknown, the last known one before.
+// Returns what to add to a punch's time to get the right day: 0, one day or minus one day. `begin`
+// is the start of the punch's leg or, if unknown, the last known one before.
 static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
                          const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;
@@ -167,7 +167,7 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
                                     const std::function<void()>& move) {
     spPunchDB_.Open();
     if (spPunchDB_.IsEmpty()) return move();
-    HasReceiver = true; // only the server knows whether there is one
+    HasReceiver = true; // assumes a receiver: only the server knows whether there is one
     const auto moveAll = [&] {
         std::vector<TOnlineStempelRec> removedPunches;
         for (const TListedCard& card : cards) RemovePunchesOfCard(card, removedPunches);
@@ -235,7 +235,7 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     if (row.WKZeit >= Zeit::Keine || row.ChipNr <= 0 ||
         spPunchDB_.Locate(Keys(SpPunch::StIdNr, SpPunch::ChipNr, SpPunch::CodeNr, SpPunch::WKZeit),
                           QVariantList{NoTeam, row.ChipNr, row.CodeNr, row.WKZeit})) {
-        return; // it was received again
+        return; // the punch is invalid or already stored
     }
     AppendSpPunch(spPunchDB_, row);
     spPunchDB_.FieldByName(SpPunch::TransOK).SetValue(true);
@@ -299,8 +299,8 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         if (stored == Zeit::Keine) return {};
         if (IsOfficialFinish(punch)) DeleteFinishOfPunch(stored);
     } else if (IsOfficialFinish(punch) && punch.Ziel < Zeit::Keine && ziel.Wert == punch.Ziel) {
-        // The punch was sent again after a failure. The finish may have the result code "N Ang" by
-        // now.
+        // Ignores a punch that was sent again after a failure, even if its finish has the result
+        // code "N Ang" by now.
         return {};
     } else if (punch.opTyp == OpTyp::Finish && IsBeforeStart(punch.WKZeit)) {
         result.Outcome = TPunchResult::BeforeStart;
@@ -397,7 +397,8 @@ TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
     return run;
 }
 
-// Finds the row of the same punch or, if there is none, of the punch that counts. Returns its time.
+// Finds the row of this punch or, if it isn't stored, of the runner's first punch there
+// (FirstPunch.h). Returns its time.
 int TPunchIntake::FindRowAndTime(TPunch& punch) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     const bool byChip = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
@@ -462,7 +463,7 @@ int TPunchIntake::FinishOfLeg(int leg) {
     return ReadLegs(teilnDB_, katDB_)[leg].Ziel;
 }
 
-// Ignores error values. As the next runner's start, one could even mean the mass start.
+// Rejects error values. As the next runner's start, one of them could mean the mass start.
 bool TPunchIntake::WriteFinish(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);
@@ -481,8 +482,8 @@ void TPunchIntake::DeleteFinishOfPunch(int wkZeit) {
                               {.Ziel = Zeit::Keine, .IsHandover = isHandover});
 }
 
-// A runner who waits for his handover may cross the finish line. Deletes the finish that this gave
-// him, and returns its time.
+// Deletes the finish that the next runner got by crossing the line while waiting for his handover.
+// Returns its time.
 int TPunchIntake::DeleteFinishOfNextRunner() {
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const int next = GetTeilnStLNr(teilnStDB_) + 1;

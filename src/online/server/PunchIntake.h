@@ -1,15 +1,15 @@
-// Stores radio punches in SpPunch, each with its team and leg. If the competition says so, finish
-// punches also become the official finish, but never overwrite one.
+// Stores radio punches in SpPunch, each with its team and leg. If the competition's settings say
+// so, finish punches also become the official finish, but never overwrite one.
 //
 //     TPunchIntake intake(*AktWK());
 //     for (const TPunchResult& result : intake.Store(punches)) …
 //
-// A punch counts only if it can belong to this race (RaceDay.h). If a team uses a card on several
-// legs, it belongs to the leg that was being run, in whatever order punches arrive. At a control,
-// only the first punch of the run counts (FirstPunch.h).
+// Punches that can't belong to this race aren't stored (RaceDay.h). If a team uses a card on
+// several legs, a punch belongs to the leg that was being run, in whatever order punches arrive. At
+// a control, only the first punch of the run counts (FirstPunch.h).
 //
 // A punch gets a row without a team if nobody is entered with its card, or if it is a finish before
-// the start, which may be mistyped. It is tried again when the card is read or assigned.
+// the start, which may be mistyped. It is stored again when the card is read or assigned.
 //
 // No function shows a message or processes events.
 #pragma once
@@ -35,8 +35,8 @@ struct TPunchResult {
         UnknownChip,
         UnknownTeam,
         UnknownKat,
-        OtherRace,   // see Taken
-        HasPunch,    // the control already has a punch that counts, at altZeit
+        OtherRace,   // punched at `Taken`, outside this race
+        HasPunch,    // not stored: the runner has an earlier punch there, at altZeit
         HasFinish,   // not stored: the runner has a finish
         BeforeStart, // a finish before the start; stored again when the card is read
         Stored,
@@ -53,7 +53,7 @@ struct TPunchResult {
     bool IsRestart = false;  // this leg or one before it is a restart
     bool IsEarly = false;    // before the runner's start
 
-    int altZeit = Zeit::Keine; // the time that is replaced, or that counts instead
+    int altZeit = Zeit::Keine; // the replaced time, or the one that was kept
 
     // Valid for Stored.
     int IdNr = -1; // of the punch's row
@@ -71,7 +71,7 @@ public:
     // Without a second receiver, rows are marked as transferred at once.
     bool HasReceiver = false;
 
-    // Called for each punch that isn't ignored and whose runner is known. He is the current record.
+    // Called for each punch that isn't ignored and has a known runner, who is the current record.
     // Only collect data here, since the transaction isn't finished.
     using TOnRunnerLocated = std::function<void(
         const TOnlineStempelRec& punch, const TPunchResult& result, const TQVExportDBs& runner)>;

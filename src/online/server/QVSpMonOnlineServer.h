@@ -36,7 +36,7 @@ private:
         bool IsErrorLogged = false; // the log already shows that the punch can't be stored
     };
 
-    // Defined in QVSpMonOnlineServer.cpp.
+    // --- Receiving and storing: QVSpMonOnlineServer.cpp ---
     bool HasReceiver() const { return !gb_Transfer->Servername().isEmpty(); }
     void CheckZielFunkposten();
     void btn_CSCfgClick();
@@ -48,13 +48,13 @@ private:
     void miSpPunchDBExtSendClick();
     void HandleForwardingFailure(const std::set<int>& idNrs);
 
-    // Defined in ServerLines.cpp.
+    // --- The log: ServerLines.cpp ---
     TReportFelder BuildPunchLine(const TOnlineStempelRec& punch, const TPunchResult& result,
                                  const TQVExportDBs& runner);
     QString RunningTimeText(const TPunchResult& result, int wkZeit) const;
     void WriteOutcome(const TOnlineStempelRec& punch, const TPunchResult& result);
     void WriteReplacedTime(const TOnlineStempelRec& punch, const TPunchResult& result);
-    // Native texts.
+    // The messages are German, for MLText.
     void ShowMsgLine(const QString& message);
     void ShowMsgLine(const QString& message, const TOnlineStempelRec& punch);
 

@@ -9,10 +9,10 @@
 
 namespace {
 
-// In ms. A device may be listed before it can be opened, or return before its loss is noticed.
-constexpr int TryInterval = 1000;
+// A device may be listed before it can be opened, so this window tries several times.
+constexpr int TryInterval = 1000; // ms
 constexpr int Tries = 5;
-constexpr int OthersFirst = 2000; // another window may be waiting for the new device
+constexpr int OthersFirst = 2000; // ms, since another window may be waiting for the new device
 
 const QString ReceiveOnly = "Nur Empfang moeglich";
 

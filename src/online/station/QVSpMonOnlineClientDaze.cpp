@@ -75,7 +75,7 @@ void TQVSpMonOnlineClientDazeForm::HandleReadError(const QString& text) {
 // --- Punches ---
 
 bool TQVSpMonOnlineClientDazeForm::PreparePunch(TOnlineStempelRec& punch) {
-    // A card that stays on a control is reported repeatedly.
+    // Ignores repeated reports of a card that stays on the control.
     const bool hasContacts = Treiber().dazeTyp != DazeTyp::Dazetag;
     if (hasContacts && std::exchange(LetzteECardNr, punch.ChipNr) == punch.ChipNr) return false;
 

@@ -30,5 +30,5 @@ private:
     void btn_ETSMemoryClick();
 
     int LetzteECardNr = -1;
-    int AnzVonMem = 0; // since the memory was requested
+    int AnzVonMem = 0; // punches since the memory was requested
 };

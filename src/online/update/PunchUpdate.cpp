@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int Overlap = 15 * Zeit::Sekunde;
-constexpr int LastOfOneDay = 20 * Zeit::Stunde; // a later time is before the zero time
+constexpr int LastOfOneDay = 20 * Zeit::Stunde; // a later time is just before the zero time
 constexpr int ReadAhead = 200;                  // records per step, also read in advance
 constexpr std::size_t BatchSize = 100; // rows in a transaction, plus those of one more card
 
@@ -91,7 +91,7 @@ bool TPunchUpdate::Step() {
     return !chipDB_.Eof();
 }
 
-// Uses only the time of day.
+// Returns the field's time of day as a competition time.
 int TPunchUpdate::ZeitOf(const char* field) const {
     const QTime uhrzeit = chipDB_.FieldByName(field).AsDateTime().time();
     return uhrzeit.isValid() ? TWKZeit().Init(uhrzeit, SSMMSS, wk_.NullZeit).Wert : 0;

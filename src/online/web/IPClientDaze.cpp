@@ -110,7 +110,8 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // Earlier incidents can't be missing, since the service's clock was already later.
+    // The service's clock was past this time when it answered, so no earlier incident can be
+    // missing.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

@@ -8,7 +8,7 @@
 
 extern const TWebService DazeService;
 
-// Call it when all units of a cycle have answered. Moves the start time to the earliest of the
-// units' newest incidents, but not past an incident that may be missing, because an answer wasn't
-// read or a unit has received it since.
+// Call it at the end of a cycle. Moves the start time to the earliest of the units' newest
+// incidents, but not past one that may be missing, because an answer wasn't read or a unit has
+// received it since.
 void DazeAdvanceStart(TWebCfg& cfg);

@@ -18,8 +18,8 @@ static THttpCall ROCGetPunches(const TWebCfg& cfg, int) {
             .Password = " "};
 }
 
-// Keeps the start time, since the id alone shows which punches are new. A control with a date in
-// the future would hide the punches of all others.
+// Keeps the start time, since the id shows which punches are new. Otherwise a punch with a date in
+// the future would hide later ones.
 static TWebAnswer ReadROCPunches(const QString& text, TWebCfg& cfg, int) {
     const QDate startDate = cfg.Start.date();
     const int lastId = cfg.LastId;

@@ -108,7 +108,7 @@ void TQVSpMonOnlineClientIPForm::ShowServiceGroup() {
     ChosenGroup().SetIsOpen(true);
 }
 
-// The next cycle requests the same punches again.
+// Cancels the request. The next cycle requests the same punches again.
 void TQVSpMonOnlineClientIPForm::FreeObjects() {
     RefreshAutoTimer.stop();
     request_.reset();
@@ -130,7 +130,7 @@ void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
 
     const TWebCfg cfg = group.Cfg();
     const QString event = QString("/%1/").arg(SICEventPlaceholder);
-    // Without a slash, the request would become part of the host name.
+    // Rejects a request without a slash, which would become part of the host name.
     if (!cfg.Request.startsWith('/') ||
         (&group == gb_SIC && !cfg.Request.contains(event, Qt::CaseInsensitive))) {
         SetDlgFehler(group.fld_Request, "Abfrage Formatfehler");

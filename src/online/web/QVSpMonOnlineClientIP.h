@@ -21,7 +21,7 @@ public:
     TZNProgressbar* Progressbar;
     TServiceGroup *gb_ROC, *gb_SIC, *gb_Daze;
 
-    // For connecting and for a silent connection. The user can't stop the client during a cycle.
+    // How long the client waits for a connection or data. The user can't stop it during a cycle.
     std::chrono::milliseconds RequestTimeout = std::chrono::seconds(20);
 
 protected:
@@ -35,7 +35,7 @@ protected:
     int WaitingCount() const override { return 0; }
 
 private:
-    // Defined in QVSpMonOnlineClientIP.cpp.
+    // --- Controls and settings: QVSpMonOnlineClientIP.cpp ---
     std::array<TServiceGroup*, 3> Groups() const { return {gb_ROC, gb_SIC, gb_Daze}; }
     TServiceGroup& ChosenGroup() const;
     const TWebService& Service() const { return ChosenGroup().Service; }
@@ -49,9 +49,9 @@ private:
     void StartWebClient();
     void StopWebClient();
     void UpdateWebControls();
-    void ShowWebStatusMsg(const QString& text, bool reset); // native
+    void ShowWebStatusMsg(const QString& text, bool reset); // German, for MLText
 
-    // Defined in WebCycle.cpp.
+    // --- Requests and answers: WebCycle.cpp ---
     void StartCycle();
     void SendNextRequest();
     void HandleAnswer(int resultCode, const QString& errorText, const QString& fileName);
@@ -75,7 +75,7 @@ private:
     QSet<QString> loggedUnreadable_;
     std::set<std::tuple<int, int, QDateTime>> seenOtherDays_; // code, card and moment
     std::map<int, bool> loggedOtherDays_;                     // by code
-    bool hasAnswered_ = false;                                // since the last successful cycle
+    bool hasAnswered_ = false; // a cycle has succeeded since the start
 
     // State of the current cycle.
     bool IsWebReading = false;

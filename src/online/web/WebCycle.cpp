@@ -70,7 +70,7 @@ void TQVSpMonOnlineClientIPForm::StartCycle() {
     failure_.clear();
     UpdateWebControls();
     if (ResetIfOtherRace(cfg_).Start != cfg_.Start)
-        ApplyPosition(cfg_); // the client has been running since a rehearsal
+        ApplyPosition(cfg_); // begins anew: the client has run since a rehearsal
     SendNextRequest();
 }
 
@@ -99,7 +99,7 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     if (resultCode == hrOK) {
         ProcessAnswer(ReadAndDeleteAnswer(fileName));
         if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
-        // The answer contains punches. Without any, this service sends an empty one.
+        // Without punches, this service sends an empty answer.
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitText(), true);
@@ -167,8 +167,8 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
             .CodeZeit = TagesZeit(punch.Zeit.time())};
 }
 
-// Returns the record of a punch from another day if it counts after all. The first answers may
-// contain punches of any day. A new punch in a later answer is live, and its control has a slow
+// Returns the record of a punch from another day if it must be stored after all. The first answers
+// may contain punches of any day. A new punch in a later answer is live, so its control has a slow
 // clock or a wrong date.
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {

@@ -52,7 +52,7 @@ struct TWebAnswer {
 };
 
 struct TWebService {
-    const char* Caption; // native
+    const char* Caption; // German, for MLText
     const char* Name;    // in requests and messages
     const char* Prefix;  // for control names, answer files and the host's key in defaults.ini
     const char* Section;

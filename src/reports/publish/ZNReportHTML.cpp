@@ -58,7 +58,7 @@ void TZNReportHTML::FindGroups() {
     IsSplit = split && !Groups.empty();
 }
 
-// Writes the main page last, so that a browser never finds a missing page.
+// Writes the main page after all others, so that a browser never finds a missing page.
 void TZNReportHTML::WritePages(TZNFilePrintBox& box) {
     HTMLWriter.PrintDateiAnfang(HTMLWriter.HTMLMainDateiName);
     if (ReportWriter.HeaderLabelListe.IsEmpty()) {
