@@ -76,13 +76,13 @@ const std::vector<TZwischenzeit>& TZwischenzeiten::Of(const TErgTeamRunner& star
 
 QString TZwischenzeiten::LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format) {
     if (!ReadCard(start)) return {};
-    // A runner without a result may only have tested his card. The controls of his forking stay
-    // secret.
+    // A runner without a result may only have tested his card. Leaves out the controls that he
+    // hasn't punched, since his forking must stay secret.
     if (start.Laeufer->Ergebnis.IsEmpty()) {
         std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     }
-    // Until the previous runner's card is read, this runner has no start time, and his punches have
-    // no running times.
+    // Without a start time, until the previous runner's card is read, exports the punches without
+    // times.
     for (TTeilnStempel& stempel : chip_.Stempel) {
         if (stempel.IsPlaceholder()) continue;
         if (ZeitBetween(chip_.Start, stempel.CodeZeit) > Zeit::Max)

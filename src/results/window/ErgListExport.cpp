@@ -12,7 +12,7 @@
 
 // --- CSV ---
 
-static constexpr int CSVPosten = 64; // in the header; a line has as many as its course
+static constexpr int CSVPosten = 64; // controls in the header; a line has as many as its course
 
 QString TErgListForm::GetCSVHeader() {
     const bool hasSplits = Liste.Content == eiZwischenzeiten;

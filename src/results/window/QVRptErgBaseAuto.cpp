@@ -102,7 +102,7 @@ void TQVRptErgBaseForm::UpdateAutoControls() {
     btn_AutoStart->setEnabled(!IsAutoReport);
     btn_AutoStop->setEnabled(IsAutoReport);
     fld_AutoIntervall->setEnabled(!IsAutoReport);
-    // If an action were added later, its dialog would open when nobody is at the PC.
+    // Locks the actions: the dialog of a new one would open when nobody is at the PC.
     gb_AutoAktionen->setEnabled(!IsAutoReport);
 }
 
@@ -156,7 +156,7 @@ bool TQVRptErgBaseForm::ConfirmEndUploads() {
 }
 
 void TQVRptErgBaseForm::CloseQuery(bool& canClose) {
-    // After the automatic report was stopped, its last upload may still be running.
+    // Also asks after the automatic report was stopped, since its last upload may still be running.
     if (HasAutoUploads() || TBackgroundUploads::EnsureFor(*this).AreRunning())
         canClose = ConfirmEndUploads();
 }
@@ -169,10 +169,10 @@ void TQVRptErgBaseForm::BeforeClose() {
 
 void TQVRptErgBaseForm::ErgAutoTimerTick() {
     const QDateTime now = QDateTime::currentDateTime();
-    // If the next round is more than one interval away, the PC's clock was put back.
+    // A round more than one interval away is due too: the PC's clock was put back.
     const bool isDue =
         now >= ErgAutoZeit || now.msecsTo(ErgAutoZeit) > qint64(fld_AutoIntervall->Wert()) * 10;
-    // A dialog of this window may be changing the layout.
+    // Waits while a dialog of this window is open, since it may be changing the layout.
     const QWidget* const modal = QApplication::activeModalWidget();
     const bool isBusy = !mnReportMenue->isEnabled() || (modal && modal->parentWidget() == this);
     if (isDue && !isBusy && !Closing) DoAutoReport();

@@ -183,7 +183,7 @@ void TDownloadArchivForm::InitData() {
     fld_ArchivBez->setCursorPosition(0);
 }
 
-// The second action deletes the old records of the archive.
+// Returns the buttons for imports into the archive. The second one deletes the old records.
 static std::vector<TImportChoice::TButton> ArchivActions(const char* addUpdate, const char* neu) {
     return {{addUpdate, "Hinzufuegen und aendern", iaAddUpdate},
             TImportChoice::DeletingButton(neu, iaNeu)};

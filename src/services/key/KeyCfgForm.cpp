@@ -46,7 +46,7 @@ void TKeyCfgForm::ValidateData() {
 
 void TKeyCfgForm::SaveData() {
     link_.EncryptCfgDB();
-    // If the table can't be written, uploads must still go to the former event.
+    // Restores the former event if the table can't be written, since uploads still go there.
     auto undo = qScopeGuard([this, event = linkedEvent_, key = linkedKey_] {
         linkedEvent_ = event;
         linkedKey_ = key;

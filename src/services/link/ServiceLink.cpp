@@ -113,7 +113,7 @@ void TServiceLink::EncryptCfgDB() const {
     if (!isEncrypted) RebuildCfgDB();
 }
 
-// If `edit` is true, an empty table gets its record.
+// Runs `work` on the table's only record. `edit` creates a missing record and saves changes.
 void TServiceLink::RunWithRecord(bool edit, const std::function<void(TDataSet&)>& work) const {
     TKarteiTable table(aktWKVerz, Service.TableName);
     try {

@@ -24,7 +24,7 @@ struct TServiceInfo {
     const char* TableName; // "EventorCfg"
     const char* LogPrefix; // of its files in the log folder
     int rqKind;            // a TRequestKind
-    // Of the table versions "V110…", only this one has all fields. nullptr if all of them do.
+    // A table of another version "V110…" lacks fields and is rebuilt. nullptr: none does.
     const char* FirstFullVersion = nullptr;
     bool IsEncrypted = false; // the table holds a secret
 };
@@ -82,7 +82,7 @@ public:
 
     // Creates an empty file with a unique name in the log folder: "<prefix>_<time stamp><suffix>".
     QString CreateLogFile(const QString& suffix) const;
-    // Shows no message about the result.
+    // Sends a request, without a message about the result.
     TServiceReply Request(const TServiceRequest& request) const;
     // Returns the reply's file. If the request has failed, shows the reason and aborts.
     QString ReplyFileOrAbort(const TServiceReply& reply) const;

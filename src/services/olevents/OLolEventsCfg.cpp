@@ -10,7 +10,7 @@ TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
                   {"OLolEventsCfgForm", 83310, "Token", "fld_olEvWKToken", "btn_TokenSuchen"},
                   olEvWKDaten(), olEvWKDaten().Event, olEvWKDaten().olEvWKToken) {}
 
-// The link keeps the token even without OK, since its requests contain the event's id.
+// The request uses the link's token. If the user cancels, the link keeps the searched one.
 TApiKeyEvent TOLolEventsCfgForm::Search(const QString& token) {
     olEvWKDaten().olEvWKToken = token;
     TXMLImportolEvEvents reader(XMLReaderFolder());

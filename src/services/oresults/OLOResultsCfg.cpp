@@ -18,7 +18,7 @@ TApiKeyEvent TOLOresultsCfgForm::Search(const QString& apiKey) {
     return event;
 }
 
-// If the key was changed after the search, uploads would go to another event.
+// Rejects a key that was changed after the search: uploads would go to another event.
 void TOLOresultsCfgForm::ValidateData() {
     if (TypedKey() != shownKey_) return SetNoEventFehler(gb_Event->fld_WebWKBez);
     TKeyCfgForm::ValidateData();

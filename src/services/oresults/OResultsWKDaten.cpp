@@ -79,7 +79,7 @@ QString TOResWKDaten::UploadPath(TUploadKind kind) const {
     return kind == ukStartliste ? "/start-lists" : kind == ukFunkposten ? "/courses" : "/results";
 }
 
-// A search has the key in its path. So an unknown key gives "not found" there.
+// An unknown key gives "not found" in a search, whose path contains the key.
 std::optional<QString> TOResWKDaten::UnknownKeyText(const TServiceReply& reply) const {
     if (reply.Code != (reply.IsPost ? HttpForbidden : HttpNotFound)) return {};
     return MLText("Der Api-Key ist auf Quendoria nicht bekannt!");

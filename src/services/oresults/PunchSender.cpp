@@ -109,7 +109,7 @@ void TPunchSender::HandleReply(const TWaiting& sent, int code, const QString& te
 }
 
 std::shared_ptr<THttpClient> TPunchSender::ReuseOrCreateClient(const THttpCall& call) {
-    // If a request was deleted too early, its client stays cancelled.
+    // Discards clients that are still cancelled, because their request was deleted too early.
     std::erase_if(idle_, [](const auto& client) { return client->Transfer.IsCancelled(); });
     if (idle_.empty()) return CreateHttpClient(call);
     const std::shared_ptr<THttpClient> client = idle_.back();

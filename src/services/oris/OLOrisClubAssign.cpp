@@ -11,7 +11,7 @@ TOLOrisClubAssignForm::TOLOrisClubAssignForm(QWidget* owner)
     tvListe->Column("Ort").SetSortOrder(soAscending);
 }
 
-// ORIS sends the club's abbreviation in the field for the region.
+// Reads the club's abbreviation from the field for the region, where ORIS sends it.
 void TOLOrisClubAssignForm::InitClubListe(const std::vector<TImportLine>& clubs) {
     const TGridUpdate update(*tvListe);
     for (const TImportLine& line : clubs) {

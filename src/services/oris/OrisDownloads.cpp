@@ -28,7 +28,7 @@ bool TOLRptOrisDownloadArchivClubsForm::AcceptFile() {
            });
 }
 
-// ORIS sends the club's abbreviation in the field for the region.
+// Recognises foreign clubs by the abbreviation, which ORIS sends in the field for the region.
 bool TOLRptOrisDownloadArchivClubsForm::AcceptClub(const TImportLine& line) {
     return TRptDownloadArchivClubsForm::AcceptClub(line) &&
            AcceptOrCountForeign(line.Text(ClubFeld::Region), NoCsosAnz);

@@ -32,7 +32,8 @@ void TUploadErgForm::WriteSettings() {
     TAutoUpload::WriteSettings();
 }
 
-// The service shows the last list that it gets. So running live results would replace this one.
+// Tells the user if running live results will replace this list, since the service shows the last
+// one.
 void TUploadErgForm::PostFile(const QString& fileName) {
     const auto isRunningLiveUpload = [this](QWidget* window) {
         auto* const live = dynamic_cast<TUploadSpErgForm*>(window);

@@ -76,7 +76,7 @@ void CallDriver(const char* name, const Args&... args) {
         reinterpret_cast<void (*)(decltype(ToDriverArgument(EncodeArgument(args)))...)>(entry)(
             ToDriverArgument(EncodeArgument(args))...);
     } catch (...) {
-        // A board that fails must not disturb the window that feeds it.
+        // Ignores the error: a failing board must not disturb the window that feeds it.
     }
 }
 

@@ -25,7 +25,7 @@ TRaceStanding TDisplayStandings::StandingAtPoint(const TRaceTeam& team) const {
     // A team with a result code gets no place at a control either.
     const TRaceZeit& gesamt = team.ExpectedLeg(aktLNr).Gesamt;
     if (gesamt.NCKen != 0) return {gesamt};
-    // If the leg has extra runners, the card number tells whose punch it is.
+    // On a leg with extra runners, finds the runner's own punch by his card number.
     const int chipNr = Kat.HasXtra(aktLNr) ? team.Runner(aktLNr)->ChipNr : 0;
     const TRacePunch* const punch = team.CountedPunch(aktLNr, codeNr_, chipNr);
     if (!punch) return {};

@@ -74,7 +74,7 @@ void TQVSpDisplayForm::AfterVisible() {
     TLegForm::AfterVisible();
 }
 
-// Checks who holds the board, because a minimised window is hidden.
+// Checks who holds the board, not who is visible, because a minimised window is hidden.
 bool TQVSpDisplayForm::IsOtherDisplayOpen() const {
     return std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget* window) {
         const auto* const other = dynamic_cast<const TQVSpDisplayForm*>(window);
@@ -93,7 +93,7 @@ void TQVSpDisplayForm::CheckOutputFolder() {
 
 void TQVSpDisplayForm::BeforeClose() {
     TLegForm::BeforeClose();
-    // If another window keeps the board open, the clock would stand still on it.
+    // Clears the clock, which would stand still if another window keeps the board open.
     if (BoardActive && ClockTimer.isActive()) {
         ClockTimer.stop();
         DisplayClearClock();
@@ -286,7 +286,7 @@ TOutcome TQVSpDisplayForm::WriteListFile(const QString& fileName) {
     return RunUnattended(LockWait, [&] {
         TFileReplacement file(fileName);
         file.Write(DisplayListContent(standings_, Texts()));
-        file.Commit(false); // it is written anew at every tick
+        file.Commit(false); // without flushing, since the next tick writes it again
     });
 }
 

@@ -49,7 +49,7 @@ protected:
     bool FindStartNr(int startNr) override;
 
 private:
-    // Controls and columns: QVSpDisplayFrame.cpp
+    // --- Controls and columns: QVSpDisplayFrame.cpp ---
     void BuildButtons();
     void BuildBoardGroup();
     void BuildFilePanel();

@@ -94,7 +94,7 @@ TIntermediateResult ComputeIntermediateResult(const TRace& race, const TRaceKat&
         row.Gesamt = TErgWert::Of(leg.Gesamt, team.AK);
         row.ImNotstart = options.NotstartAmEnde && row.Gesamt.NCKen == 0 && team.UsedNotstart(lNr);
         for (const int code : codes) {
-            // If the leg has extra runners, only the card number tells whose punch it is.
+            // On a leg with extra runners, finds the runner's own punch by his card number.
             const TRacePunch* punch =
                 team.CountedPunch(lNr, code, kat.HasXtra(lNr) ? runner->ChipNr : 0);
             const int zeit = punch ? punch->WKZeit : Zeit::Keine;

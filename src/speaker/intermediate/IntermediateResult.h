@@ -12,7 +12,7 @@ struct TIntermediateOptions {
     bool OnlyOK = false; // omits teams with a result code or out of competition
     bool WithNAng = true;
     bool NotstartAmEnde = false;
-    std::optional<int> LastPlace; // all teams that share it are listed
+    std::optional<int> LastPlace; // the last one listed, with all teams that share it
 };
 
 struct TIntermediateRow {

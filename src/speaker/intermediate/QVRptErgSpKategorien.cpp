@@ -202,7 +202,7 @@ void TQVRptErgSpKategorienForm::WriteGroupHeader(const TRaceKat& kat,
     TReportFelder heads(ReportWriter, lyTeam);
     const QList<int> codes = result.Columns.Codes();
     for (int i = 0; i < codes.size(); ++i) {
-        // The label of the finish is too long for a column of times.
+        // Writes "Ziel", because the finish's label is too long for a column of times.
         heads.WriteFeld(codes[i] == ZielCodeNr ? MLText("Ziel") : result.Columns.Labels[i],
                         Feld::Stempel, i + 1);
     }
@@ -240,7 +240,7 @@ void TQVRptErgSpKategorienForm::WriteRow(const TIntermediateResult& result,
 void TQVRptErgSpKategorienForm::AfterWrite() {
     TQVRptErgBaseForm::AfterWrite();
     HideEmptyColumns();
-    // If the chosen columns can't be stored, the list is still complete. The next build tries
+    // If the chosen columns can't be stored, continues with the complete list. The next build tries
     // again.
     try {
         SaveSpResultCfg();

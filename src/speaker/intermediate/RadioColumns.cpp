@@ -34,11 +34,12 @@ TRadioColumns TRadioColumns::Read(const QString& saved, const QStringList& contr
     if (chosen.contains(NoneWantedLabel)) return {.Selected = isSelected, .NoneWanted = true};
     if (chosen.isEmpty()) return {.Labels = FromLabels(controls).Labels, .Selected = isSelected};
 
-    // Only the finish has a label of letters. Another PC may have written it in another language.
+    // Translates the finish, the only label of letters: another PC may have stored it in another
+    // language.
     for (QString& label : chosen) {
         if (label[0].isLetter()) label = GetZielstempelText(0, ZielCodeNr);
         if (controls.contains(label)) continue;
-        // The control may have another position on the course now.
+        // If the control has another position on the course now, finds it by its code.
         const auto moved = std::ranges::find(controls, CodeOf(label), CodeOf);
         if (moved != controls.end()) label = *moved;
     }

@@ -21,11 +21,12 @@ struct TRadioColumns {
     QList<int> Codes() const;
     QString SortLabel() const { return Labels.value(SortIndex - 1); } // empty for the total
 
-    // Takes the first ten labels. The total ranks if sortLabel isn't among them.
+    // Takes the first ten labels. Ranks by the total if sortLabel isn't among them.
     static TRadioColumns FromLabels(const QStringList& labels, const QString& sortLabel = {});
 
-    // Returns those of `controls` that the text `saved` names. If the ranking control is gone, the
-    // first one ranks. If the text is invalid or names none of `controls`, returns all of them.
+    // Returns those of `controls` that the text `saved` names. If the ranking control is gone,
+    // ranks by the first one. If the text is invalid or names none of `controls`, returns all of
+    // them.
     static TRadioColumns Read(const QString& saved, const QStringList& controls);
     QString Text() const;
 };

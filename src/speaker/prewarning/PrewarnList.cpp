@@ -32,7 +32,8 @@ std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTe
                                .ChipNr = runner->ChipNr,
                                .WKZeit = runner->Ziel};
         if (havePunched.contains(runner) || punch.WKZeit >= Zeit::Keine) continue;
-        // If the runner has no card number of his own, the punch would count for another runner.
+        // Skips a runner without a card number of his own, whose punch would be given to another
+        // runner.
         if (MatchRunner(kat, team, punch) == runner) punches.push_back(punch);
     }
     return punches;
@@ -93,7 +94,7 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// At a control, the time is that of the class's clock. A runner with a result code brings no place,
+// At a control, the time is that of the class's clock. A runner with a result code gets no place,
 // even if the team continues with an extra runner.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int ziel) const {
@@ -157,7 +158,7 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
             if (!old && punch.WKZeit < rules.Since()) continue;
             std::optional<TPrewarnRow> row = BuildRow(team, runner, punch);
             const bool stays = old && IsRowUnchanged(*old, row, punch);
-            if (stays && !row) row = *old; // the runner has another card number now
+            if (stays && !row) row = *old; // keeps the row of a runner who has another card now
             if (!row || row->Ziel < rules.Since()) continue;
             if (!stays && !rules.KatListe.contains(team.KatNr)) continue;
 
@@ -195,12 +196,12 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
     TZeitListe list;
     for (const auto& [idNr, team] : race.Teams) {
         if (team.KatNr != katNr) continue;
-        // The runner may have tested his card here or passed twice. Only one punch brings a place.
+        // Only one punch gives a place: the runner may have tested his card here or passed twice.
         const TRacePunch* const first = team.CountedPunch(lNr, aktCodeNr);
         const int counting = IsFinish() ? team.StandingAfter(lNr).Ziel
                              : first    ? first->WKZeit
                                         : Zeit::Keine;
-        // As long as nothing shows that the runner has started, the punch may be a test.
+        // Gives no place until the runner is known to have started, since the punch may be a test.
         const TRaceLeg& leg = team.ExpectedLeg(lNr);
         const bool mayWait = !IsFinish() && first && leg.Start >= Zeit::Keine &&
                              !leg.IsRestartUncalculated && first->WKZeit < leg.NotstartZeit;
@@ -220,7 +221,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RankingRuleOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }
-        // If the counted punch has an unknown card, the team's best punch brings the place.
+        // If the counted punch has an unknown card, the team's best punch gives the place.
         const auto ofTeam = std::span(list.Items).subspan(before);
         if (hasPlace || mayWait || ofTeam.empty()) continue;
         std::ranges::min_element(ofTeam, {}, [](const TItem& item) {

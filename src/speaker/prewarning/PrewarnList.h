@@ -12,7 +12,7 @@
 #include <optional>
 #include <set>
 
-constexpr int PlacedByOther = -1; // instead of a place: another runner has brought the team's place
+constexpr int PlacedByOther = -1; // instead of a place: another runner has got the team's place
 
 struct TPrewarnRow {
     int IdNr = -1; // unique key of the row

@@ -49,7 +49,7 @@ private:
         int Key() const { return KatNr; }
     };
 
-    // Controls, columns, texts and colours: QVSpPrewarnFrame.cpp
+    // --- Controls, columns, texts and colours: QVSpPrewarnFrame.cpp ---
     void BuildTopPanel();
     void BuildSettings();
     void BuildKatChoice();

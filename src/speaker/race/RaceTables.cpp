@@ -85,8 +85,8 @@ void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
     if (source_ != source) race = ReadFrom(source);
 }
 
-// Changes by other PCs during the reading may be missing. The next update finds them, because the
-// change marks are older.
+// Changes that other PCs make meanwhile may be missing. The next update finds them, because
+// `source` has the change marks from before the reading.
 TRace TRaceTables::ReadFrom(const TSource& source) {
     source_.reset(); // in case reading fails
     for (TKarteiTable* table : TablesOf(source.Scope)) table->PrefetchAll();

@@ -45,7 +45,7 @@ private:
         int Key() const { return Runner.IdNr; }
     };
 
-    // Columns, texts and colours: QVSpSpeakerGrid.cpp
+    // --- Columns, texts and colours: QVSpSpeakerGrid.cpp ---
     void BuildGrid();
     void BuildTeamGrid();
     void SetRadioColumns();

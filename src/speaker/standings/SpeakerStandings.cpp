@@ -55,8 +55,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
                                [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
-    // If a row shows another runner now, it must show his split times at once: people delete them
-    // by the name.
+    // If a row shows another runner now, also updates the split times, since users delete them by
+    // his name.
     withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
                         const TRaceRunner* const runner =
                             FinishRunner(*race.Team(row.Key()), aktLNr);
@@ -69,8 +69,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             changed |= aktLNr > 1 && UpdateHandover(row, team, rules.Now);
             if (withControls) UpdateControls(row, team, rules.Now);
 
-            // A runner first seen after the mass restart may have started there, with the previous
-            // runner still on the course. So only earlier times show an error.
+            // Shows no error for a runner who was first seen after the mass restart: he may have
+            // started there while the previous runner was still on the course.
             const int massStart = std::min(team.Leg(aktLNr).NotstartZeit, Zeit::Keine);
             const bool wasSeen = team.Leg(aktLNr).Ziel < massStart ||
                                  std::ranges::any_of(row.Zw, [&](const TSpeakerRow::TZw& zw) {
@@ -88,7 +88,7 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     RankTeamsUnderWay();
 }
 
-// If the leg has extra runners, only the card number tells whose punch it is.
+// On a leg with extra runners, finds the runner's own punch by his card number.
 const TRacePunch* TSpeakerStandings::FindPunch(const TSpeakerRow& row, const TRaceTeam& team,
                                                int codeNr) const {
     return team.CountedPunch(aktLNr, codeNr, Kat.HasXtra(aktLNr) ? row.ChipNr : 0);
