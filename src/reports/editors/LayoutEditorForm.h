@@ -94,7 +94,7 @@ protected:
     void SetGeaendert(bool geaendert = true);
     void AskSaveChanges(); // aborts if the user wants to save the changes and that fails
 
-    // Show a dialog with the menu item's picture. Return std::nullopt if the user cancels.
+    // Return std::nullopt if the user cancels.
     std::optional<TZNFont> AskFont(const TZNMenuItem& item, const TZNFont& font);
     std::optional<QString> AskText(const TZNMenuItem& item, const QString& caption,
                                    const QString& text);

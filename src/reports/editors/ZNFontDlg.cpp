@@ -31,7 +31,7 @@ TZNFontForm::TZNFontForm(QWidget* owner, const TZNFont& font)
     fld_Example = AddControl<TZNLabel>(Items, "fld_Example");
     fld_Example->setAlignment(Qt::AlignCenter);
     fld_Example->setFixedHeight(ExampleHeight);
-    // A large font must not widen the dialog.
+    // Prevents a large font from widening the dialog.
     fld_Example->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
 }
 

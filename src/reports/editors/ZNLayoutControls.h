@@ -7,7 +7,7 @@ class TZNRuler : public TGuarded<QWidget> {
 public:
     static constexpr int Thickness = 20;
 
-    // The horizontal ruler also covers the column of the vertical one, so its 0 is at Thickness.
+    // The horizontal ruler begins above the vertical one, so its 0 is at Thickness.
     explicit TZNRuler(Qt::Orientation orientation);
 
     int ScrollOffset() const { return scrollOffset_; } // pixels

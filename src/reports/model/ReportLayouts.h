@@ -2,7 +2,7 @@
 // has its own file.
 //
 // The fields hold the current layout. Layout 0 always exists. The user's file is in the settings
-// folder. If it is missing or can't be read, a copy of the shipped file replaces it, and the former
+// folder. If it is missing or unreadable, a copy of the shipped file replaces it, and the former
 // file is kept as ".bak", ".bak2" and so on.
 #pragma once
 

@@ -9,7 +9,7 @@
 enum TRptFeldId { rfText = 0, rfLeer = 56 };
 
 struct TRptLabel {
-    // The text above the column: GetDisplayText(), unless the report changes it while it is built.
+    // The text above the column: GetDisplayText(), unless a build of the report changes it.
     QString Caption;
 
     QString OrgText;     // default caption; German, for MLText

@@ -45,7 +45,7 @@ public:
 
     // Numbers the columns of the series that SerienSpalten lists.
     void ApplySerienSpalten();
-    // Closes the gaps between the shown columns. They keep their order.
+    // Closes the gaps between the shown columns.
     void CalculateXPos();
 
     // Returns the index of the first column with this field id, or -1. An index above 0 selects the

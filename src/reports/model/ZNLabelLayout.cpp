@@ -116,7 +116,7 @@ bool TZNLabelLayout::ReadFromFile(const QString& fileName, int layoutId, bool au
 }
 
 bool TZNLabelLayout::IsLayoutFile(const IniFile& ini) const {
-    // A label without fields still has printer settings.
+    // Also accepts a label without fields, which still has printer settings.
     return TReportLayouts::IsLayoutFile(ini) &&
            (ini.SectionExists("L0_FieldList") || ini.SectionExists("L0_Printer"));
 }

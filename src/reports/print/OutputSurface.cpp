@@ -28,7 +28,7 @@ const QFont& TOutputSurface::GetFont(const TZNFont& font) const {
         if (known == font) return drawn;
     }
     QFont drawn = font.ToQFont();
-    // With a size in pixels, Qt measures the font the same with and without a painter.
+    // Sets the size in pixels, so that Qt measures the font alike with and without a painter.
     drawn.setPixelSize(std::max(1, Rounded(font.Size * pixelsPerInch_ / PointsPerInch)));
     drawn.setHintingPreference(QFont::PreferNoHinting);
     // Prevents ligatures, because some PDF readers can't find names that contain them.

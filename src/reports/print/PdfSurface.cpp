@@ -124,7 +124,7 @@ void TPdfSurface::Save() {
     const std::unique_ptr<TDocument> document = std::move(document_);
     if (!document->Painter.end()) throw EFileError(NotSaved, file_.FileName);
     ReplaceFile(file_.FileName, document->Content.data());
-    // FindPath returns the name on the disk: a replaced file may differ in upper and lower case.
+    // Adds the name on the disk: a replaced file may differ in upper and lower case.
     written_.Add(FindPath(file_.FileName), file_.HeaderIndex);
 }
 

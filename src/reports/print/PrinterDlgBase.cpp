@@ -21,7 +21,7 @@ QString TextOf(const TPrinterChoice& source) {
     return source.Tray > 0 ? name + ' ' + QString::number(source.Tray) : name;
 }
 
-// Selects the wanted paper or paper source.
+// Fills a list of papers or paper sources, and selects the wanted one.
 template <class Entries>
 void FillList(TZNCombobox* list, TZNLabel* caption, const Entries& entries, int wanted) {
     list->clear();

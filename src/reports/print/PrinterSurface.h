@@ -1,5 +1,5 @@
 // Collects the pages for a printer and sends them as one job. If the output fails or is cancelled
-// before, nothing is printed. Other windows can print meanwhile.
+// before, nothing is printed.
 #pragma once
 
 #include "reports/print/OutputSurface.h"

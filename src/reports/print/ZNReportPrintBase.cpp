@@ -52,7 +52,7 @@ protected:
     QPen GetRulePen() const override {
         return surface_.GetPen(output_.Weight, Report.DefaultFont.Color);
     }
-    // The height of a message's line is that of the default font.
+    // Messages have the default font, since it determines the height of their lines.
     const TZNFont& GetMessageFont(const TRptLabel&) const override { return Report.DefaultFont; }
 
 private:
@@ -315,7 +315,6 @@ void TZNReportPrintBase::RepeatGroupHeader() {
 
 // --- Lines ---
 
-// Collects the headings inside the current group.
 void TZNReportPrintBase::CollectSubHeaders() {
     SubHeaders.clear();
     if (!ReportWriter.SubHeaderAktiv) return;

@@ -66,7 +66,7 @@ private:
     void RepeatGroupHeader();
     void CollectSubHeaders();
     void PrintReportLine();
-    // Also moves the position down.
+    // Prints a line and moves the position below it.
     void PrintLine(const TReportZeile& zeile, TFontStyles styles = {});
     void PrintLine(const TReportZeile& zeile, TFontStyles styles, int width);
     void DrawOnCanvas(std::function<void(TReportCanvas&)> drawing);

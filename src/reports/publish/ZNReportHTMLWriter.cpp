@@ -195,7 +195,7 @@ const char* TZNReportHTMLWriter::NextRowId() {
     return ++tblAnz % 2 == 0 && ReportWriter.HTMLColorEven ? "ev" : nullptr;
 }
 
-// Omits the end tag, which HTML doesn't need. This makes long lists much smaller.
+// Omits the end tag, which HTML doesn't need, to keep long lists small.
 void TZNReportHTMLWriter::WriteCell(const QString& html, const QString& id,
                                     const QString& attributes, bool nobr) {
     HTMLDatei.Write("<td");

@@ -78,7 +78,7 @@ void TBackgroundUploads::HandleRunEnd() {
     }
     const QString outcome = GetTimeText() + ' ' + run->Job.Server.Servername + ": " +
                             (failure.isEmpty() ? "OK" : failure.simplified());
-    // Discards an earlier failure of the same files here too, since the queue may never be empty.
+    // The new result replaces an earlier failure of the same files.
     if (firstFailure_ && firstFailure_->first == run->Job) firstFailure_.reset();
     if (!failure.isEmpty() && !firstFailure_) firstFailure_.emplace(run->Job, outcome);
     Show(firstFailure_ ? firstFailure_->second : outcome);

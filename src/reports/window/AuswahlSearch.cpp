@@ -14,7 +14,7 @@ TZNTextEdit* AddAuswahlSearch(TZNMenuPanel* panel, TZNGridView& view) {
     edit->LeftButton()->SetImage(&ImageModul().imlEditButtons, SearchImage);
     const auto search = [edit, &view](bool fromStart) {
         const bool found = GridIncrementalSearch(view, edit->text(), 0, fromStart);
-        // GridIncrementalSearch itself beeps if no column is sorted.
+        // Without a sorted column, GridIncrementalSearch has beeped already.
         if (!found && !view.SortedColumns().empty()) SystemBeep();
     };
     edit->LeftButton()->OnClick = [search] { search(false); };

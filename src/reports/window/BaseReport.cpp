@@ -45,7 +45,7 @@ void TBaseReportForm::PrepareFrame() {
     if (tvReportAuswahl->ColumnCount() == 0) spAuswahl->hide();
     if (!spAuswahl->isHidden()) AttachGrid(*ReportAuswahlGrid);
     miAuswahlGridLayout->setVisible(!spAuswahl->isHidden());
-    // Keeps the name of the settings file, even if the window switches to other layouts.
+    // Keeps the name of the settings file when the window switches to other layouts.
     ReportIniDateiName = GetReportIniDateiName();
 }
 

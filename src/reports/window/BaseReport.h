@@ -231,8 +231,8 @@ protected:
     virtual void WriteAll(); // for windows without a selection
     // Calls WriteRecord for each selected row, in the grid's order.
     virtual void WriteSelectedRecords();
-    // Writes a selected row. idNr is its key; tvReportAuswahl->Value(row, "AdressTyp") gives
-    // others.
+    // Writes a selected row. idNr is its key; tvReportAuswahl->Value(row, "AdressTyp") gives other
+    // values.
     virtual void WriteRecord(int idNr, TGridRecord row);
     virtual void AfterWrite() {}
     virtual void AfterRefresh() {} // also called after a failed build

@@ -67,7 +67,7 @@ public:
         UpdateScrollBars();
     }
 
-    // Keeps the same line at the top of the view.
+    // Measures all lines, and keeps the same one at the top of the view.
     void MeasureLines() {
         QScrollBar* const bar = verticalScrollBar();
         const int top = RowAt(bar->value());

@@ -60,7 +60,7 @@ void LoadImage(TZNLabelField& field, bool usePicSize) {
         grafik.Image = grafik.Image.scaled(LargestImage, LargestImage, Qt::KeepAspectRatio,
                                            Qt::SmoothTransformation);
     }
-    // Images of this format are drawn without a conversion.
+    // Converts the image once, not each time it is drawn.
     grafik.Image.convertTo(QImage::Format_ARGB32_Premultiplied);
     SetWidth(field, usePicSize ? std::max(LeastWidth, PixToMM(grafik.Size.width())) : stored);
 }

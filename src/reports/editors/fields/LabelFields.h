@@ -105,7 +105,7 @@ public:
     void SetFeldIdToSelectedFields(int feldId, const QString& feldname);
     void SetXAllToSelectedFields(bool fullWidth);
     // Shows the picture in its own size, or smaller if the label is too small. An empty name reads
-    // the file again.
+    // the present file again.
     void SetImageToSelectedFields(const QString& dateiname);
 
     void AlignSelectedFieldsToLeft();

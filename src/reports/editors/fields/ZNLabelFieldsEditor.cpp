@@ -15,7 +15,7 @@ constexpr int TextInset = 3;
 constexpr int Handle = 5;
 constexpr int LeastNameSize = 50; // tenths of a point
 
-// Reduces the font until the field's name fits, which is often longer than the field's values.
+// Reduces the font if the field's name doesn't fit: it is often longer than the values.
 QFont ShrinkFontToFit(QFont font, const QString& name, double width) {
     const double needed = QFontMetricsF(font).horizontalAdvance(name);
     if (needed > width) {

@@ -15,7 +15,6 @@ public:
     TZNAdvancedListbox* fld_ReportLineColumns;
 
     bool AllowMoving = true;
-    // Opens the menu at this position of the window.
     void Popup(const QString& caption, const TReportLineColumns& columns, QPoint place,
                int maxHeight);
 
