@@ -161,7 +161,7 @@ void TOLCfgSettingsPathForm::ValidateData() {
     CheckWriteAccess();
 
     isNewVerz_ = !IsSameFolder(settings, AppCfg().AppSettingsVerz);
-    // If the missing drive is connected again, its settings are used without a question.
+    // Doesn't ask if the drive with the former settings is connected again.
     isMissingVerzBack_ = isNewVerz_ && !missingSettingsVerz_.isEmpty() &&
                          IsSameFolder(settings, missingSettingsVerz_) && IsFolder(settings + "Cfg");
     DoCopyAppSettings = !isMissingVerzBack_;
@@ -219,7 +219,7 @@ void TOLCfgSettingsPathForm::DoClose() {
     DeleteUnchosenFolders();
 }
 
-// Copies logs and certificates, which are needed whichever settings are used.
+// Copies logs and certificates, which are needed with any settings.
 void TOLCfgSettingsPathForm::CopyRaceFiles(const QString& verz) {
     const QString certificates = GetCertificateFile();
     const QString target = verz + QFileInfo(certificates).fileName();

@@ -89,7 +89,7 @@ void CheckForUpdates(TWKMainForm& main) {
     if (StartWebUpdate(&main, false)) ShowWebUpdate(main);
 }
 
-// The English help file is always installed with the program.
+// Offers nothing for English, whose help file is always installed with the program.
 void OfferNewerHelpFile(TWKMainForm& main, int language) {
     constexpr int English = 3;
     if (language == English || !StartWebUpdate(&main, true)) return;
@@ -150,7 +150,7 @@ void ChangeSettingsPath(TWKMainForm& main) {
     const int result =
         main.OpenModalDlg("TOLCfgSettingsPathForm", main.MenuItem("miCfgSettingsPath"), true);
     if (result != mrOk) return;
-    // The settings folder also contains the user's names of the extra fields.
+    // Translates again, since the settings folder contains the user's names of the extra fields.
     Guarded([&] { main.ApplyLanguage(); });
     if (!isFirstStart) {
         Guarded([&] { main.OpenWK(); });

@@ -242,7 +242,7 @@ void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
 }
 
 // Called after each change, in case the program crashes. Does nothing while windows are closed at
-// the program's end or opened again, because the list is incomplete then.
+// the program's end or opened again: the list is incomplete then.
 void TWKMainForm::SaveOpenWindows() const {
     if (closeGranted_ || isReopening_) return;
     RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });

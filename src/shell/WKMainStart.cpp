@@ -142,7 +142,7 @@ void TWKMainForm::OpenLastWK() {
             if (!WKVerzToRepair().isEmpty()) return; // the competition is open or damaged
             inhalt = InspectWKFolder(folder, "QV", true);
         }
-        // The folder is checked again, since the network may work by now.
+        // Doesn't report a missing folder if it is found now, since the network may work again.
         const QString notFound = MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden");
         question = (inhalt == wiThisApp ? QString() : notFound + ":\n") + ToSystemPath(folder) +
                    "\n\n" + MLText("Noch einmal versuchen?");
@@ -230,8 +230,8 @@ bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
         e->setAccepted(Close());
         return true;
     }
-    // Brings a new window to the front again if the second click of a double-click on the menu has
-    // raised the main window.
+    // Brings a new window to the front again if a double-click on the menu has raised the main
+    // window.
     if (e->type() == QEvent::MouseButtonPress && watched->isWidgetType()) justOpened_.clear();
     if (e->type() == QEvent::MouseButtonDblClick && watched == this && justOpened_) {
         Fenster->BringToFront(justOpened_);
