@@ -3,7 +3,7 @@
 #include "chips/card/ControlCard.h"
 
 static constexpr int MostHours = 2; // if a clock shows UTC in summer
-// The tolerance for clocks that were set, including the time of the transfer.
+// How far a correctly set clock may be off, including the time of the transfer.
 static constexpr int Drift = 2 * Zeit::Minute;
 
 int TControlHours::FindNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now) {

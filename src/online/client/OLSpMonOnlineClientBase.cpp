@@ -159,7 +159,7 @@ void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
             QString::asprintf(" %d (%+d h)", punch.CodeNr, hours));
     }
     const QDate day = now.addMSecs(-qint64(TimeSince(punch.CodeZeit, now)) * 10).date();
-    // The hours of Daze units continue beyond 24, counted from an earlier day.
+    // A time above 24 hours, from a Daze unit, counts from an earlier day.
     const int tag = WochenTag(day.addDays(-punch.CodeZeit / Zeit::Tag));
     if (punch.CodeTag == tag) return;
     if (punch.CodeTag >= 0) {
@@ -185,7 +185,7 @@ void TOLSpMonOnlineClientBaseForm::ReadOpTypen() {
     opTypen_ = ReadOpTypRows(spKatDB);
 }
 
-// Reads the types only while the server can be reached. Without a network, the window would hang
+// Reads the radio controls only while the server can be reached. Otherwise the window would hang
 // while it searches the competition's folder.
 int TOLSpMonOnlineClientBaseForm::DefinedOpTyp(int codeNr) {
     if (opTypenRead_.hasExpired() && !log_.IsFailing()) {

@@ -35,9 +35,8 @@ protected:
     // --- Functions for the client. None of them throws, shows a message box or processes events
     // ---
 
-    // Stores the punches in one transaction, except those with an error value as their time.
-    // Returns false if that fails. Then the log shows the error, and ProcessPunches() is called
-    // again later.
+    // Stores the punches in one transaction, except those with an error value instead of a time. If
+    // that fails, logs the error and returns false; ProcessPunches() is called again later.
     bool StorePunches(std::span<const TOnlineStempelRec> punches);
 
     // Sets the day on which a live punch must have been punched, whatever the control's date.

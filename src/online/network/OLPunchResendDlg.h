@@ -16,8 +16,8 @@ struct TResendChoice {
     int CodeNr = -1, ChipNr = -1;
     int StartNr = -1, LNr = -1; // only set by the server's dialog
 
-    // uhrzeit counts from the midnight before the zero time. Limits before the zero time are times
-    // of the next day.
+    // uhrzeit counts from the midnight before the zero time. Limits before the zero time mean the
+    // next day.
     bool Matches(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const;
 };
 

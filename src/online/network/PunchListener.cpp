@@ -49,7 +49,7 @@ bool AreAllFieldsPossible(const QByteArray& bytes) {
            (IsDay(punch.CodeTag) || HasRunner(bytes)) && IsPossible(punch);
 }
 
-// Also accepts plain records, which the time taking and other servers send to the same port.
+// Also accepts plain records, which time-taking PCs and other servers send to the same port.
 TOnlineStempelRec DecodePunch(const QByteArray& plain) {
     QByteArray bytes = plain;
     DecryptOnlineStempel(bytes);

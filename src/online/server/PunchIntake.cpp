@@ -129,8 +129,8 @@ std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec>
     return results;
 }
 
-// The settings determine which tables are needed. If they have changed before they were locked,
-// returns false and changes nothing.
+// Locks the tables that the settings require, and runs `change`. If the settings have changed
+// before, does nothing and returns false.
 bool TPunchIntake::TryInTransaction(const std::function<bool()>& changesTeams,
                                     const std::function<void()>& change) {
     try {
@@ -372,7 +372,7 @@ TPunchIntake::TSecondPunch TPunchIntake::CompareWithStored(int stored, int wkZei
     return IsFirstPunch(wkZeit, stored, begin) ? Replaces : Refused;
 }
 
-// teilnStDB_'s current runner, and the punch if it belongs to him.
+// A runner who may have made the punch, and the punch as it would be stored for him.
 struct TPunchIntake::TRun {
     TCardHolder Runner;
     TPunch Punch;

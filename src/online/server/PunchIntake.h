@@ -24,7 +24,7 @@
 #include <optional>
 #include <span>
 
-// A second receiver doesn't need clear and check punches.
+// Leaves out clear and check punches, which a second receiver doesn't need.
 inline bool IsForwardedOpTyp(int opTyp) {
     return opTyp != OpTyp::Clear && opTyp != OpTyp::Check;
 }

@@ -12,7 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t BatchSize = 25;   // punches in a transaction
-// The time to collect punches, since a slow disk needs 60 ms for each transaction.
+// Collects punches for this time, since a slow disk needs 60 ms for each transaction.
 constexpr auto GatheringTime = 500ms;
 constexpr auto OneLockWait = 100ms;     // for a single punch, since several may be locked
 constexpr auto LastLockWait = 2000ms;   // for the last attempt before closing
@@ -44,7 +44,7 @@ TQVSpMonOnlineServerForm::TQVSpMonOnlineServerForm(QWidget* owner)
           gb_Transfer->Send(record, std::move(report));
       }) {
     gb_Settings->SetCaption("Zeitnahme");
-    // A separate label, since a check box can't wrap its caption.
+    // Adds a separate label, since a check box can't wrap its caption.
     auto* const row = new QHBoxLayout;
     gb_Settings->Items->addLayout(row);
     fld_CalcZielzeit = AddCheckbox(row, "fld_CalcZielzeit", {});

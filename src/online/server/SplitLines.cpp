@@ -13,7 +13,7 @@ QString RunningTimeText(const TListStyle& style, int teamStart, bool isRestart, 
 }
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName) {
-    // The name comes from the network. Control characters could break the line or make it bold.
+    // Removes control characters, which could break the line or make it bold.
     clientName.removeIf([](QChar c) { return !c.isPrint(); });
     zeile.WriteFeld(clientName + ' ' + GetTimeText(), Feld::Lesezeit);
 }

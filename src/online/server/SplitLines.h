@@ -7,8 +7,7 @@ class TReportFelder;
 class TZNReportWriter;
 struct TListStyle;
 
-// Returns the team's time until the punch. Empty after a restart, since the time of day doesn't
-// show it then.
+// Returns the team's running time at the punch, or "***Neustart" after a restart.
 QString RunningTimeText(const TListStyle& style, int teamStart, bool isRestart, int wkZeit);
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time

@@ -243,8 +243,8 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
     return fehler;
 }
 
-// Reads the punches that the station has recorded since its last punch in the log, while this PC
-// was off. Without such a punch the memory may contain tests.
+// Reads the punches that the station has recorded since its last punch in the log. Without one,
+// reads nothing, since the memory may contain tests.
 void TQVSpMonOnlineClientForm::ReadMissedPunches(const TPostenPeriod& station) {
     const QSet<int> known = StoredTimes(station.CodeNr);
     if (known.isEmpty()) return;
@@ -285,8 +285,8 @@ void TQVSpMonOnlineClientForm::HandleChipTreiberError() {
     }
 }
 
-// Restarts a station, which then delivers lost punches. With a working receiver, a restart would
-// only lose more punches.
+// Restarts a station, which then delivers lost punches, but not a working receiver, which would
+// lose more.
 void TQVSpMonOnlineClientForm::HandleReadError(const QString& text) {
     ReportDeviceError(text);
     const bool isReceiver = fld_FixReceiveMode->isChecked() || (aktModeId < 0 && hasReceived_);

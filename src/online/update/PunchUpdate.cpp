@@ -141,7 +141,7 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // --- The rows ---
 
-// Returns whether the last stored time belongs to this punch, not to a trial before the start.
+// Returns whether the last stored time belongs to this punch, not to a test before the start.
 static bool IsStored(int last, int wkZeit, int start) {
     return start >= Zeit::Keine || last > start || wkZeit <= start;
 }

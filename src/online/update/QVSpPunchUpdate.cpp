@@ -66,7 +66,7 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 
 // --- Life cycle ---
 
-// "Chips ab" is a time of day, and only restored for the same competition on the same day.
+// Identifies the competition and the day to which the stored time of day "Chips ab" belongs.
 static QString CompetitionAndDay() {
     return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' +
            QDate::currentDate().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;
@@ -148,8 +148,8 @@ void TQVSpPunchUpdateForm::RunUpdate() {
     ShowStatusHint(RunCaption() + ": " + GetTimeText());
     duration_.start();
     int first = FirstLesezeitOf(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
-    // "Chips ab" from the last session is the latest time of any PC. So the run begins earlier by
-    // the maximum difference of the clocks.
+    // The stored "Chips ab" is the latest readout time of any PC, so the run begins earlier by the
+    // maximum difference of their clocks.
     const bool isRemembered = !seen_ && fld_UpdateChipsZeitVon->Wert() == remembered_;
     if (isRemembered) first = std::max(0, first - ClockDifference);
     counts_ = {first, first};

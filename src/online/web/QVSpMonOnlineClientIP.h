@@ -40,8 +40,8 @@ private:
     TServiceGroup& ChosenGroup() const;
     const TWebService& Service() const { return ChosenGroup().Service; }
     static QString CfgFileName();
-    // Resets the position if it belongs to another race or another event of the service, since it
-    // would hide punches of this race.
+    // Resets the position at the service if it belongs to another race or event, since it would
+    // hide punches of this race.
     static TWebCfg ResetIfOtherRace(TWebCfg cfg);
     void ApplyPosition(const TWebCfg& cfg);
     void ShowServiceGroup();

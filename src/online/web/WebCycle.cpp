@@ -99,7 +99,7 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     if (resultCode == hrOK) {
         ProcessAnswer(ReadAndDeleteAnswer(fileName));
         if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
-        // Without punches, this service sends an empty answer.
+        // ROC only sends text if there are punches, so no warning about missing ones is due.
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitText(), true);
