@@ -173,7 +173,7 @@ void TQVSpDisplayForm::Update() {
     Tables.Update(Race, Scope(standings_.Kat.KatNr));
     const int leader = standings_.KatAktLeader;
     isListDue_ |= standings_.Update(Race);
-    // Restarts the board's clock with the new gap.
+    // Restarts the board's clock if the leading time has changed.
     if (standings_.KatAktLeader != leader) KatzeitStarted = false;
     grid_.Show(standings_.Rows);
 }

@@ -34,7 +34,7 @@ TRadioColumns TRadioColumns::Read(const QString& saved, const QStringList& contr
     if (chosen.contains(NoneWantedLabel)) return {.Selected = isSelected, .NoneWanted = true};
     if (chosen.isEmpty()) return {.Labels = FromLabels(controls).Labels, .Selected = isSelected};
 
-    // Translates the finish, the only label of letters: another PC may have stored it in another
+    // Replaces the label of the finish, the only one with letters: another PC may have another
     // language.
     for (QString& label : chosen) {
         if (label[0].isLetter()) label = GetZielstempelText(0, ZielCodeNr);

@@ -164,8 +164,8 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
 
             row->IdNr = key;
             CalcRowPlatz(*row, listOf(team.KatNr, punch.LNr));
-            // An extra runner who takes over the leg gets the previous runner's record, so the card
-            // number must match too.
+            // Compares the card too: an extra runner who takes over the leg gets the previous
+            // runner's record.
             const bool wasOfficial =
                 old && IsFinish() && old->ZeitOffz && old->Runner.ChipNr == row->Runner.ChipNr;
             if (stays) {

@@ -53,7 +53,7 @@ struct TPrewarnRules : TMarkerRules {
 class TPrewarnList {
 public:
     TPrewarnList() = default;
-    // Contains the punches so far, without markers.
+    // Contains the punches so far, and highlights none.
     TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules);
 
     // Returns the IdNr of the latest new row, if there is one.

@@ -20,8 +20,7 @@ public:
     void Close() noexcept;
 
     TRace Read(const TRaceScope& scope);
-    // Reads the race again only if its tables, the zero time or the scope have changed. The check
-    // costs one short file call for each table.
+    // Reads the race again only if its tables, the zero time or the scope have changed.
     void Update(TRace& race, const TRaceScope& scope);
     TRaceKats ReadKats();
     std::vector<TRaceControl> ReadControls(); // of all classes, by class, leg and position

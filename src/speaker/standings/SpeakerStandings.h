@@ -36,7 +36,7 @@ struct TSpeakerRow {
 class TSpeakerStandings {
 public:
     TSpeakerStandings() = default;
-    // Contains all times so far, without markers. Uses the first five controls to be shown.
+    // Contains all times so far, and highlights none. Uses the first five controls to be shown.
     TSpeakerStandings(const TRace& race, int katNr, int lNr,
                       const std::vector<TRaceControl>& controls, bool notstartAmEnde);
 

@@ -61,7 +61,7 @@ void TRaceForm::Tick() {
         needsRebuild_ = false;
         if (!former.empty() && !std::ranges::equal(former, Race.Kats, isSame)) HandleKatsChange();
     });
-    // After a network failure, open files stay unusable. So the next tick opens them again.
+    // Closes the tables, since open files stay unusable after a network failure.
     if (!outcome && !outcome.IsLocked) Tables.Close();
     WriteHint(outcome.Error);
     Guarded([this] { AfterTick(); });
