@@ -76,13 +76,13 @@ const std::vector<TZwischenzeit>& TZwischenzeiten::Of(const TErgTeamRunner& star
 
 QString TZwischenzeiten::LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format) {
     if (!ReadCard(start)) return {};
-    // A runner without a result may only have tested his card. Leaves out the controls that he
-    // hasn't punched, since his forking must stay secret.
+    // Leaves out missing controls if the runner may only have tested his card: his forking must
+    // stay secret.
     if (start.Laeufer->Ergebnis.IsEmpty()) {
         std::erase_if(chip_.Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     }
-    // Without a start time, until the previous runner's card is read, exports the punches without
-    // times.
+    // Exports punches without times if the start isn't known yet, because the previous runner's
+    // card wasn't read.
     for (TTeilnStempel& stempel : chip_.Stempel) {
         if (stempel.IsPlaceholder()) continue;
         if (ZeitBetween(chip_.Start, stempel.CodeZeit) > Zeit::Max)

@@ -81,8 +81,8 @@ void TErgListForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
     IsProvisional = Liste.IsProvisional || IsAutoReport;
     builtOptions_ = Options();
-    // Cards from earlier days can only become fewer. Once there are none, the slow search is
-    // skipped.
+    // Searches for cards from earlier days until there are none: none can be added, and the search
+    // is slow.
     if (!earlierCardsText_ || !earlierCardsText_->isEmpty()) {
         (void)RunUnattended(LockWait,
                             [this] { earlierCardsText_ = CardsFromEarlierDaysText(*AktWK()); });
@@ -222,7 +222,7 @@ void TErgListForm::WriteStrecken(TGruppe gruppe,
 void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
     if (Liste.Content == eiPresse) return WritePresse(staffel);
     const bool hasSplits = Liste.Content == eiZwischenzeiten;
-    // If a team is longer than a page, its header stays with at least two runners.
+    // If a team is longer than a page, keeps its header together with two runners.
     if (hasSplits && PrintsLaeufer()) ReportWriter.WriteCondFF(3 + 2 * LinesOfSplits);
     TReportFelder zeile(ReportWriter, lyRecord);
     WriteStaffelFelder(zeile, staffel);

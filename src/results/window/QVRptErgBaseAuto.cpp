@@ -156,7 +156,7 @@ bool TQVRptErgBaseForm::ConfirmEndUploads() {
 }
 
 void TQVRptErgBaseForm::CloseQuery(bool& canClose) {
-    // Also asks after the automatic report was stopped, since its last upload may still be running.
+    // Also asks after a stop, since the last upload may still be running.
     if (HasAutoUploads() || TBackgroundUploads::EnsureFor(*this).AreRunning())
         canClose = ConfirmEndUploads();
 }
@@ -169,7 +169,7 @@ void TQVRptErgBaseForm::BeforeClose() {
 
 void TQVRptErgBaseForm::ErgAutoTimerTick() {
     const QDateTime now = QDateTime::currentDateTime();
-    // A round more than one interval away is due too: the PC's clock was put back.
+    // Also starts a round that is more than one interval away, since the PC's clock was put back.
     const bool isDue =
         now >= ErgAutoZeit || now.msecsTo(ErgAutoZeit) > qint64(fld_AutoIntervall->Wert()) * 10;
     // Waits while a dialog of this window is open, since it may be changing the layout.
