@@ -20,8 +20,7 @@ public:
     virtual QString Download(TDownloadKind kind) const = 0; // returns the reply's file
     // Adds fields that show the server, for downloads into the archive.
     virtual void AddServerGroup(TControlPlace place) const {}
-    // Returns the first options in the protocol. By default, only the download of classes names the
-    // event.
+    // Returns the first lines of the protocol: by default the event, if classes are downloaded.
     virtual QStringList ProtocolLines(TDownloadKind kind) const;
     // The caption above the choice of the field by which teams are identified.
     virtual QString TeilnIdentCaption() const { return "Staffeln identifizieren mit"; }

@@ -1,4 +1,4 @@
-// The installations of Eventor, and an event as it reports it.
+// The installations of Eventor, and the data of an event from Eventor.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

@@ -58,7 +58,7 @@ void TOLEventorCfgForm::InitData() {
     TEventSearchForm::InitData();
     const TQVAppCfg& cfg = AppCfg();
     const bool isNew = !link_.IsLinked() && link_.EvOrganisationId <= 0;
-    // Takes installation and club from the same source, since a club's id is valid only there.
+    // Takes the installation together with the club, whose id is only valid there.
     fld_EvInstallId->setCurrentIndex(isNew ? cfg.LastEvInstallId : link_.EvInstallId);
     ShowClub(isNew ? TServiceClub{cfg.LastEvOrganisationId, cfg.LastEvClub}
                    : TServiceClub{link_.EvOrganisationId, link_.EvClub});

@@ -12,7 +12,7 @@ protected:
     void InitData() override;
 
     TZNGroupbox* AddOpenGroup(const char* name, const QString& caption);
-    // `search` runs with the wait cursor, without the marks of earlier errors.
+    // Adds a button that clears earlier errors and runs `search` with the wait cursor.
     TZNButton* AddSearchButton(TControlPlace place, const char* name, const QString& hint,
                                std::function<void()> search);
     void SetNoEventFehler(QWidget* control); // asks the user to link the right event

@@ -176,7 +176,7 @@ QString TServiceLink::CreateLogFile(const QString& suffix) const {
     const QString folder = AktWK()->GetAktLogVerz();
     for (;; QThread::msleep(1)) {
         QFile file(folder + Service.LogPrefix + '_' + GetDateTimeStamp() + suffix);
-        // If the file can't be created at all, writing to it reports the error.
+        // Returns the name even if the file can't be created: writing to it reports the error.
         if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly) || !file.exists()) {
             return file.fileName();
         }

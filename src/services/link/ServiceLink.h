@@ -24,7 +24,8 @@ struct TServiceInfo {
     const char* TableName; // "EventorCfg"
     const char* LogPrefix; // of its files in the log folder
     int rqKind;            // a TRequestKind
-    // A table of another version "V110…" lacks fields and is rebuilt. nullptr: none does.
+    // The first version of the table with all fields. Other tables "V110…" are rebuilt. nullptr:
+    // none are.
     const char* FirstFullVersion = nullptr;
     bool IsEncrypted = false; // the table holds a secret
 };

@@ -10,7 +10,7 @@ TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
                   {"OLolEventsCfgForm", 83310, "Token", "fld_olEvWKToken", "btn_TokenSuchen"},
                   olEvWKDaten(), olEvWKDaten().Event, olEvWKDaten().olEvWKToken) {}
 
-// The request uses the link's token. If the user cancels, the link keeps the searched one.
+// Stores the token in the link, which needs it for the request, even if the user cancels later.
 TApiKeyEvent TOLolEventsCfgForm::Search(const QString& token) {
     olEvWKDaten().olEvWKToken = token;
     TXMLImportolEvEvents reader(XMLReaderFolder());

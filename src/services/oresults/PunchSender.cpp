@@ -124,7 +124,7 @@ int TPunchSender::PendingCount() const {
 void TPunchSender::Clear() {
     waiting_.clear();
     retryTimer_.stop();
-    // Cancels all first, so that they end in parallel.
+    // Cancels all requests first, so that they end in parallel.
     for (const auto& request : running_) request->Cancel();
     running_.clear();
 }

@@ -12,8 +12,7 @@ class TXMLImportOrisEvents : public TXMLImportIOF {
 public:
     using TXMLImportIOF::TXMLImportIOF;
 
-    // Returns whether the reply is a successful answer to a request for events. A reply with data
-    // but another status is refused.
+    // Returns whether the reply is a successful answer to a request for events.
     bool IsEventList() const;
 
 private:

@@ -1,4 +1,4 @@
-// A list of results that can also upload itself at an interval, without a user at the screen.
+// A list of results that can also upload itself at an interval.
 //
 // A step refreshes the list, writes it to a file and posts it in the background. The next step is
 // scheduled when the reply has arrived, even after a failure. The progress bar shows the time and

@@ -32,8 +32,7 @@ void TUploadErgForm::WriteSettings() {
     TAutoUpload::WriteSettings();
 }
 
-// Tells the user if running live results will replace this list, since the service shows the last
-// one.
+// Tells the user if running live results will replace this list.
 void TUploadErgForm::PostFile(const QString& fileName) {
     const auto isRunningLiveUpload = [this](QWidget* window) {
         auto* const live = dynamic_cast<TUploadSpErgForm*>(window);

@@ -13,7 +13,7 @@ class QWidget;
 
 enum TUploadKind { ukStartliste, ukErgebnis, ukLiveErgebnis, ukFunkposten };
 
-// Implemented by links that post lists unchanged.
+// Implemented by the links that upload lists as they are exported.
 class IUploadLink {
 public:
     virtual QString UploadPath(TUploadKind kind) const = 0;

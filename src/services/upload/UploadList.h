@@ -32,7 +32,7 @@ protected:
                     fileName);
     }
 
-    // A window with its own report id begins with the layouts of its list.
+    // If the window has its own report id, its first layouts are copies of its list's.
     void InitForm() override {
         List::InitForm();
         if (!info_.ReportId) return;
