@@ -46,7 +46,7 @@ bool TKarteiBitmap::FindAbove(int& value, std::uint64_t invert) const {
         if (++word == FWords.size()) return false;
         bits = FWords[word] ^ invert;
     }
-    // When the bits are inverted, the search may find an unused bit behind the last number.
+    // NextBitClear() can find an unused bit behind the last number. Ignore it.
     const std::size_t found = word * 64 + std::countr_zero(bits) + 1;
     if (found > static_cast<std::size_t>(FBitCount)) return false;
     value = static_cast<int>(found);

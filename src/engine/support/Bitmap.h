@@ -20,8 +20,8 @@ public:
     void ClearBit(int value) { FWords[Word(value)] &= ~Mask(value); }
     int TotalBitsSet() const;
 
-    // Move `value` to the next number above or below it that is in the set (or isn't). Return false
-    // and leave `value` unchanged if there is none.
+    // Move `value` up (Next) or down (Prior) to a number that is in the set (Set) or not (Clear).
+    // Return false and leave `value` unchanged if there is none.
     bool NextBitSet(int& value) const;
     bool NextBitClear(int& value) const;
     bool PriorBitSet(int& value) const;

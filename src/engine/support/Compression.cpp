@@ -44,7 +44,7 @@ TKarteiBytes InflateBuffer(std::span<const std::uint8_t> buffer, std::size_t max
         stream.next_out = output.data() + stream.total_out;
         stream.avail_out = static_cast<uInt>(output.size() - stream.total_out);
         result = inflate(&stream, Z_NO_FLUSH);
-        // The output has room, so a buffer error means that the input ended too early.
+        // The output has room, so Z_BUF_ERROR means that the input ended too early.
         Check(result == Z_NEED_DICT ? Z_DATA_ERROR : result, "Decompression");
         if (stream.total_out > maxSize) Check(Z_BUF_ERROR, "Decompression");
     }

@@ -1,4 +1,4 @@
-// zlib streams of whole buffers: BLOB contents, copies of files and messages to a server.
+// Compresses whole buffers with zlib: BLOB contents, copies of files and messages to a server.
 #pragma once
 
 #include <cstdint>

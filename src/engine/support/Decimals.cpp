@@ -70,7 +70,8 @@ TKarteiCurrency BcdToCurrency(const TKarteiBcd& value) {
     const int places = value.SignAndPlaces & PlacesMask;
     const bool negative = value.SignAndPlaces & NegativeSign;
 
-    // A currency has four decimals. The digit behind them decides the rounding.
+    // Read up to the fourth decimal, the last one of a currency. The next digit decides the
+    // rounding.
     const int end = precision - places + CurrencyDecimals;
     std::uint64_t digits = 0;
     for (int i = 0; i < end; ++i) {

@@ -8,7 +8,7 @@ namespace kartei {
 using TKarteiCurrency = std::int64_t; // ten-thousandths
 inline constexpr TKarteiCurrency CurrencyUnit = 10000;
 
-// The value of a BCD field. Digits stand two in a byte, the higher half first.
+// The value of a BCD field. Each byte holds two digits, the first one in its higher half.
 struct TKarteiBcd {
     std::uint8_t Precision = 0;     // number of digits; 0 if no value was set
     std::uint8_t SignAndPlaces = 0; // top bit: negative; low six bits: how many digits are decimals
@@ -22,11 +22,12 @@ TKarteiBcd CurrencyToBcd(int decimals, TKarteiCurrency value);
 // Rounds to four decimals. A value outside the currency's range becomes the nearest limit.
 TKarteiCurrency BcdToCurrency(const TKarteiBcd& value);
 
-// Cut or round (halves away from zero) to a number of decimals, at most 4.
+// Keep only `decimals` decimals (0 to 4): cut off the others, or round (halves away from zero).
 TKarteiCurrency TruncateBcdDecimals(int decimals, TKarteiCurrency value);
 TKarteiCurrency RoundBcdDecimals(int decimals, TKarteiCurrency value);
 
-// In old table files, the last digit of the number is the count of decimals: 123452 is 123.45.
+// Converts a number from an old table file. Its last digit is the number of decimals: 123452 is
+// 123.45.
 TKarteiCurrency ScaledIntToCurrency(std::int64_t value);
 
 } // namespace kartei

@@ -42,8 +42,8 @@ struct TKarteiEngineSettings {
     int MaxBlobBufferSize = 32768;
     int MaxBlobBufferCount = 8192;
 
-    // If a filter leaves at most this percentage of the records, a cursor sorts their keys and
-    // follows that list.
+    // If a filter leaves at most this percentage of the records, a cursor uses a sorted list of
+    // their keys instead of the index.
     int FilterIndexThreshhold = 1;
 
     // Encrypts connections to a database server if the session has no password of its own.

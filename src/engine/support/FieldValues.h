@@ -1,5 +1,4 @@
-// Functions that depend on a field's type: its size, its form in index keys, its name in SQL, and
-// whether a text is a valid value.
+// What depends on a field's type: its size, index keys, name in SQL, and valid values.
 #pragma once
 
 #include "engine/support/Types.h"
@@ -28,7 +27,8 @@ void EncodeInt32Key(std::int32_t value, void* dest);
 void EncodeInt64Key(std::int64_t value, void* dest);
 void EncodeDoubleKey(double value, void* dest);
 
-// Returns the type in SQL: "VARCHAR(20)" for a size of 21, or an empty text if it is unknown.
+// Returns the type in SQL, or an empty text if it is unknown. A text's size includes its
+// terminator: 21 gives "VARCHAR(20)".
 std::string FieldTypeText(int dataType, int subType, int size, int decimals);
 
 // Returns whether the text is valid as a default, minimum or maximum for the type.

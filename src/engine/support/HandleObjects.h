@@ -1,5 +1,4 @@
-// A container that gives its objects small numbers (handles), by which records, callers and servers
-// refer to them.
+// A container that gives its objects small numbers (handles).
 //
 // Handles begin at 1; a new object gets the lowest free one. The container owns its objects. It
 // isn't thread-safe, but each object can be locked.
@@ -69,8 +68,8 @@ public:
         return FHandles.NextBitSet(handle) ? FObjects[handle - 1].get() : nullptr;
     }
 
-    // Returns false after waitTimeout milliseconds. The lock belongs to the handle and outlives the
-    // object.
+    // Returns false if the handle isn't in use, or is still locked after waitTimeout milliseconds.
+    // The lock belongs to the handle and outlives the object.
     bool LockObject(int handle, std::uint32_t waitTimeout) {
         return FindObject(handle) && ObjectLock(handle).EnterWrite(waitTimeout);
     }

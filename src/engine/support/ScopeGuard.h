@@ -17,7 +17,7 @@ public:
         try {
             FAction();
         } catch (...) {
-            // If another exception has made us leave the scope, that one is more important.
+            // Ignore this exception: one that has ended the scope is more important.
         }
     }
     TKarteiScopeGuard(const TKarteiScopeGuard&) = delete;

@@ -78,7 +78,7 @@ bool TKarteiSparseBitmap::FindAbove(int& value, bool set) const {
     for (int part = value / PartSize; part < PartCount(); ++part, bit = 0) {
         if (set && !HasPart(part)) continue;
         if (!(set ? Part(part).NextBitSet(bit) : Part(part).NextBitClear(bit))) continue;
-        // The last part has more bits than BitCount needs, and the search may find one of these.
+        // Ignore unused bits of the last part, which are above BitCount.
         if (bit > FBitCount - part * PartSize) return false;
         value = part * PartSize + bit;
         return true;

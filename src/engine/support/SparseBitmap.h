@@ -22,15 +22,15 @@ public:
     void ClearBit(int value);
     int TotalBitsSet() const;
 
-    // Move `value` to the next number above or below it that is in the set (or isn't). Return false
-    // and leave `value` unchanged if there is none. Start with 0 or BitCount + 1.
+    // Move `value` up (Next) or down (Prior) to a number that is in the set (Set) or not (Clear).
+    // Return false and leave `value` unchanged if there is none. Start with 0 or BitCount + 1.
     bool NextBitSet(int& value) const;
     bool NextBitClear(int& value) const;
     bool PriorBitSet(int& value) const;
     bool PriorBitClear(int& value) const;
 
-    // Move `value` along the numbers of the set, and add 1 to `count` for each until it is
-    // maxCount. Return whether there was any number.
+    // Move `value` through the numbers of the set, and add 1 to `count` for each, until `count` is
+    // maxCount or the set ends. Return whether `value` has moved.
     bool NextBitsSet(int& value, int& count, int maxCount) const;
     bool PriorBitsSet(int& value, int& count, int maxCount) const;
 

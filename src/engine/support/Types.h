@@ -108,7 +108,7 @@ struct TKarteiShortText {
         Length = static_cast<std::uint8_t>(std::string_view(value).copy(Text, Size));
     }
 
-    // A damaged file may claim more characters than there is room for.
+    // Returns at most Size characters, since a damaged file may claim more.
     std::string_view View() const { return {Text, std::min<std::size_t>(Length, Size)}; }
     std::string Str() const { return std::string(View()); }
     operator std::string_view() const { return View(); }

@@ -36,7 +36,7 @@ public:
     const int SocketErrorCode;
 };
 
-// Throws an EKarteiEngineError, for example RaiseError(KARTEI_READERR, {.TableName = name}).
+// Example: RaiseError(KARTEI_READERR, {.TableName = name}).
 [[noreturn]] void RaiseError(std::uint16_t errorCode, TKarteiErrorNames names = {});
 
 // Set the system's error number for the next RaiseError() of the calling thread.

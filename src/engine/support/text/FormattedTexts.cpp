@@ -135,9 +135,9 @@ std::string Digits(int number, std::size_t minLength) {
     return std::string(minLength - std::min(minLength, digits.size()), '0') + digits;
 }
 
-// Replaces the format's letters by values. For each run of equal letters, `write` gets the text so
-// far, the position, the rest of the format in lower case and the run's length. It appends a value
-// and returns how many characters this replaces, or 0 to copy one character.
+// Writes a value in a format. For each run of equal characters, calls write(text so far, position,
+// rest of the format in lower case, length of the run). `write` appends a value and returns how
+// many characters of the format this replaces. If it returns 0, one character is copied.
 template <class TWrite>
 std::string Format(std::string_view format, TWrite write) {
     const std::string lower = Lower(format);
@@ -208,8 +208,8 @@ std::string TimeToStrWithFormat(TKarteiDateTime value, std::string_view timeForm
 
 // Numbers
 
-// Unless the decimal character is ".", a "." may separate thousands: "1.250" must not be read as
-// 1.25.
+// Replaces the decimal character by ".". Throws if the text has a "." that may separate thousands:
+// "1.250" must not become 1.25.
 static std::string WithPoint(std::string_view text, char decimalChar) {
     if (decimalChar != '.' && text.find('.') != None)
         RaiseConvertError("'%s' is not a valid floating point value", text);

@@ -3,7 +3,7 @@
 //
 // In a format, d, m and y stand for day, month and year, and h, m (or n), s and z for hour, minute,
 // second and millisecond, in either case; "am/pm" means the 12-hour clock. When a text is read,
-// only the order of these letters and the first separator count. The functions throw EConvertError
+// only the order of these letters and the first separator matter. The functions throw EConvertError
 // if they can't read a text.
 #pragma once
 
@@ -16,8 +16,8 @@
 
 namespace kartei {
 
-// A two-digit year lies in the hundred years that began this many years ago or, if a function gets
-// 0, in the current century.
+// A two-digit year belongs to the hundred years that began yearWindow years ago or, if yearWindow
+// is 0, to the current century.
 inline constexpr int DefaultYearWindow = 50;
 int CurrentYear();
 

@@ -15,7 +15,7 @@ constexpr char Orders[] =
 #include "engine/support/text/LetterOrders.inc"
     ;
 
-const char16_t PrivateUse = 0xE000; // and above: bytes that have no letter in the code page
+const char16_t PrivateUse = 0xE000; // codes from here on are bytes without a letter
 
 std::u16string_view CutTo(std::u16string_view& text, char16_t end) {
     const std::u16string_view part = text.substr(0, text.find(end));

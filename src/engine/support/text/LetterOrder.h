@@ -37,11 +37,11 @@ private:
         return i < text.size() && FIsInGroup[static_cast<std::uint8_t>(text[i])];
     }
 
-    // By byte: the letter's element, or 0 if the letter doesn't have exactly one or may begin a
+    // For each byte, the element of its letter. 0 if the letter has none or several, or may begin a
     // group.
     std::array<TElement, 256> FSingle = {};
     std::array<std::vector<TUnit>, 256> FUnits; // by first byte, the longest first
-    // By byte: whether it may follow the first byte of a group.
+    // For each byte, whether it may follow the first byte of a group.
     std::array<bool, 256> FIsInGroup = {};
 };
 

@@ -40,7 +40,8 @@ bool TKarteiLocaleStringList::Find(std::string_view text, std::size_t& index) co
     });
 }
 
-// Looks at all items: "com*" and "comz" match "comz", but "coma" is between them.
+// Searches all items, since matches may be apart: "com*" and "comz" match "comz", but "coma" is
+// between them.
 bool TKarteiLocaleStringList::FindUsingPartials(std::string_view text, std::size_t& index) const {
     if (Find(text, index)) return true;
     for (std::size_t i = 0; i < FItems.size(); ++i) {

@@ -99,7 +99,8 @@ int CodePageOfLocale(int locale) {
     }
 }
 
-// For an index, pass the code page of the table's locale, so that the order is the same on all PCs.
+// Returns the letters of a code page. For an index, pass that of the table's locale, so that the
+// order is the same on all PCs.
 const TCodePage& CodePage(int number) {
     thread_local const TCodePage* last = nullptr;
     if (last && last->Number == number) return *last;
@@ -162,7 +163,7 @@ std::string ICULocaleName(int locale) {
     char name[ULOC_FULLNAME_CAPACITY] = {};
     UErrorCode error = U_ZERO_ERROR;
     uloc_getLocaleForLCID(static_cast<std::uint32_t>(locale), name, sizeof name, &error);
-    // ICU returns "root" for the numbers that mean the user's default locale.
+    // Ignore "root", which ICU returns for the numbers of the user's default locale.
     return U_FAILURE(error) || std::string_view(name) == "root" ? "" : name;
 }
 

@@ -16,17 +16,17 @@
 
 namespace kartei {
 
-// Returns -1, 0 or 1. If `length` isn't 0, only the first `length` characters count. Throws
+// Returns -1, 0 or 1. If `length` isn't 0, compares only the first `length` characters. Throws
 // KARTEI_CANNOTLOADLDDRV if IsValidLocaleID() is false for the locale.
 int CompareStringsLocale(int locale, std::string_view a, std::string_view b, bool caseInsensitive,
                          std::size_t length = 0);
 
 // Makes sorting many texts faster. Fills `bytes` with sort values of the text's first letters, and
-// returns how many are reliable. If these differ for two texts, they give the order. Otherwise
-// compare the texts.
+// returns how many of these bytes are valid. If the valid bytes of two texts differ, they give the
+// order. Otherwise call CompareStringsLocale().
 std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes);
 
-// Letter case counts.
+// Distinguishes letter case.
 int CompareCharLocale(int locale, char a, char b);
 
 // Compares names by their bytes, ignoring letter case. Accents count. Not for sorting texts that

@@ -31,7 +31,7 @@ int CompareNames(std::string_view a, std::string_view b) {
 }
 
 bool TryTextToInt(std::string_view text, std::int64_t& value) {
-    // from_chars reads "-" but no "+".
+    // Skip a "+", which from_chars doesn't accept.
     if (text.size() > 1 && text[0] == '+' && IsDigitChar(text[1])) text.remove_prefix(1);
     const char* end = text.data() + text.size();
     const auto [stop, error] = std::from_chars(text.data(), end, value);

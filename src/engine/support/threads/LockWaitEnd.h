@@ -1,6 +1,7 @@
 // While an object of this class exists, its thread stops waiting for locks as soon as `giveUp`
 // returns true. A server ends the requests of disconnected clients this way. Each wait may still
-// take half a second, since undoing a write needs locks too. Of several objects, the newest counts.
+// take half a second, since undoing a write needs locks too. Of several objects, only the newest is
+// used.
 #pragma once
 
 #include <chrono>

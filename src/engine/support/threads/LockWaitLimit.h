@@ -1,6 +1,6 @@
 // While an object of this class exists, its thread waits for no single lock longer than `limit`,
-// whatever the settings are. Each lock is tried at least once. Of several objects, the newest
-// counts.
+// whatever the settings are. Each lock is tried at least once. Of several objects, only the newest
+// is used.
 #pragma once
 
 #include <algorithm>

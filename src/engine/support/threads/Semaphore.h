@@ -23,8 +23,8 @@ private:
     const int FMaxCount;
 };
 
-// Wakes one waiting thread, or else the next one that waits. Several signals before that count as
-// one.
+// Wakes one waiting thread or, if there is none, the next one that waits. Until then, further
+// signals have no effect.
 class TKarteiEvent {
 public:
     void Signal() { FSignal.Release(); }

@@ -1,7 +1,7 @@
 // The engine's own threads.
 //
-// Call Start() when the object is complete: in the constructor, the derived part doesn't exist yet.
-// For the same reason, the destructor of the most derived class must call Stop().
+// Call Start() after the constructor, and Stop() in the destructor of the most derived class: the
+// thread may use all parts of the object.
 #pragma once
 
 #include "engine/support/HandleObjects.h"
