@@ -59,7 +59,7 @@ public:
     std::int64_t Seek(std::int64_t position, int from = 0);
     std::int64_t GetPos() const { return FPosition; }
     std::int64_t GetSize() const;
-    void CheckNotReplaced() const; // throws KARTEI_READERR; see SysIsReplaced
+    void CheckNotReplaced() const; // throws KARTEI_READERR if SysIsReplaced()
 
     // Locks or unlocks a range of bytes. Never waits or throws; see TKarteiFile.
     bool LockRegion(std::int64_t offset, std::int64_t length, bool lockIt);
@@ -75,7 +75,7 @@ public:
                       int progressPercent = 1);
 
     // Copy to or from the current position of another open file, which may hold several copies.
-    // totalBytes is the original's length.
+    // totalBytes is the uncompressed length of the copied file.
     void CopyTo(TKarteiEngineFile& target, int compression,
                 const TKarteiCopyFileEvent& onCopyFile = {}, int progressPercent = 1);
     void CopyFrom(TKarteiEngineFile& source, std::int64_t totalBytes,

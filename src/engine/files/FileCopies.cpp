@@ -1,7 +1,7 @@
-// A compressed copy begins with a marker and one byte for the compression level. Then follow the
-// original's pieces of up to 65536 bytes, each compressed on its own and behind its compressed
-// length. Nothing marks the end: the copy ends with the file, or the reader knows the original's
-// length.
+// A compressed copy consists of a marker, one byte for the compression level, and the pieces of the
+// original file. Each piece of up to 65536 bytes is compressed separately, with its compressed
+// length in front. There is no end mark: the reader stops at the end of the file, or knows the
+// original's length.
 
 #include "base/Digest.h"
 #include "engine/files/EngineFile.h"
@@ -93,7 +93,8 @@ bool SkipCompressionMarker(TKarteiEngineFile& source) {
     return false;
 }
 
-// Reads a copy inside of another file. Calls use(piece, bytesSoFar) for each piece of the original.
+// Reads a file that was copied into another file. Calls use(piece, bytesSoFar) for each piece of
+// its uncompressed content.
 template <class TUse>
 void ReadEmbedded(TKarteiEngineFile& source, std::int64_t totalBytes,
                   const TKarteiCompression& compression, TUse use) {

@@ -104,7 +104,7 @@ void TKarteiFileRegistry::CloseFile(const TFilePtr& file) {
     const std::lock_guard lock(list.Section);
     file->Close();
     if (file->UseCount() > 0 || (inMemory && !file->Temporary)) return;
-    // After Clear(), the name may belong to another file.
+    // After Clear(), another file may have this name. Leave that file in the list.
     if (list.Find(file->FileName) != file) return;
     list.Files.erase(FileNameKey(file->FileName));
     if (inMemory || !file->Temporary) return;

@@ -40,9 +40,9 @@ public:
     std::string GetTempFileName(const std::string& folder, const std::string& extension,
                                 bool inMemory);
 
-    // Return 0 or the engine's error code: KARTEI_OSEACCES if the file is in use. But OpenFile()
-    // can open a file whose users all share it and, with `mode.Joins`, one that this process has
-    // open exclusively.
+    // Return 0 or the engine's error code, KARTEI_OSEACCES if the file is in use. But OpenFile()
+    // can open a file whose users all share it and, with `mode.IgnoresExclusive`, one that this
+    // process has open exclusively.
     int OpenFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);
     // Creates the file or empties an existing one, and opens it exclusively.
     int CreateFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);

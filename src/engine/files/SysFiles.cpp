@@ -1,5 +1,4 @@
-// The functions of SysFiles.h that are the same on every system. The others are in
-// SysFilesPosix.cpp and SysFilesWindows.cpp.
+// The functions of SysFiles.h that are the same on every system.
 
 #include "engine/files/SysFileParts.h"
 
@@ -26,7 +25,7 @@ std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensi
     const std::string pattern = FileNameKey(ExtractFileName(mask));
     std::vector<std::string> names;
     for (const std::string& name : SysFileNames(FindPath(ExtractFilePath(mask)))) {
-        // FileNameKey() has already given both texts the same letter case.
+        // FileNameKey() has unified the letter case, so a case-sensitive match is enough.
         if (!WildcardMatch(FileNameKey(name), pattern, false, 0, true)) continue;
         names.push_back(withExtensions ? name : RemoveFileExtension(name));
     }

@@ -25,8 +25,8 @@ TSysFile SysOpenFile(const std::string& name, bool readOnly, bool exclusive, boo
 TSysFile SysCreateFile(const std::string& name, bool temporary = false, bool hidden = false);
 bool SysCloseFile(TSysFile file);
 
-// Return the number of bytes moved: less than `count` only at the end of the file, -1 if the system
-// fails.
+// Return the number of bytes read or written: less than `count` only at the end of the file, -1 if
+// the system fails.
 int SysReadFile(TSysFile file, std::int64_t position, void* buffer, int count);
 int SysWriteFile(TSysFile file, std::int64_t position, const void* buffer, int count);
 std::int64_t SysFileSize(TSysFile file);

@@ -82,7 +82,7 @@ enum TProtocol { Local, NFS, SMB };
 
 TProtocol ProtocolOf(const std::string& folder) {
     struct statfs info;
-    // A folder that doesn't answer may be a network folder, so it isn't called local.
+    // Treat a folder that doesn't answer as a network folder, since it may be one.
     if (statfs(folder.c_str(), &info) != 0)
         return SysErrorToEngineError(errno) == KARTEI_OSUNKNOWN ? SMB : Local;
     const auto type = static_cast<std::uint32_t>(info.f_type);
@@ -183,9 +183,9 @@ bool IsMarkedReadOnly(const std::string& path) {
     return stat(path.c_str(), &info) == 0 && IsMarkedReadOnly(info);
 }
 
-// What Move() does on disks that can't rename a file without replacing an existing one. SecondName
-// gives the file a second name and removes the old one: this always notices an existing file, but a
-// crash can leave both names. LookFirst checks before renaming whether the new name exists.
+// How Move() avoids replacing a file on disks without RENAME_NOREPLACE. SecondName gives the file a
+// second name and removes the old one: this always notices an existing file, but a crash can leave
+// both names. LookFirst checks before renaming whether the new name exists.
 enum TFallback { SecondName, LookFirst };
 
 // Fails with EEXIST if there is a file with the new name.

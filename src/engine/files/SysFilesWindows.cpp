@@ -302,7 +302,7 @@ bool SysReplaceFile(const std::string& name, const std::string& newName) {
 }
 
 bool SysFlushFolder(const std::string&) {
-    return true; // the functions that rename files do this themselves
+    return true; // not needed: renaming is written through
 }
 
 bool SysIsOnNetwork(const std::string& folder) {
