@@ -31,7 +31,7 @@ void TKarteiBlock::CheckRange(int offset, int length) const {
                {.TableName = table.ProperTableName(), .DatabaseName = table.ProperDatabaseName()});
 }
 
-// An empty BLOB has no memory: its buffer may be null.
+// Uses copy_n instead of memcpy, since blobBuffer may be null for an empty BLOB.
 int TKarteiBlock::GetBlockData(int offset, int lengthToGet, void* blobBuffer) const {
     const int length = std::min(lengthToGet, Length());
     CheckRange(0, lengthToGet);

@@ -16,7 +16,7 @@ void TKarteiBuffer::SetSize(int value) {
 
 void TKarteiBuffer::Initialize(std::uint8_t definitionPos) {
     std::fill(FBuffer.begin(), FBuffer.end(), 0);
-    FIsDirty = FUseCount > 0; // a buffer that is held belongs to a block, which has changed now
+    FIsDirty = FUseCount > 0; // clearing a held buffer changes its block
 }
 
 void TKarteiBuffer::Copy(const TKarteiBuffer& toCopy) {

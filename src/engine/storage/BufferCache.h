@@ -9,8 +9,8 @@ namespace kartei {
 
 class TKarteiBufferedFile;
 
-// A record, index page or BLOB block in memory. Code that fetches a buffer holds it until
-// PutBuffer(), and marks it dirty before that if it has changed.
+// A record, index page or BLOB block in memory. A fetched buffer is held until PutBuffer(). If its
+// content was changed, mark it dirty before that.
 class TKarteiBuffer {
 public:
     TKarteiBuffer(TKarteiBufferedFile& file, int size);

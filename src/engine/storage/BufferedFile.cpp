@@ -54,7 +54,7 @@ TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
     if (bufferNum <= 0 || IOBlockSize() <= 0) RaiseCorruptError();
     if (bufferNum == IOBlocksUsed() + 1) return Hold(AppendBlock(definitionPos, bufferNum));
 
-    // A block that was read with its neighbours needs no lock, just like a cached block.
+    // A block whose bytes are in memory already needs no lock, just like a cached block.
     const bool isAtHand = IsAtHand(BlockPosition(bufferNum), IOBlockSize());
     if (reader && !isAtHand) {
         if (!FTable.StrictChangeDetection() && reader->ReadLockTableForChanges()) return nullptr;
@@ -76,7 +76,7 @@ TKarteiBuffer* TKarteiBufferedFile::FindCached(int bufferNum) {
 bool TKarteiBufferedFile::CopyBlockIfCached(int bufferNum, std::uint8_t* bytes) {
     const int size = IOBlockSize();
     const std::int64_t position = BlockPosition(bufferNum);
-    // A damaged index can ask for any number. Number 0 would give the bytes of the header.
+    // Reject invalid numbers, which a damaged index may contain. Number 0 would return the header.
     const bool isBlock = size > 0 && bufferNum > 0 && bufferNum <= IOBlocksUsed();
     return isBlock && ((InMemory && Exclusive) || IsAtHand(position, size)) &&
            ReadThroughCache(position, bytes, size) == size;

@@ -81,7 +81,7 @@ public:
     virtual void ReadHeader() = 0;
     virtual bool WriteHeader(bool forceHeader) = 0; // false if there was nothing to write
     virtual void UpdateHeaderStamp() = 0;
-    virtual void ClearHeader() = 0; // removes all blocks from it; next call CutExcess
+    virtual void ClearHeader() = 0; // sets the number of blocks to 0; next call CutExcess
     virtual void CheckHeader() = 0;
     // Returns whether the header has no errors. Corrects errors in memory, unless verifyOnly is
     // true.

@@ -213,7 +213,6 @@ std::vector<std::unique_ptr<TKarteiRecord>> TKarteiDataFile::ReadUnfinishedRecor
 
 // Fields
 
-// Returns the part of a definition that is stored in the file.
 static TKarteiFieldDefinition StoredPart(const TKarteiFieldDefinition& field) {
     TKarteiFieldDefinition stored;
     stored.FieldNum = field.FieldNum;
@@ -300,7 +299,7 @@ const TKarteiFieldDefinition* TKarteiDataFile::GetFieldDefinitionByPos(int field
 }
 
 const TKarteiFieldDefinition* TKarteiDataFile::GetFieldDefinitionByNumber(int fieldNum) const {
-    // Nearly always, a field's number is its position.
+    // Look at this position first: nearly always, a field's number is its position.
     const TKarteiFieldDefinition* field = GetFieldDefinitionByPos(fieldNum);
     if (field && field->FieldNum == fieldNum) return field;
     for (const TKarteiFieldDefinition& other : FFieldDefinitions)

@@ -25,8 +25,8 @@ public:
 
     TKarteiRecord* GetRecord(TKarteiBlockReader* reader, int recordNum, bool readAhead = false,
                              TKarteiDirection direction = dirNone);
-    // Doesn't add the record to the cache, since code that goes through the whole table needs each
-    // record only once. Returns false if the record would have to be read.
+    // Copies a record without adding it to the cache, for code that reads each record only once.
+    // Returns false if the record isn't in memory.
     bool CopyRecordIfCached(int recordNum, std::uint8_t* record);
     std::unique_ptr<TKarteiRecord> CreateRecord(); // outside of the cache
 
@@ -93,8 +93,8 @@ public:
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Returns the records that a crash has left behind the last one that the header counts. Their
-    // IDs are higher than the counted ones. Returns nothing if there is any other data.
+    // Returns the records that a crash has left behind the last counted record. Their IDs are
+    // higher than those of the counted records. Returns nothing if there is any other data.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();

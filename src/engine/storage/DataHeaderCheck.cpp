@@ -118,7 +118,7 @@ void TKarteiDataFile::CheckName(THeaderFindings& findings, TKarteiFieldDefinitio
         findings.ReportAndMayRepair(FieldProblem("field name (too long)", field)))
         field.FieldName = field.FieldName.Str();
 
-    // When a table is opened, CheckFields() finds duplicate names faster.
+    // When a table is opened, skip duplicate names: CheckFields() finds them faster.
     if (findings.IsForOpening()) return;
     const auto taken = [&](std::string_view name) {
         return std::any_of(FFieldDefinitions.begin(), FFieldDefinitions.end(),

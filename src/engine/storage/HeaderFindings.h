@@ -14,7 +14,7 @@ public:
     THeaderFindings(const TKarteiLogEvent& log, bool verifyOnly)
         : FLog(&log), FVerifyOnly(verifyOnly) {}
 
-    // Opening a table ignores harmless errors, which only a repair corrects.
+    // If this is true, ignore harmless errors, which only a repair corrects.
     bool IsForOpening() const { return !FLog; }
     bool HasProblems() const { return FAny; }
 

@@ -151,7 +151,7 @@ int TKarteiIndexFile::GetNextFreePageNumber() const {
 
 // Definitions
 
-// The number in a damaged header may be too high.
+// Limits the number, which may be too high in a damaged header.
 int TKarteiIndexFile::IndexCount() const {
     return std::min<int>(FHeader.IndexCount, MaxSecondaryIndexCount);
 }

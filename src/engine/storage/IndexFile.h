@@ -47,7 +47,7 @@ public:
     void AddPrimaryIndex(const TKarteiIndexDefinition& newIndexDefinition);
     void AddSecondaryIndex(const TKarteiIndexDefinition& newIndexDefinition);
     // Free the index's pages first: this only removes the definition. The automatic primary index
-    // replaces a deleted one.
+    // replaces a deleted primary index.
     void DeleteIndex(int indexPos, bool adjustIndexDefinitions);
     bool IndexExists(std::string_view newName) const;
 

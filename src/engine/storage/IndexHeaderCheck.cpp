@@ -36,7 +36,7 @@ bool TKarteiIndexFile::IsValidPage(int pageNum) const {
     return pageNum >= 0 && pageNum <= std::max(IOBlocksUsed(), 0);
 }
 
-// If the header's count is too low, the indexes that it leaves out would silently miss all changes.
+// Checks the number of indexes. If it were too low, the remaining indexes would miss all changes.
 void TKarteiIndexFile::CheckIndexCount(THeaderFindings& findings) {
     if (FDefinitionsAreDirty) return; // the definitions in the file are outdated
     if (FHeader.IndexCount >= FStoredIndexCount && FHeader.IndexCount <= MaxSecondaryIndexCount)
@@ -150,7 +150,7 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
     }
     if (!isText) CheckKeySize(findings, indexPos, keySize);
 
-    // When a table is opened, only a count of 0 or above the number of fields matters.
+    // When a table is opened, report only a count of 0 or above the number of fields.
     const bool none = index.KeyFieldCount == 0 && !isText;
     if ((findings.IsForOpening() ? none || index.KeyFieldCount > count
                                  : index.KeyFieldCount != count) &&
@@ -184,7 +184,8 @@ void TKarteiIndexFile::CheckRootPages(THeaderFindings& findings, int indexPos) {
         root != 0 && std::any_of(FHeader.RootPages, FHeader.RootPages + indexPos, isSame);
     const bool isLost =
         root == 0 && indexPos != TextIndexPos && FHeader.RootPages[PrimaryIndexPos] != 0;
-    // A repair finds shared and lost root pages later, when it looks for the keys.
+    // Report shared and lost root pages only when a table is opened: a repair finds them later,
+    // when it looks for the keys.
     if (!IsValidPage(root) || (findings.IsForOpening() && (isShared || isLost)))
         findings.ReportAndMayRepair(Problem("Invalid root page pointer", index));
     if (!IsValidPage(FHeader.DataRootPages[indexPos]))

@@ -257,12 +257,12 @@ void TKarteiPage::Read(std::uint8_t* readBuffer) {
         std::memcpy(Buffer(), packed, Size());
         return;
     }
-    // The shortest packed entry has 5 bytes.
+    // Reject impossible numbers of keys: the shortest packed entry has 5 bytes.
     if (FHeader.PageType > ptTextSettings || NumberOfKeys() > file.BufferSize() / 5 ||
         KeySize() > KeyBufferSize)
         file.RaiseCorruptError();
     if (IsPacked()) {
-        // Unpack() may write up to `Step` bytes behind the last entry.
+        // Reserve room, since Unpack() may write up to `Step` bytes behind the last entry.
         SetSize(NumberOfKeys() * EntrySize() + Step);
         SetSize(NumberOfKeys() * EntrySize());
         Unpack(packed, end);
@@ -304,8 +304,8 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
     FHeader.CompressedSize = static_cast<std::uint16_t>(packed - begin);
 }
 
-// Returns the size of the record ID at the key's end if zeros may have been left out in front of
-// it, or else 0.
+// In the key of a non-unique index, zeros may be left out in front of the record ID. Returns the
+// ID's size in this case, or else 0.
 int TKarteiPage::StoredSuffix(int duplicate) const {
     return !FKey.Unique && KeySize() - duplicate > SuffixSize ? SuffixSize : 0;
 }

@@ -59,7 +59,7 @@ public:
     int TotalLowerKeyCount() const { return GetPageKeyCount(NumberOfKeys() + 1); }
 
     // Updates the packed size of a leaf after inserting an entry with its pointer, or before
-    // deleting one. With countsOnly, call CalcCompressedSize() afterwards.
+    // deleting one. With countsOnly, the size stays wrong until CalcCompressedSize().
     void AdjustCompression(int keyCounter, bool inserting, bool countsOnly = false);
     void CalcCompressedSize();
     bool PageDataOverflowed() const; // the page must be split

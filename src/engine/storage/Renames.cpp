@@ -36,8 +36,8 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // A data file with the final name must stay: it is the new one, the old one, or was copied
-    // there since. Then undo only the steps before the old data file was renamed.
+    // If a data file has the final name, it must stay: it is the new one, the old one, or was
+    // copied there since. So undo only the steps before the renaming of the old data file.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = StepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return;
@@ -53,10 +53,10 @@ std::size_t TKarteiRenames::StepThatFrees(const std::string& name, std::size_t e
     return step;
 }
 
-// Returns whether the step was done. All later steps must be undone already.
+// Returns whether the step was done. Call this only after all later steps were undone.
 //
-// The file with the new name can be an old one that an earlier step has failed to rename. Then this
-// step wasn't done either, and the new file was deleted.
+// The file with the new name may be an old one that an earlier step has failed to rename. Then this
+// step wasn't done.
 bool TKarteiRenames::IsDone(std::size_t step) const {
     if (Exists(FSteps[step].From) || !Exists(FSteps[step].To)) return false;
     const std::size_t earlier = StepThatFrees(FSteps[step].To, step);

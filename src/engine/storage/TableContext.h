@@ -10,7 +10,7 @@
 
 namespace kartei {
 
-// Forward is towards higher numbers.
+// The direction in which a cursor reads blocks. Forward is towards higher block numbers.
 enum TKarteiDirection : unsigned char { dirNone = 0, dirForward = 1, dirBackward = 2 };
 
 // Gets one line for each error that a repair finds or corrects.
@@ -32,8 +32,8 @@ public:
     virtual bool WrittenTo() const = 0;
     virtual void SetWrittenTo(bool value) = 0;
 
-    // Call this before each change to a file that bypasses the journal. It undoes a failed write,
-    // since undoing it later would undo the change too.
+    // Undoes a failed write. Call this before each change that bypasses the journal: a later undo
+    // would also undo that change.
     virtual void PrepareDirectWrite() = 0;
 
     // Called when a reader needs a block that isn't in memory. The table is locked then.

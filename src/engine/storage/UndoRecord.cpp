@@ -159,8 +159,8 @@ static bool IsSameTable(const TKarteiUndoRecord::TTable& table, const THeader& h
     return true;
 }
 
-// Returns whether only the stamp differs from the header after the write. Then another write has
-// begun: its stamp may reach the disk before its undo record.
+// Returns whether another write has begun since this one. Then only the stamp differs from
+// table.NewHeader: it may reach the disk before the new undo record.
 static bool HasNewerStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);

@@ -23,7 +23,7 @@ struct TKarteiPatch {
 };
 
 // Returns the part of `bytes` from the first to the last byte that differs from `existing`. Bytes
-// beyond its end count as different.
+// beyond the end of `existing` count as different.
 std::span<const std::uint8_t> ChangedPart(std::span<const std::uint8_t> bytes,
                                           std::span<const std::uint8_t> existing);
 
