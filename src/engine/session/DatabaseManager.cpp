@@ -15,7 +15,7 @@ namespace kartei {
 
 namespace {
 
-// Rethrows the first exception at the end.
+// Calls `step` for all tables, from last to first. Then rethrows the first exception, if any.
 template <class TStep>
 void ForEachTable(const std::vector<TKarteiTableManager*>& tables, TStep step) {
     std::exception_ptr failure;
@@ -45,7 +45,7 @@ TKarteiDatabaseManager::~TKarteiDatabaseManager() {
     try {
         Reset(true);
     } catch (...) {
-        // A destructor can't report errors. Callers that need them end the transaction first.
+        // Ignore errors. Callers that need to know them end the transaction first.
     }
     // Delete the tables last: statements own cursors, and cursors use tables.
     for (TUsers* users : {&FStatementManagers, &FCursors}) {
@@ -134,8 +134,8 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
         isTemporary ? Engine().DataTempExtension : Engine().DataExtension;
     const std::string fileName = FDirectory + AnsiToUtf8(name) + extension;
     bool exists = Engine().Files.FileExists(fileName, InMemory());
-    // The file may be missing only for a moment: another PC is replacing the table, or a program
-    // has crashed while doing so.
+    // Look again while no other user writes: another PC may just be replacing the table, or a
+    // program may have crashed while doing so.
     if (!exists)
         FJournal.RunBetweenWrites([&] {
             exists = Engine().Files.FileExists(fileName, InMemory()) ||
@@ -349,7 +349,7 @@ void TKarteiDatabaseManager::FlushLastCommit(const std::vector<TKarteiTableManag
         FJournal.ClearAndFlush(
             [&] { return std::ranges::none_of(tables, &TKarteiTableManager::IsLastWriteUndone); });
     } catch (const EKarteiEngineError&) {
-        // The commit has succeeded all the same. IsCommitSafe() returns false now.
+        // Throw nothing, since the commit itself has succeeded. IsCommitSafe() returns false now.
     }
 }
 
@@ -392,8 +392,8 @@ void TKarteiDatabaseManager::WriteUnlockTransaction() {
     FLockManager.TransWriteUnlockDatabase();
 }
 
-// After endTable, releases the locks against other PCs: first the record locks, then the
-// transaction locks.
+// Calls endTable for all tables. Then releases the locks against other PCs: first the record locks,
+// then the transaction locks.
 void TKarteiDatabaseManager::EndTransaction(void (TKarteiTableManager::*endTable)()) {
     FInTransaction = false;
     const std::vector<TKarteiTableManager*> tables =

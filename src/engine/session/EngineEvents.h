@@ -57,7 +57,7 @@ struct TKarteiEngineEvents {
     // Called once at each start of the engine.
     std::function<std::vector<TKarteiFunctionDefinition>()> OnGetCustomFunctions;
     // Computes a function that the application has added. `record` contains the parameters as
-    // fields, and `blobs` the long ones. An empty result means Null.
+    // fields, and `blobs` those of type BLOB. An empty result means Null.
     std::function<std::vector<std::uint8_t>(
         std::string_view functionName, std::span<const TKarteiFieldDefinition> params,
         const std::uint8_t* record, const TKarteiParamBlobs& blobs, int resultDataType,

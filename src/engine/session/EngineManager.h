@@ -87,7 +87,6 @@ private:
     std::unique_ptr<TKarteiEngineServer> FServer;
 };
 
-// The manager of the program's engine instance.
 TKarteiEngineManager& GetEngineManager();
 
 } // namespace kartei

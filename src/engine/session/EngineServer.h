@@ -1,7 +1,7 @@
 // The interface by which the engine controls its database server. Only engines of type etServer
 // have one.
 //
-// Only server programs need the server itself (remote/server/ServerManager.h).
+// The server itself is in remote/server/ServerManager.h.
 #pragma once
 
 #include "engine/support/RequestCodes.h"
@@ -22,8 +22,8 @@ public:
     virtual void StartAdminServer() = 0;
     virtual void StopAdminServer() = 0;
 
-    // Does the same as a request on the administration port. Throws KARTEI_REMOTEINVREQUEST if
-    // `code` isn't such a request.
+    // Runs a request of the administration port without a connection. Throws
+    // KARTEI_REMOTEINVREQUEST if `code` isn't such a request.
     virtual void RunAdminCall(TKarteiRequestCode code, TKarteiUnpacker& in, TKarteiPacker& out) = 0;
 };
 

@@ -23,8 +23,8 @@ struct THead {
 // The file isn't cut below this size, so that there is room for undo records even on a full disk.
 const std::size_t KeptBytes = 1 << 20;
 
-// Time before a write on a server is undone. The server may release a crashed program's locks
-// before it carries out the program's last write, which would overwrite the restored bytes.
+// Waiting time before a write on a server is undone. The server may release a crashed program's
+// locks before it carries out the program's last write, which would overwrite the restored bytes.
 const std::chrono::milliseconds LastWriteTime(500);
 
 std::uint32_t Checksum(std::span<const std::uint8_t> bytes) {
@@ -72,7 +72,7 @@ TKarteiJournal::~TKarteiJournal() {
         FFile.CloseFile();
         FFile.DeleteFile();
     } catch (const EKarteiEngineError&) {
-        // Other users may have the file open.
+        // The file stays if other users have it open.
     }
 }
 
@@ -158,8 +158,8 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
             Clear();
             if (flush) Flush();
         } catch (const EKarteiEngineError&) {
-            // All renamings are done. Whoever finds the undo record sees from the files that there
-            // is nothing to undo.
+            // Ignore errors, since all renamings are done. Whoever finds the undo record sees from
+            // the files that there is nothing to undo.
         }
     });
 }
@@ -172,7 +172,7 @@ void TKarteiJournal::UndoUnfinishedWrite() {
 // the same data a second time.
 //
 // If the journal isn't empty, a power cut of the server may have brought back the undo record of
-// our last write. This undoes it, so IsLastWriteFlushed() must return false.
+// our last write. Then this function undoes that write, and IsLastWriteFlushed() must return false.
 void TKarteiJournal::ClearAndFlush(const std::function<bool()>& isThere) {
     Locked([&] {
         Open();

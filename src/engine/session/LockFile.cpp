@@ -42,8 +42,8 @@ bool IsSystemError(int errorCode) {
     return errorCode >= KARTEI_OSENOENT && errorCode <= KARTEI_OSUNKNOWN;
 }
 
-// Returns whether the file is in use. There is no system error if another session of this program
-// uses it.
+// Returns whether the file is in use. If another session of this program uses it, the error has no
+// system error number.
 bool IsInUse(const EKarteiEngineError& e) {
     return e.ErrorCode == KARTEI_OSEACCES && (e.OSErrorCode == 0 || SysIsInUse(e.OSErrorCode));
 }
@@ -156,8 +156,8 @@ void TKarteiLockFile::ReadTables() {
     unlock.Run();
 }
 
-// Adds the tables that other users have added. If a crash has cut the file short, its complete
-// entries still count, since running programs use their numbers for locks.
+// Adds the tables that other users have added. If a crash has cut the file short, keeps its
+// complete entries, since running programs use their numbers for locks.
 void TKarteiLockFile::LoadTables() {
     std::int32_t header[2] = {};
     FFile.Seek(0);
@@ -178,7 +178,7 @@ void TKarteiLockFile::LoadTables() {
             CheckTableLimit(count);
             FTableNames.emplace_back(name);
         } else if (!SameName(name, FTableNames[count - 1])) {
-            // If two programs numbered the tables differently, both could write at the same time.
+            // Other programs number the tables differently, so two could write to a table at once.
             Raise(KARTEI_HEADERCORRUPT);
         }
     }

@@ -65,7 +65,7 @@ void TKarteiTableLockManager::ReadUnlock() {
 
 bool TKarteiTableLockManager::WriteLock(bool transLock) {
     if (WriteLocked()) return false;
-    // Our own read lock would block the write lock until the timeout.
+    // Fail at once: our own read lock would block the write lock until the timeout.
     assert(!FReadLocked);
     if (FReadLocked) Raise(KARTEI_WRITELOCK);
 

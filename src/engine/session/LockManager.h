@@ -49,7 +49,7 @@ private:
     TKarteiDatabaseLockManager& FOwner;
     const std::string FTableName;
     const int FTableID;
-    // The owner has the locks on the whole database.
+    // Locks on this table only. FOwner has those on the whole database.
     bool FReadLocked = false;
     bool FWriteLocked = false;
     bool FTransLocked = false;

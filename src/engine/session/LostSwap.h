@@ -10,8 +10,8 @@ namespace kartei {
 class TKarteiEngineManager;
 
 // Restores a table whose data file is missing, from the files of the new table or, if these aren't
-// complete, of the old one. Returns false if the folder doesn't have both. `directory` must end
-// with a slash, and no other code may rename files there meanwhile.
+// complete, of the old one. Returns false unless the folder has files of both tables. `directory`
+// must end with a slash, and no other code may rename files there meanwhile.
 bool FinishCrashedSwap(TKarteiEngineManager& engine, const std::string& directory,
                        const std::string& tableName);
 

@@ -33,7 +33,7 @@ TKarteiSessionManager::~TKarteiSessionManager() {
             try {
                 database->Reset(resetCursors);
             } catch (const std::exception&) {
-                // Errors don't keep the session and the other databases from closing.
+                // Ignore errors, so that the other databases and the session are closed too.
             }
         }
     }
@@ -57,7 +57,7 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenDatabase(std::string_view nam
 
     int handle = 0;
     while (TKarteiDatabaseManager* database = FDatabases.NextObject(handle)) {
-        // Databases only keep the first MaxNameLength characters of their name.
+        // Compare only MaxNameLength characters: a database doesn't keep more of its name.
         if (FileNameKey(database->Directory()) == FileNameKey(directory) &&
             (!compareNames || SameName(database->Name(), name.substr(0, MaxNameLength)))) {
             ++database->UseCount;

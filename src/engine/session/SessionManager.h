@@ -1,8 +1,7 @@
 // An independent user of the engine in this process, with its own databases, passwords and
 // settings.
 //
-// A session belongs to one thread at a time. Sessions share nothing but the engine manager and the
-// files.
+// A session belongs to one thread at a time.
 #pragma once
 
 #include "engine/files/PathNames.h"

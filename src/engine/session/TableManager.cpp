@@ -31,7 +31,7 @@ TKarteiTableManager::~TKarteiTableManager() {
         if (FIsOpen && Exclusive && !Temporary) FlushBuffers(false, false, false, false);
         ReleaseLocks();
     } catch (...) {
-        // A destructor can't report errors. Callers that need them close the table first.
+        // Ignore errors. Callers that need to know them close the table first.
     }
     CloseFiles();
 }
@@ -94,9 +94,9 @@ void TKarteiTableManager::OpenTable(bool systemOpen, bool doHeaderChecks) {
 
 void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     AssignTableParams(true, false);
-    // Open the data file while no write is unfinished: if it is opened exclusively, no other PC can
-    // undo one any more. Read the file only after releasing the journal, since this may ask the
-    // user for a password.
+    // Open the data file while no write is unfinished: once it is open exclusively, no other PC can
+    // undo a write. Read the file only after releasing the journal, since reading may ask the user
+    // for a password.
     TKarteiJournal& journal = FDatabaseManager.Journal();
     journal.RunBetweenWrites([&] {
         if (!Temporary && !ReadOnly && !FDataFile.InMemory && !FDataFile.Exists())
@@ -140,7 +140,7 @@ void TKarteiTableManager::OpenIndexFile() {
         FIndexFile.CloseFile();
     }
 
-    // The write lock keeps other PCs from creating the file, but one may just have done so.
+    // Create the file under the write lock, unless another PC has just done so.
     if (FTableManagerLocks) {
         FTableManagerLocks->ReadUnlock();
         FTableManagerLocks->WriteLock(true);
@@ -475,7 +475,7 @@ bool TKarteiTableManager::PerformChangeDetection() {
     for (const TTableFile& file : Files()) file.File.DistrustEnd();
     FCacheIsStale = false;
     if (FMayBeUndone) {
-        ++FDiscardCount; // a later write may have the same stamp as the one that was undone
+        ++FDiscardCount; // changes Stamp() even if a later write repeats the old stamp
         FMayBeUndone = !FDatabaseManager.Journal().IsLastWriteFlushed();
     }
     return true;
@@ -505,7 +505,7 @@ bool TKarteiTableManager::NeedsNoPrefetch() const {
             FIndexFile.NeedsNoPrefetch(FDatabaseManager.Engine().MaxIndexBufferSize));
 }
 
-// LockTable() keeps other users from writing, so reading needs no further lock then.
+// Does nothing after LockTable(), which already keeps other users from writing.
 bool TKarteiTableManager::ReadLockTable() {
     if (!FTableManagerLocks || FTableLock || !FTableManagerLocks->ReadLock()) return false;
     TKarteiScopeGuard unlock([&] { FTableManagerLocks->ReadUnlock(); });
@@ -562,8 +562,8 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
-// Waits until another user's transaction ends. The transaction may have locked this record only as
-// a neighbour of a changed one. Returns false if this takes too long.
+// Waits until another user's transaction ends, which may have locked a record only as the neighbour
+// of a changed one. Returns false if this takes too long.
 static bool AwaitTransaction(TKarteiTableLockManager& locks) {
     if (locks.IsLocked()) return true;
     try {
@@ -695,7 +695,8 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
         UpdateHeaderStamps(forceDataHeader, forceIndexHeader, forceBlobHeader);
         return;
     }
-    // If a rollback has failed, the data in memory are based on changes that were never written.
+    // If a rollback has failed, the data in memory are based on changes that were never written. So
+    // write nothing.
     if (FCacheIsStale) {
         DiscardChanges();
         Raise(KARTEI_WRITEERR);

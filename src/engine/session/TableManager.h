@@ -127,8 +127,7 @@ public:
     // must be locked.
     void PrefetchAll();
     bool NeedsNoPrefetch() const;
-    // Copies the files to a table of the in-memory database, without changes. The table must be
-    // locked.
+    // Copies the files unchanged to a table of the in-memory database. The table must be locked.
     void CopyToMemory(const std::string& newTableName);
 
     // Locks the record against other editors. Also takes the read lock, so that the caller can read
@@ -163,7 +162,7 @@ public:
     void UpdateHeaderStamps(bool updateDataHeader, bool updateIndexHeader, bool updateBlobHeader);
     // Discards the cached blocks and their changes.
     void FreeBuffers(bool adjustBuffers, bool readHeaders, bool readIndexes);
-    // Also rereads the headers. Call this after a failed write to a shared table.
+    // Discards the cached blocks and rereads the headers, after a failed write to a shared table.
     void DiscardChanges();
     void FlushOSBuffers(); // writes through to the disk
 
@@ -220,8 +219,8 @@ private:
     void UndoFailedWrite();
     bool HasChanges();
     static bool WriteChanges(std::vector<TKarteiTableManager*> tables, bool forceOSFlush);
-    // Returns a stamp by which cursors notice a change. Discarding changes gives the file an old
-    // stamp back, so their number is added.
+    // Returns a stamp by which cursors notice a change. Includes FDiscardCount, since discarding
+    // changes gives the file an old stamp back.
     int Stamp(const TKarteiBufferedFile& file) const {
         return static_cast<int>(static_cast<unsigned>(file.LastUpdateStamp()) +
                                 FDiscardCount * 65536u);
