@@ -1,6 +1,6 @@
-// Pages of the index file hold the number of stop words, the stop words, and the two sets of
-// characters. Each word and set is stored behind its length. An item that doesn't fit on a page
-// begins the next one.
+// The settings' pages in the index file hold the number of stop words, the stop words, and the two
+// sets of characters. Each word and set has its length in front, and begins the next page if it
+// doesn't fit.
 
 #include "engine/fulltext/TextSettings.h"
 
@@ -10,7 +10,7 @@ namespace kartei {
 
 namespace {
 
-// Reads settings from their pages. Throws KARTEI_INDEXCORRUPT if they are damaged.
+// Throws KARTEI_INDEXCORRUPT if the pages are damaged.
 class TReader {
 public:
     TReader(TKarteiIndexFile& file, int firstPage) : FFile(file) { Enter(firstPage); }
@@ -57,7 +57,7 @@ public:
     explicit TWriter(TKarteiIndexFile& file) : FFile(file) {}
 
     void WriteNumber(std::size_t number) { StoreValue(Room(4), static_cast<std::int32_t>(number)); }
-    void WriteItem(const void* bytes, std::size_t size) { // cuts what doesn't fit on a page
+    void WriteItem(const void* bytes, std::size_t size) { // an item longer than a page is cut
         size = std::min<std::size_t>(size, FFile.BufferSize());
         WriteNumber(size);
         std::memcpy(Room(static_cast<int>(size)), bytes, size);

@@ -1,5 +1,5 @@
-// The settings of a table's full-text index: its stop words, and the characters of words. They are
-// stored in the index file: code that empties this file must store them again.
+// The settings of a table's full-text index: its stop words, and which characters form words. Code
+// that empties the index file must store them again.
 #pragma once
 
 #include "engine/fulltext/WordLists.h"
@@ -13,8 +13,8 @@ public:
     TKarteiCharSet SpaceChars = GetDefaultTextIndexSpaceChars();
     TKarteiCharSet IncludeChars = GetDefaultTextIndexIncludeChars();
 
-    // Loads the default settings if the table has none or damaged ones. Returns false if they are
-    // damaged.
+    // Loads the table's settings, or the defaults if there are none or if they are damaged. Returns
+    // false if they are damaged.
     bool Load(TKarteiIndexFile& file);
     void Store(TKarteiIndexFile& file) const; // the file must be empty; defaults aren't stored
     void ApplyDefinition(const TKarteiTableDefinition& definition); // only what the definition sets

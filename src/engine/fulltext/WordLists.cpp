@@ -29,14 +29,14 @@ TKarteiCharSet GetDefaultTextIndexIncludeChars() {
     return set;
 }
 
-// Before the handler's call, `include` has the result for the previous word.
+// Asks the handler whether to include the word. `include` still has the previous word's answer.
 static void TextIndexTokenFilter(const TKarteiEngineEvents& events, std::string_view tableName,
                                  std::string_view fieldName, std::string_view word, bool& include) {
     try {
         if (events.OnTextIndexTokenFilter)
             return events.OnTextIndexTokenFilter(tableName, fieldName, word, include);
     } catch (...) {
-        // If the handler throws, the word is included.
+        // Include the word.
     }
     include = true;
 }
