@@ -25,7 +25,7 @@ void TKarteiChangeLoader::Apply(std::uint8_t* change) {
     }
 }
 
-// Makes the table's record the current one. Returns false if it is gone.
+// Reads the present state of a changed record. Returns false if it was deleted.
 bool TKarteiChangeLoader::ReadStored(const TKarteiRecordHeader& seenHeader) {
     FCursor.ClearRecord(FStored.data());
     if (seenHeader.Number < 1) return false;
@@ -42,8 +42,8 @@ bool TKarteiChangeLoader::ReadStored(const TKarteiRecordHeader& seenHeader) {
     return exists;
 }
 
-// If another user changes the record after the hashes were compared, the cursor notices it when it
-// has locked the record.
+// Throws if another user has changed the record since it was copied. The cursor notices later
+// changes when it locks the record.
 void TKarteiChangeLoader::ApplyOnce(TKarteiCacheOperation operation,
                                     const TKarteiRecordHeader& seenHeader, std::uint8_t* change) {
     if (operation == coInsert) return FCursor.AppendRecord(change, {.RefreshFilter = false});

@@ -1,5 +1,5 @@
-// Applies cached updates to the table, one by one, and calls the cursor's OnCacheError for each
-// that fails. Ignores range and filters; refresh the cursor afterwards.
+// Applies cached updates to the table, and calls the cursor's OnCacheError for each that fails.
+// Ignores range and filters; refresh the cursor afterwards.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -8,12 +8,12 @@ namespace kartei {
 
 class TKarteiChangeLoader {
 public:
-    // A changed record gets new values only in these fields (positions).
+    // In a changed record, writes only the fields at these positions.
     TKarteiChangeLoader(TKarteiCursor& cursor, std::vector<int> fields)
         : FCursor(cursor), FFields(std::move(fields)), FStored(cursor.RecordSize()) {}
 
-    // The header of `change` has the kind of change (Status), the record's number in the table (0
-    // if new), and its ID and hash at the time of copying.
+    // Applies one change. Its header has the kind of change (Status), the record's number in the
+    // table (0 if new), and its ID and hash when it was copied.
     void Apply(std::uint8_t* change);
 
 private:

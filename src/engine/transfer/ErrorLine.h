@@ -1,11 +1,12 @@
-// Adds line numbers to errors that a record causes in the table, such as a duplicate key.
+// Line numbers for errors that a record causes, such as a duplicate key.
 #pragma once
 
 #include "engine/support/errors/EngineError.h"
 
 namespace kartei {
 
-// `line` is the line of a text, or the number of a record in a stream.
+// Adds `line` to errors that a record causes in `work`. It is the line in a text, or the number of
+// the record in a stream.
 template <class TWork>
 void WithErrorLine(int line, TWork work) {
     try {

@@ -20,7 +20,7 @@ TKarteiValueType TypeOf(const TKarteiFieldDefinition& field) {
     return {field.DataType, field.DataSize, field.DataDecimals};
 }
 
-// The engine's own conversion would keep the low bits of a number that doesn't fit.
+// Returns false if the number is too large. The engine's own conversion would keep its low bits.
 template <class T>
 bool ReadShort(std::string_view text, std::uint8_t* value) {
     std::int64_t number = 0;

@@ -10,12 +10,12 @@ class TKarteiImportParser {
 public:
     enum TToken { tkEnd, tkValue, tkDelimiter, tkCarriageReturn, tkLineFeed };
 
-    // Errors are KARTEI_IMPORTERROR, with this table and the line and column of the token.
+    // Errors are KARTEI_IMPORTERROR, with errorTableName and the token's line and column.
     TKarteiImportParser(char fieldDelimiter, std::string errorTableName)
         : FFieldDelimiter(fieldDelimiter), FErrorTableName(std::move(errorTableName)) {}
 
-    // `text` must consist of whole lines. It isn't copied, so it must exist until it is parsed.
-    // Line numbers continue from the last text.
+    // Sets the next lines to split. `text` must end with a whole line, and exist until it is
+    // parsed.
     void SetExpression(std::string_view text);
 
     // Ignores blanks before a value, but not after it. A value may be in single or double quotes,

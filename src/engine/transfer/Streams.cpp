@@ -8,8 +8,8 @@
 
 namespace kartei {
 
-// In the private copy of cached updates, each record has its number in the original table, even if
-// it is deleted.
+// Writes the changes from the private copy of cached updates, including deleted records, with their
+// numbers in the original table.
 static void WriteChanges(TKarteiCursor& cursor, TKarteiStreamWriter& writer,
                          TKarteiProgress& progress) {
     cursor.ReadLockTable();

@@ -1,4 +1,4 @@
-// Writes records to a block of memory, and reads them. For the format see transfer/TableStream.h.
+// Writes records to memory, and reads them. For the format see transfer/TableStream.h.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -8,7 +8,7 @@ namespace kartei {
 // Writes the records that the cursor shows, without moving it.
 TKarteiBytes SaveToStream(TKarteiCursor& cursor, TKarteiStreamMode mode = smPlain);
 // Starts no transaction: if it fails, earlier records stay. In errors, the line is the number of
-// the record, and the column that of the byte.
+// the record, and the column the position in the stream.
 void LoadFromStream(TKarteiCursor& cursor, std::span<const std::uint8_t> source,
                     TKarteiStreamMode mode = smPlain);
 

@@ -9,9 +9,8 @@
 
 namespace kartei {
 
-// The first engine versions whose streams have field sizes of 2 bytes, and hashes.
-static const std::int64_t WordSizesVersion = 40200;
-static const std::int64_t HashesVersion = 41800;
+static const std::int64_t WordSizesVersion = 40200; // first engine version with 2-byte field sizes
+static const std::int64_t HashesVersion = 41800;    // first engine version with hashes
 
 // Writing
 
@@ -76,7 +75,7 @@ TKarteiStreamReader::TKarteiStreamReader(TKarteiCursor& cursor,
 
 void TKarteiStreamReader::ReadFields() {
     const int count = ReadBytes<std::uint16_t>("field count");
-    // Records without fields would take no bytes, and never end.
+    // Reject records without fields: they take no bytes, so the stream would never end.
     if (count > MaxFieldCount || (count == 0 && !AtEnd())) RaiseInvalidData("field count");
     const char* const what = "field definitions";
     std::set<int> offsets;
@@ -142,7 +141,7 @@ void TKarteiStreamReader::ReadValue(const TField& field, std::uint8_t* record) {
     if (target.DataType == dtBlob) return ReadBlob(field.Pos, record);
     if (!IsSizeOfType(field.Type)) RaiseInvalidData(what);
 
-    std::uint8_t value[ValueBufferSize + 1] = {}; // with a closing zero for every text
+    std::uint8_t value[ValueBufferSize + 1] = {}; // with a closing zero
     std::ranges::copy(ReadBytes(field.Type.DataSize, what), value);
     if (!ConvertDataValue(field.Type, value,
                           {target.DataType, target.DataSize, target.DataDecimals},

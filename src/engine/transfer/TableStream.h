@@ -1,8 +1,11 @@
-// A table stream begins with the digest of the engine's signature, the engine's version (8 bytes),
-// the number of fields (2) and for each field its type (1), size (2), decimals (1) and name (after
-// its length, 1). The rest are records. Except in smPlain, each record begins with its number (4),
-// ID (4), hash (16) and status (1). Each value begins with a flag (1). If the flag isn't 0, the
-// bytes of the field follow. A BLOB has its length (4) in front of its content.
+// The format of a table stream, with sizes in bytes:
+// - the digest of the engine's signature, the engine's version (8), and the number of fields (2)
+// - for each field its type (1), size (2), decimals (1), the length of its name (1), and the name
+// - the records
+//
+// Except in smPlain, a record begins with its number (4), ID (4), hash (16) and status (1). Each
+// value begins with a flag (1). If the flag isn't 0, the value follows. A BLOB has its length (4)
+// in front.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
@@ -32,7 +35,7 @@ private:
 };
 
 // Throws KARTEI_LOADSTREAMERROR if the stream is invalid, and KARTEI_OUTOFRANGE if the cursor lacks
-// one of its fields.
+// one of the stream's fields.
 class TKarteiStreamReader {
 public:
     TKarteiStreamReader(TKarteiCursor& cursor, std::span<const std::uint8_t> stream,
@@ -51,7 +54,7 @@ private:
     struct TField {
         TKarteiValueType Type;
         int Pos = 0;             // in the cursor
-        bool IsRepeated = false; // a field shown twice: the first value counts
+        bool IsRepeated = false; // the stream has the field twice: the first value is used
     };
 
     void ReadFields();

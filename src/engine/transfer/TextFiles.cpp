@@ -60,7 +60,8 @@ void TImport::ReadLines(std::string_view text) {
     for (;;) {
         switch (FParser.NextToken()) {
         case tkValue:
-            if (std::exchange(FHasValue, true)) FParser.InvalidExpressionError(); // 'a'b
+            // Reject two values in one column, such as 'a'b.
+            if (std::exchange(FHasValue, true)) FParser.InvalidExpressionError();
             FIsHeader ? ReadColumnName() : ReadColumnValue();
             break;
         case tkDelimiter:
@@ -110,7 +111,7 @@ void TImport::EndLine() {
     FCursor.InitRecord(FRecord.data());
 }
 
-// Writes texts always in quotes, and other values only if they couldn't be read without them.
+// Always quotes texts, but other values only if they couldn't be read otherwise.
 void AppendColumn(std::string& line, std::string_view text, bool isText, char delimiter) {
     const char special[] = {delimiter, '"', '\''};
     const bool isPlain = !isText && !text.starts_with(' ') &&

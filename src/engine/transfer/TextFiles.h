@@ -1,8 +1,9 @@
 // Imports and exports records as delimited text. Lines end with carriage return and line feed. An
 // empty column is Null, or the field's default in an import. BLOBs are left out.
 //
-// `fields` has the position of the field for each column. In an import, 0 skips a column, and
-// headers replace the whole list. The functions return the number of records, 0 if remote.
+// `fields` has the position of the field for each column. In an import, 0 skips a column, and a
+// header line replaces the whole list. The functions return the number of records, 0 in a remote
+// session.
 #pragma once
 
 #include "engine/cursor/Cursor.h"
