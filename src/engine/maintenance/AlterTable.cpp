@@ -41,8 +41,8 @@ static TKarteiTextSettings NewTextSettings(const TKarteiCursor& cursor,
     return settings;
 }
 
-// Returns a last auto-increment number that no value in these fields exceeds, so that records
-// without a value get an unused number.
+// Returns the last auto-increment number for the new definition. It is at least the highest value
+// in the auto-increment fields, so that new numbers are unused.
 static int LastAutoIncFor(TKarteiCursor& cursor, const TKarteiTableDefinition& definition) {
     int last = definition.LastAutoIncID < 0 ? cursor.LastAutoIncID() : definition.LastAutoIncID;
     bool isHighest = last >= cursor.LastAutoIncID();
@@ -68,7 +68,7 @@ static int LastAutoIncFor(TKarteiCursor& cursor, const TKarteiTableDefinition& d
     return last;
 }
 
-// All records into a new table
+// Copying all records into a new table
 
 // Returns false if the application doesn't accept a loss.
 static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
@@ -100,7 +100,7 @@ static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
     return true;
 }
 
-// In place
+// Altering a table in place
 
 static bool NeedsNewWords(const TKarteiCursor& cursor, const TKarteiTableDefinition& definition) {
     TKarteiTextSettings settings;
@@ -168,7 +168,7 @@ static bool ChangeDefinitions(TKarteiCursor& cursor, const TKarteiTableDefinitio
     return true;
 }
 
-// The table
+// Choosing the cheapest way
 
 void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool suppressBackups) {
     CheckCanReplaceTable(cursor);

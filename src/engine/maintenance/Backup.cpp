@@ -1,9 +1,12 @@
 // Backups of a database: the files of its tables, byte for byte, in one file.
 //
-// The file begins with the digest of the engine's signature, the engine's version (8 bytes), the
-// time (8), the description, the number of tables (4) and their names. For each table it has the
-// data file, the index file and, if there are BLOB fields, the BLOB file: each as its name, its
-// size (8) and its copy. Behind the name of a data file is the number of BLOB fields (4).
+// The format of the file, with sizes in bytes:
+// - the digest of the engine's signature, the engine's version (8), the time (8), the description
+// - the number of tables (4) and their names
+// - for each table its data file, index file and, if there are BLOB fields, BLOB file
+//
+// Each of these files has its name, its size (8) and its copy. Behind the name of a data file is
+// the number of BLOB fields (4).
 
 #include "base/Text.h"
 #include "engine/maintenance/LogTime.h"
@@ -217,8 +220,8 @@ bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
     }
 }
 
-// An uncompressed backup has no checksums. If a restored table is damaged, it may only replace a
-// damaged one.
+// Throws if the restored table is damaged and the existing one isn't. Uncompressed backups have no
+// checksums that would show the damage earlier.
 void CheckReplacement(TKarteiDatabaseManager& database, const TKarteiReplacement& table,
                       const TKarteiBackupEvents& events) {
     const std::string& name = table.TableName;

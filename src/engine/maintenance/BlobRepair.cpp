@@ -8,7 +8,8 @@ namespace kartei {
 TKarteiBlobRepair::TKarteiBlobRepair(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
                                      THeaderFindings& findings)
     : FCursor(cursor), FOptions(options), FFindings(findings) {
-    // If the header is damaged, the BLOB file may not be open during a verification.
+    // Check no fields if the BLOB file isn't open. This can happen when a damaged header is
+    // verified.
     for (int i = 1; i <= cursor.PhysicalFieldCount() && cursor.Blob().IsOpen(); i++)
         if (cursor.GetPhysicalFieldDefinitionByPos(i).DataType == dtBlob) FFields.push_back(i);
 }
@@ -29,8 +30,9 @@ void TKarteiBlobRepair::CheckField(int fieldPos, std::uint8_t* record) {
         firstBlock = 0;
     if (FOptions.VerifyOnly) return;
     FCursor.PutPhysicalField(fieldPos, record, &firstBlock);
+    // Make the field Null if the BLOB is empty, but keep its blocks.
     if (firstBlock == 0 || FCursor.GetTableBlock(firstBlock)->TotalLength() == 0)
-        FCursor.PutPhysicalField(fieldPos, record, nullptr); // keeps the blocks
+        FCursor.PutPhysicalField(fieldPos, record, nullptr);
 }
 
 // New BLOBs overwrite the free blocks, so none of them may belong to a BLOB.

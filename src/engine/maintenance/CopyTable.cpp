@@ -6,7 +6,6 @@
 
 namespace kartei {
 
-// Returns the number of records.
 static int CopyRecords(TKarteiCursor& source, TKarteiRecordCopier& copier, bool keepHash,
                        TKarteiProgress& progress) {
     return source.ReadShownRecords(
@@ -74,7 +73,7 @@ void CopyTable(TKarteiCursor& cursor, std::string_view newDatabaseName,
         newTable.Create(WithoutIndexes(plan.Definition, false));
         if (copyData) {
             TKarteiRecordCopier copier(cursor, std::move(plan.SourceFields), newTable.Cursor());
-            // A query's rows may have no hashes.
+            // Don't keep the hashes of a query's rows, which may have none.
             CopyRecords(cursor, copier, !cursor.ResultSet, progress);
             CopyCounters(cursor, newTable.Cursor());
         }

@@ -52,7 +52,8 @@ bool VerifyKeyEntry(TKarteiCursor& cursor, int indexPos, const std::uint8_t* key
     }
 }
 
-// Each page below must begin with its key in this page, and have as many keys as this page states.
+// Checks `page` and all pages below it. Each of these must have the first key and the number of
+// keys that the page above states.
 static bool VerifyIndexPage(TKarteiCursor& cursor, const TKarteiIndexKeys& keys,
                             TKarteiPageWalk& walk, const TKarteiPage& page, int expectedCount,
                             int level) {
@@ -82,8 +83,8 @@ bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount) {
     }
 }
 
-// Checks the links from `page` to the last page of its level, and counts the keys. Can't run in a
-// circle, since one of its pages wouldn't link back.
+// Checks the links from `page` to the last page of its level, and counts the keys. Rejects circles,
+// since one of their pages doesn't link back.
 static bool IsLevelLinked(TKarteiIndexTree& tree, TKarteiHeld<TKarteiPage> page, int& keyCount) {
     if (page->LeftNumber() != 0) return false;
     for (keyCount = page->NumberOfKeys(); page->RightNumber() != 0;) {
@@ -97,7 +98,7 @@ static bool IsLevelLinked(TKarteiIndexTree& tree, TKarteiHeld<TKarteiPage> page,
 }
 
 bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount) {
-    if (!VerifyIndex(cursor, indexPos, keyCount)) return false; // VerifyIndex rejects circles
+    if (!VerifyIndex(cursor, indexPos, keyCount)) return false; // rejects circles, so the loop ends
     try {
         TKarteiIndexTree tree = cursor.Tree(indexPos);
         int count = 0;
@@ -107,7 +108,7 @@ bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount) {
             if (!IsLevelLinked(tree, std::move(page), count)) return false;
             page = std::move(below);
         }
-        return count == keyCount; // count is that of the leaves now
+        return count == keyCount; // the last count is that of the leaves
     } catch (const EKarteiEngineError&) {
         return false;
     }

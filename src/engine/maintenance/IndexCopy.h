@@ -15,7 +15,7 @@ public:
     TKarteiIndexCopy(const TKarteiIndexCopy&) = delete;
     TKarteiIndexCopy& operator=(const TKarteiIndexCopy&) = delete;
 
-    // Restores the index file. Afterwards everything in memory must be read again.
+    // Restores the index file. Reread its header, definitions and pages afterwards.
     void Restore();
 
 private:

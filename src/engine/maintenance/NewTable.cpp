@@ -29,13 +29,14 @@ TKarteiNewTable::~TKarteiNewTable() {
         if (FCursor.IsOpen()) FCursor.FreeBuffers(false, false, false);
         FCursor.CloseCursor();
     } catch (const std::exception&) {
-        // The cursor's destructor tries again.
+        // If closing fails, the cursor's destructor tries again.
     }
     tempDatabase.RemoveCursor(FCursor);
     try {
         if (FIsCreated) tempDatabase.DeleteTable(name);
     } catch (const std::exception&) {
-        // The error that interrupted the work says more. The table that is left has a unique name.
+        // Ignore this error: the one that interrupted the work says more. The remaining table has a
+        // unique name.
     }
 }
 

@@ -18,7 +18,7 @@ static void CopyFiles(TKarteiCursor& cursor, const TKarteiCursor& copy) {
     const std::string name = copy.DatabaseManager().Directory() + AnsiToUtf8(copy.TableName());
     cursor.Data().CopyToFile(name + engine.DataExtension, 0);
     cursor.Index().CopyToFile(name + engine.IndexExtension, 0);
-    // If the header is damaged, the table may have been opened without its BLOB file.
+    // Copy the BLOB file even if it isn't open: a damaged header may hide that the table has one.
     TKarteiEngineFile blobs(cursor.Engine().Files);
     blobs.FileName = cursor.Blob().FileName;
     blobs.InMemory = cursor.Blob().InMemory;

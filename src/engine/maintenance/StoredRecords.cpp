@@ -14,8 +14,8 @@ TKarteiDataHeader HeaderOf(std::span<const std::uint8_t> file) {
     return header;
 }
 
-// A damaged header's last record ID is only used if it is less than this above the highest ID
-// found. Such a gap can come from deleted records.
+// The last record ID of a damaged header is ignored if it is this much above the highest ID found.
+// A smaller gap can come from deleted records.
 const int MostDeleted = 100'000;
 
 TMD5Digest HashOf(std::span<const std::uint8_t> record) {
@@ -62,8 +62,8 @@ TKarteiStoredRecords::ReadSlots(TBytes& records, const TKarteiPassword* password
     return slots;
 }
 
-// Collects the records in use. Each stores its own number, a deleted one the number of the next
-// deleted record. This shows which are deleted even if their status is damaged.
+// Collects the records in use, even if their status is damaged: these store their own number,
+// deleted ones the number of the next deleted record.
 void TKarteiStoredRecords::CollectRecords(const std::vector<TSlot>& slots,
                                           const TKarteiDataHeader& damagedHeader,
                                           const TKarteiPassword* password) {

@@ -36,7 +36,7 @@ TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
 
 // Headers
 
-// New records overwrite those in the list of free records, so all of these must be deleted.
+// Returns whether the list of free records has only deleted ones. New records overwrite them.
 static bool AreFreeRecordsDeleted(TKarteiDataFile& file) {
     const int used = std::min(file.IOBlocksUsed(), BlocksInFile(file));
     int number = file.GetNextFreeRecordNumber();
@@ -95,8 +95,8 @@ static int BlockSizeInFile(const TKarteiBufferedFile& file) {
     return size * file.IOBlocksUsed() == bytes && size <= INT32_MAX ? static_cast<int>(size) : 0;
 }
 
-// Replaces invalid block sizes by those that follow from the sizes of the files. With a guessed
-// size, all BLOBs would be lost.
+// Replaces invalid block sizes by those that follow from the sizes of the files. Never guesses
+// others: with a wrong size, all BLOBs would be lost.
 static void RepairBlockSizes(TKarteiCursor& cursor, THeaderFindings& findings) {
     TKarteiDataFile& data = cursor.Data();
     const int pageSize = BlockSizeInFile(cursor.Index());
@@ -120,7 +120,7 @@ void TKarteiTableRepair::RepairDataHeader() {
     FDataHeaderIsMended = true;
     if (!data.RepairHeader({}, true) || HaveFieldsMoved(before, FieldsOf(data)))
         FCursor.RaiseTableError(KARTEI_HEADERCORRUPT);
-    // The table may have BLOBs now, and the cursor's own definitions are outdated.
+    // Reopen the cursor: its definitions are outdated, and the table may have BLOBs now.
     FCursor.CloseCursor();
     FCursor.OpenCursor();
 }
@@ -175,8 +175,8 @@ void TKarteiTableRepair::CheckRecord(int number) {
     if (isDeleted) FCursor.FreeRecordSlot(*stored);
 }
 
-// Returns whether the record has only zeros and must be deleted. A verification reports it with the
-// other damaged records.
+// Returns whether the record has only zeros and must be deleted. Returns false for a verification,
+// which reports the record as a damaged one.
 bool TKarteiTableRepair::IsBlank(int number) {
     const auto isZero = [](std::uint8_t byte) { return byte == 0; };
     TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
@@ -361,7 +361,7 @@ void TKarteiTableRepair::CheckCounters() {
 }
 
 // Returns whether the counter would give numbers that are in use. A counter at its maximum would,
-// since it starts again.
+// since it starts again at 1.
 bool TKarteiTableRepair::IsCounterTooLow(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
     return (counter < highest || isAtEnd) &&

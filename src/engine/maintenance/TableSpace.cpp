@@ -4,7 +4,7 @@
 
 namespace kartei {
 
-// The read lock keeps the pages as they are.
+// Calls `visit` for each page of the index. The read lock prevents changes meanwhile.
 template <class TVisit>
 static void ReadIndexPages(TKarteiCursor& cursor, int indexPos, TVisit visit) {
     cursor.ReadLockTable();
@@ -95,7 +95,7 @@ std::int64_t GetBlobSpaceUsed(TKarteiCursor& cursor) {
             blocks += (length + cursor.BlobBlockBufferSize() - 1) / cursor.BlobBlockBufferSize();
         }
     }
-    // A damaged chain of free blocks can go in circles.
+    // Limit the loop, since a damaged chain of free blocks can go in circles.
     const int used = cursor.PhysicalBlocksUsed();
     int free = cursor.Blob().GetNextFreeBlockNumber();
     for (int i = 0; i < used && free >= 1 && free <= used; i++, blocks++)

@@ -53,20 +53,20 @@ bool Exists(const TKarteiDatabaseManager& database, const std::string& fileName)
     return database.Engine().Files.FileExists(fileName, database.InMemory());
 }
 
-// Files that can't be deleted do no harm, since no table has these names.
+// Ignores errors: remaining files do no harm, since no table has these names.
 void Delete(const TKarteiDatabaseManager& database, const TFileNames& names) {
     for (const std::string& name : names)
         database.Engine().Files.DeleteFile(name, database.InMemory());
 }
 
-// The engine may keep a table open although nobody uses it.
+// Closes a table that the engine keeps open although nobody uses it.
 void CloseIdleTable(TKarteiDatabaseManager& database, const std::string& tableName) {
     if (!database.TableExists(tableName, true)) return;
     TKarteiTableManager& table = database.OpenTable(tableName, {.SystemOpen = true});
     database.CloseTable(table, true, true);
 }
 
-// Virus scanners and backup programs open new files, but soon close them again.
+// Retries while a file is in use: virus scanners and backup programs open new files for a moment.
 void RepeatWhileInUse(const TKarteiSessionManager& session, const std::function<void()>& attempt) {
     const std::chrono::milliseconds pause(session.LockWait);
     const auto start = std::chrono::steady_clock::now();
@@ -90,7 +90,7 @@ std::vector<std::string> RightsModelFiles(const TKarteiDatabaseManager& database
     std::erase_if(tables, [](const std::string& path) {
         return IsReplacementName(ExtractFileBaseName(path));
     });
-    tables.resize(std::min<std::size_t>(tables.size(), 1)); // on a share each costs a round trip
+    tables.resize(std::min<std::size_t>(tables.size(), 1)); // one is enough, and each takes time
     return tables;
 }
 

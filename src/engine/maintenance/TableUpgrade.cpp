@@ -16,7 +16,7 @@ static void SetTableFileName(TKarteiEngineFile& file, const TKarteiCursor& table
     file.Exclusive = true;
 }
 
-// Returns the number of units that a header claims, but not more than fit into the file.
+// Returns the claimed number of records, pages or blocks, but no more than fit into the file.
 static int UnitsInFile(const TKarteiEngineFile& file, std::int64_t start, int unitSize,
                        std::int64_t claimed) {
     return static_cast<int>(
@@ -68,7 +68,7 @@ TKarteiProgress TKarteiTableUpgrade::Progress(const std::string& what) const {
 
 // The data file
 
-// The table may be a current one with a damaged version number, which must be rejected.
+// Rejects a current table whose damaged version number makes it look like an old one.
 void TKarteiTableUpgrade::ConvertFields() {
     const auto check = [&](bool isSound) {
         if (!isSound) FOldTable.RaiseTableError(KARTEI_HEADERCORRUPT);
@@ -108,7 +108,7 @@ void TKarteiTableUpgrade::ConvertFields() {
     LogDone("Field definitions");
 }
 
-// If the file has fewer records than the header states, the repair reports it.
+// If the file has fewer records than the header states, the following repair reports it.
 void TKarteiTableUpgrade::WriteData(TKarteiEngineFile& file) {
     file.Write(&FHeader, sizeof FHeader);
     for (const TField& field : FFields) file.Write(&field.Definition, DefinitionSize);
@@ -265,7 +265,8 @@ void TKarteiTableUpgrade::WriteBlobs(TKarteiEngineFile& file) {
     LogDone(std::to_string(count) + " BLOB blocks");
 }
 
-// Writes the readable part of a broken chain. The repair reports that the BLOB is too short.
+// Writes the readable part of a broken chain. The following repair reports that the BLOB is too
+// short.
 void TKarteiTableUpgrade::WriteChain(int firstBlock, TKarteiEngineFile& old,
                                      TKarteiEngineFile& file, std::vector<bool>& isTaken) {
     TKarteiBytes block(FOldHeader.BlobBlockSize);

@@ -14,7 +14,7 @@ void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool 
 // If the definition's LastAutoIncID is -1, the table keeps its own. The cursor's OnDataLost decides
 // whether losses are accepted.
 void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool suppressBackups);
-// Writes the records in the order of an index. Returns their number, 0 if remote.
+// Writes the records in the order of an index. Returns their number, or 0 in a remote session.
 int OptimizeTable(TKarteiCursor& cursor, std::string_view optimizeIndexName, bool suppressBackups);
 // Copies an open table, but only what the cursor shows.
 void CopyTable(TKarteiCursor& cursor, std::string_view newDatabaseName,
