@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <cstdint>
 
-// The state of a cipher between calls.
 struct TBlowfishState {
     std::uint8_t IV[8];
     std::uint8_t Chain[8]; // the previous encrypted block

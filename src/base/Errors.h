@@ -4,7 +4,6 @@
 #include <stdexcept>
 #include <string>
 
-// The base class of the program's errors.
 class EError : public std::runtime_error {
 public:
     using std::runtime_error::runtime_error;

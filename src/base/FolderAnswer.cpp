@@ -11,8 +11,7 @@
 
 using namespace std::chrono_literals;
 
-// The timeout while another folder doesn't answer. Both are probably on the same server, and the
-// user has already waited once.
+// The timeout if another folder is already silent: both are probably on the same server.
 static constexpr auto ShortPatience = 500ms;
 static constexpr auto RetryTime = 500ms;
 
@@ -24,7 +23,7 @@ TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
     static auto& folders = *new std::map<std::string, std::unique_ptr<TFolderAnswer>, std::less<>>;
     const std::string_view folder(path.data(), path.find_last_of("/\\") + 1);
     const std::lock_guard lock(section);
-    // `path` may be a folder without its slash, such as the root of a share.
+    // Tries `path` as a folder first, since the root of a share may come without its slash.
     auto found = folders.find(path + '/');
     if (found == folders.end()) found = folders.find(folder);
     if (found == folders.end()) {
@@ -53,7 +52,8 @@ bool TFolderAnswer::StartThread() {
     }
 }
 
-// If the folder was silent, an error doesn't end the polling, since the next call could hang again.
+// Usually asks once. If the folder was silent, asks until there is an answer without an error,
+// since the next call could hang again.
 void TFolderAnswer::PollUntilAnswer() {
     bool isReached = IsFolderReached(FFolder);
     std::unique_lock lock(FSection);

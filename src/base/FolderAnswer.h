@@ -20,7 +20,7 @@ public:
 
     // Asks the server if the last answer is older than RecentTime. The first call without an answer
     // waits up to Patience; later calls return false at once until the folder is back. An error
-    // counts as an answer: the caller gets it from its own system call.
+    // counts as an answer: the caller gets the error from its own system call.
     bool Answers() {
         return TClock::now().time_since_epoch() < FRecentUntil.load() || WaitForAnswer();
     }

@@ -122,7 +122,8 @@ const char* GreekSound(char16_t previous, char16_t letter, char16_t following) {
     }
 }
 
-// Appends "Zh" for "Ж", or "ZH" among capitals. Returns how many letters of `text` this replaces.
+// Appends the Latin form of a letter: "Zh" for "Ж", or "ZH" among capitals. Returns how many
+// letters of `text` it replaces.
 std::size_t AppendTranscribed(std::string& result, std::u16string_view text, std::size_t pos,
                               const Transcription& letter) {
     const char16_t before = pos > 0 ? text[pos - 1] : 0;

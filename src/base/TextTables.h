@@ -142,7 +142,7 @@ struct Composition {
     char16_t Second; // a letter, a combining mark, or 0
 };
 
-// Sorted by `Letter`. The parts of a letter may have entries of their own.
+// Sorted by `Letter`. First and Second can themselves be composed letters.
 constexpr Composition Compositions[] = {
     // clang-format off
     {0x00A6, 0x007C, 0}, {0x00AA, 0x0061, 0}, {0x00AB, 0x0022, 0}, {0x00B2, 0x0032, 0},
@@ -331,7 +331,7 @@ struct Transcription {
     const char* Latin;
 };
 
-// The forms that passports use. Text.cpp handles Greek sounds that take two letters.
+// The Latin forms that passports use. Text.cpp handles Greek sounds that take two letters.
 constexpr Transcription Transcriptions[] = {
     // clang-format off
     {0x0000, 0x0390, "i"}, {0x0386, 0x03AC, "a"}, {0x0388, 0x03AD, "e"}, {0x0389, 0x03AE, "i"},
