@@ -4,8 +4,8 @@
 //     admin.Call(REQUEST_ADDUSER, name, TKarteiConfigUser{.Password = password});
 //     const auto user = admin.Ask<TKarteiConfigUser>(REQUEST_GETUSER, name);
 //
-// The values are the parameters and the result of a function in server/requests/AdminCalls.cpp. The
-// main port serves only a few calls, and only for the user's own data.
+// Each request calls a function in server/requests/AdminCalls.cpp, with the same parameters and
+// result. The server's main port allows only a few of them, for the user's own data.
 #pragma once
 
 #include "engine/remote/protocol/Items.h"

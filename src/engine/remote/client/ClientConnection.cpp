@@ -51,7 +51,7 @@ bool TKarteiClientConnection::Send(std::uint16_t code, const TKarteiPacker& body
 std::optional<TKarteiMessage> TKarteiClientConnection::Receive(std::size_t maxSize) {
     const std::uint32_t start = SysTickCount();
     std::uint32_t timeout = std::clamp(FSettings.TimeOut, 0, UINT16_MAX) * 1000;
-    // The ping's requests need a short timeout, because stopping the ping waits for its thread.
+    // Pings get a short timeout, because stopping the ping waits for its thread.
     if (Quiet) timeout = std::min(timeout, TKarteiSocketWrapper::ConnectTimeout);
     const auto keepWaiting = [this](bool) {
         if (Quiet || !FEvents.OnTimeout || !FEvents.OnTimeout()) Abort();
@@ -79,8 +79,8 @@ std::optional<TKarteiMessage> TKarteiClientConnection::Receive(std::size_t maxSi
     return reply;
 }
 
-// Returns an event that calls `handler` at the start, at the end, and after every
-// ProgressPercent().
+// Returns an event that calls `handler` at the start, at the end, and each time another
+// ProgressPercent() percent are transferred.
 TKarteiTransferEvent
 TKarteiClientConnection::ProgressOf(const std::function<void(int, int)>& handler) const {
     if (Quiet || !handler) return {};
@@ -111,7 +111,7 @@ void TKarteiClientConnection::Trace(TKarteiTraceRecord record, std::uint32_t sta
     try {
         FEvents.OnTrace(record);
     } catch (...) {
-        // An exception of the trace handler must not disturb the connection.
+        // Ignored, since tracing must not disturb the connection.
     }
 }
 

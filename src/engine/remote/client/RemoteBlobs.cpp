@@ -11,7 +11,8 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
                                         TKarteiNumbering numbering, bool systemBlob) {
     const TKarteiFieldDefinition& field = GetFieldDefinition(fieldNum, numbering);
     const TBlobSlot closed = LoadSlot(field, record);
-    // Always opens for writing, because the client may write later without another request.
+    // Asks for write access even if the caller only reads, because the client may write later
+    // without another request.
     TKarteiBytes serverRecord = RecordForServer(record), content;
     Call({REQUEST_OPENBLOB}, std::uint16_t(fieldNum), serverRecord,
          mode == bmCopy ? bmCopy : bmReadWrite, numbering == fnStored, systemBlob)
@@ -26,7 +27,8 @@ int TKarteiRemoteCursor::OpenClosedBlob(int fieldNum, std::uint8_t* record, TKar
     return blob.Size();
 }
 
-// Adds the client's buffer for a BLOB opened on the server. Puts its handle into the record.
+// Adds the client's buffer for a BLOB opened on the server. Puts the buffer's handle into the
+// record.
 TKarteiBlobBuffer& TKarteiRemoteCursor::AddReceivedBlob(const TKarteiFieldDefinition& field,
                                                         TBlobSlot slot, TKarteiBytes content,
                                                         std::uint8_t* record) {
@@ -123,7 +125,7 @@ void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_
     }
 }
 
-// Sends the changed BLOBs on their own, for a request that can't contain them.
+// Sends the changed BLOBs in separate requests, since the next request can't contain them.
 void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     for (const TKarteiBlobBuffer* blob : ChangedBlobs(record)) {
         const std::uint16_t position = StoredPosition(blob->FieldDefinition);
@@ -133,8 +135,8 @@ void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     }
 }
 
-// Call this after writing the record. The server's record then has the first block and signature of
-// each changed BLOB. Closing the BLOBs copies them into the caller's record.
+// Call this after writing the record. Closes the changed BLOBs, and copies their first block and
+// signature, as stored by the server, into the caller's record.
 void TKarteiRemoteCursor::MarkBlobsWritten(const std::uint8_t* record, int recordNumber) {
     const std::vector<TKarteiBlobBuffer*> blobs = ChangedBlobs(record);
     for (TKarteiBlobBuffer* blob : blobs) blob->IsDirty = false;

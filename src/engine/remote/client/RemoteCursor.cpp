@@ -145,8 +145,8 @@ void TKarteiRemoteCursor::AttachReceivedTable(TKarteiUnpacker& reply,
     forget.Dismiss();
 }
 
-// Stays open and throws if the server can't write the table's changes, but not if the connection is
-// lost.
+// If the server can't write the table's changes, this throws, and the cursor stays open. If the
+// connection is lost, the cursor closes.
 void TKarteiRemoteCursor::CloseCursor(bool) {
     if (!IsOpen()) return;
     if (!ResultSet) FSession.ReleaseOnServer(REQUEST_CLOSECURSOR, FRemoteID);
@@ -214,8 +214,8 @@ void TKarteiRemoteCursor::ResultChanged(TKarteiUnpacker& reply) {
 
 // Moving and reading
 
-// At BOF or EOF, the current record is the first or last one. The server returns it only without
-// IsBOF and IsEOF, so the second request sends just the bookmark.
+// At BOF or EOF, the current record is the first or last one. The server refuses to return it if
+// the request contains IsBOF or IsEOF, so only the bookmark is sent.
 void TKarteiRemoteCursor::FetchCurrentRecord() {
     if (FHasCurrentRecord) return;
     const TKarteiPosition& position = FState.Position;
@@ -262,7 +262,7 @@ bool TKarteiRemoteCursor::SetToBookmark(const std::uint8_t* bookmark, bool nearS
 }
 
 void TKarteiRemoteCursor::SetToCursor(TKarteiCursor& sourceCursor) {
-    // The server knows the cursors of this session only.
+    // Rejects a cursor of another session, which the server couldn't find.
     if (&sourceCursor.Session() != &Session()) FSession.Raise(KARTEI_REMOTEINVREQUEST);
     TKarteiRemoteCursor& source = *sourceCursor.Remote();
     source.RestoreServerFilters();
@@ -286,7 +286,7 @@ int TKarteiRemoteCursor::Step(TKarteiDirection direction, std::uint8_t* record) 
     const int status = FReadAhead.Get<std::uint16_t>();
     const int numberBefore = FState.PhysicalRecordNumber;
     SetState(FReadAhead.Get<TKarteiCursorState>());
-    // A step beyond the first or last record doesn't change the current record.
+    // A step beyond the first or last record leaves the current record as it is.
     FHasCurrentRecord &= FState.PhysicalRecordNumber == numberBefore;
     UnpackCurrentRecord(FReadAhead, status == 0, record);
     restoreState.Dismiss();

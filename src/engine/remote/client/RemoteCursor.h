@@ -2,7 +2,7 @@
 // position.
 //
 // The client itself handles fields, keys, conditions in text form and the contents of open BLOBs.
-// For this it has a table manager without files, but with the table's headers and definitions.
+// Its table manager has the table's headers and definitions, but no files.
 //
 // Requests contain the client's position, which is the valid one. The server's cursor may be
 // elsewhere, because it has read ahead or its last reply was lost.
@@ -21,8 +21,8 @@ public:
     ~TKarteiRemoteCursor() override;
     TKarteiRemoteCursor* Remote() override { return this; }
 
-    // Requests (RemoteCursor.cpp). Each begins with the cursor's number. The cursor's events handle
-    // callbacks.
+    // Requests (RemoteCursor.cpp). Each begins with the cursor's number. Callbacks go to the
+    // cursor's events.
 
     int RemoteID(); // the first call creates the server's cursor
     template <class... T>
@@ -36,7 +36,7 @@ public:
         return Call(std::move(call), FState.Position, values...);
     }
     template <class... T>
-    // For requests that change nothing.
+    // Like Call(), for requests that change nothing.
     TKarteiUnpacker Ask(TKarteiCall call, const T&... values) const {
         return const_cast<TKarteiRemoteCursor*>(this)->Call(std::move(call), values...);
     }
@@ -52,7 +52,7 @@ public:
     // result's table.
     void OpenResult(TKarteiUnpacker& reply, int databaseID);
     void UnpackResultFields(TKarteiUnpacker& reply);
-    // Call this after another execution of the statement. Drops BLOBs, filters and range.
+    // Call this after the SQL statement has run again. Drops BLOBs, filters and range.
     void ResultChanged(TKarteiUnpacker& reply);
 
     // Moving and reading

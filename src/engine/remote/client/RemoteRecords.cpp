@@ -70,8 +70,8 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     });
 }
 
-// Returns the number of the new record, or 0 if range or filters hide it. The current record is the
-// new one if it has the same values: another record with these would be hidden too.
+// Returns the number of the new record, or 0 if range or filters hide it. In this case another
+// record is current, with other values: one with the same values would be hidden too.
 int TKarteiRemoteCursor::NumberOfAppended(const std::uint8_t* record) {
     if (!RangeInEffect() && !FiltersInEffect() && !ResultSet) return FState.PhysicalRecordNumber;
     const std::uint8_t* const current = CurrentRecordBuffer();
@@ -97,7 +97,7 @@ void TKarteiRemoteCursor::ModifyRecord(std::uint8_t* record, const TKarteiModify
 }
 
 void TKarteiRemoteCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
-    if (IsBOF() && IsEOF()) ClearRecord(record); // so that the server throws
+    if (IsBOF() && IsEOF()) ClearRecord(record); // an empty record makes the server throw
     TableChanged();
     UnpackState(CallWithPosition({REQUEST_DELETERECORD}, RecordForServer(record), refreshFilter));
 }
@@ -137,7 +137,7 @@ void TKarteiRemoteCursor::UnlockTable() {
     FSession.ReleaseOnServer(REQUEST_UNLOCKTABLE, FRemoteID);
 }
 
-// Blocks
+// Blocks of records
 
 // Clears the unused part of the buffers.
 int TKarteiRemoteCursor::ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,

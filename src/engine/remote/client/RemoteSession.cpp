@@ -102,7 +102,7 @@ void TKarteiRemoteSession::OpenConnection(TTraceEventType kind) {
     }
 }
 
-// Doesn't handle callbacks or try again.
+// Sends a request without handling callbacks or retrying.
 TKarteiMessage TKarteiRemoteSession::Handshake(TKarteiRequestCode code, const TKarteiPacker& body) {
     const auto busy = SetForScope(FState, TState::Exchanging);
     std::optional<TKarteiMessage> reply;
@@ -111,7 +111,7 @@ TKarteiMessage TKarteiRemoteSession::Handshake(TKarteiRequestCode code, const TK
     return std::move(*reply);
 }
 
-// The reply to a refused connection or login has no error block.
+// Throws the reply's error, if any. Refusals of a connection or login name only the user.
 void TKarteiRemoteSession::CheckForException(TKarteiMessage& reply,
                                              const std::string& userName) const {
     if (reply.Code == KARTEI_NONE) return;
@@ -128,8 +128,8 @@ void TKarteiRemoteSession::Connect() {
     FRemoteUniqueID.clear();
     FSentParams.reset();
     FQueuedReleases.clear();
-    // Old servers recognise a reconnecting client by this thread number, even if the ping's thread
-    // reconnects.
+    // The ping's thread reconnects with this thread's number too: old servers recognise the client
+    // by it.
     FIdentity = {FSettings.Encrypted, SystemComputerName() + std::to_string(SystemProcessID()),
                  static_cast<std::int32_t>(SystemThreadID())};
 
@@ -160,7 +160,7 @@ void TKarteiRemoteSession::Login() {
     TKarteiScopeGuard disconnect([this] { Disconnect(); });
     for (int attempt = 1;; ++attempt) {
         AskForCredentials(attempt > 1);
-        // The connection may have been closed while the user was typing his password.
+        // Connects again if the connection was closed while the user was typing his password.
         FConnection.CloseIfEnded();
         Connect();
         const TKarteiBytes block =
@@ -189,8 +189,8 @@ void TKarteiRemoteSession::Logout() {
             CheckForConnection(true);
             FLoggedIn = !FConnection.Send(REQUEST_LOGOUT, TKarteiPacker(FRemoteEngineVersion));
         }
-        // The server doesn't reply to a logout, but releases the session's locks and closes the
-        // connection.
+        // A logout has no reply: waits until the server has released the session's locks and closes
+        // the connection.
         FConnection.AwaitEnd(LogoutWait);
     } catch (...) {
         // If the logout fails, the server removes the session later.
@@ -268,7 +268,7 @@ TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
     return SendOrRepeat(call, body);
 }
 
-// Ignores the server's errors: it may have run the request before the connection was lost.
+// Ignores the server's errors: the server may have run the request before the connection was lost.
 void TKarteiRemoteSession::SendQueuedReleases() {
     for (; !FQueuedReleases.empty(); FQueuedReleases.pop_front()) {
         try {

@@ -64,9 +64,9 @@ public:
     // Requests; for the values see protocol/Items.h. These functions throw the server's errors.
     //
     // A request that wasn't sent completely is sent once more after a reconnect. If only the reply
-    // is lost, it is repeated only if RepeatableRequests() has its code, and otherwise throws
-    // KARTEI_REMOTECOMMLOST. An event handler may send requests only if the server waits for its
-    // answer.
+    // is lost, the request is repeated if RepeatableRequests() has its code; otherwise the call
+    // throws KARTEI_REMOTECOMMLOST. An event handler may send requests only if the server waits for
+    // its answer.
 
     template <class... T>
     TKarteiUnpacker Call(const TKarteiCall& call, const T&... values) {

@@ -53,7 +53,7 @@ void TKarteiRemoteCursor::RestoreServerFilters() {
 
 void TKarteiRemoteCursor::SetIndexPos(int indexPos) {
     if (indexPos == IndexPos()) return;
-    // The text index can't be chosen, because it has no name.
+    // Rejects the text index: it has no name, which the request needs.
     if (indexPos > IndexCount()) FSession.Raise(KARTEI_REMOTEINVREQUEST);
     const std::string name = Keys(indexPos).Definition().IndexName.Str();
     TKarteiUnpacker reply =

@@ -24,7 +24,7 @@ struct TKarteiRemoteSettings {
     int Compression = 0; // up to 9
     int TimeOut = 300;   // seconds for which the server may be silent
     bool Tracing = false;
-    bool Ping = false;     // so that the server doesn't close an idle connection
+    bool Ping = false;     // keeps the server from closing an idle connection
     int PingInterval = 60; // seconds
 
     bool operator==(const TKarteiRemoteSettings&) const = default;
@@ -37,8 +37,8 @@ struct TKarteiRemoteEvents {
     // EAbort.
     std::function<bool(std::string& userName, std::string& password)> OnLogin = {};
     std::function<bool()> OnTimeout = {}; // returns whether to go on waiting
-    // `proceed` is true at first. If the handler declines, stopAsking prevents further questions
-    // until the next Connect().
+    // Asks whether to reconnect. `proceed` is true at first. If the handler declines, stopAsking
+    // prevents further questions until the next Connect().
     std::function<void(bool& proceed, bool& stopAsking)> OnReconnect = {};
     std::function<void(int numBytes, int percentDone)> OnSend = {};
     std::function<void(int numBytes, int percentDone)> OnReceive = {};

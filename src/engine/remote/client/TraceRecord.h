@@ -11,7 +11,7 @@ enum TTraceEventType : std::uint8_t { teConnect, teReconnect, teDisconnect, teRe
 struct TKarteiTraceRecord {
     double DateTime = 0; // local time
     TTraceEventType EventType = teConnect;
-    std::uint32_t ElapsedTime = 0; // milliseconds
+    std::uint32_t ElapsedTime = 0; // milliseconds that the event took
     TKarteiFlag RemoteEncryption = {};
     std::uint8_t RemoteCompression = 0;
     TKarteiShortText<255> RemoteHost = {};
@@ -24,7 +24,7 @@ struct TKarteiTraceRecord {
     std::int32_t RemoteRequestSize = 0; // bytes sent
     std::uint16_t RemoteReplyResultID = 0;
     TKarteiShortText<255> RemoteReplyResultName = {};
-    std::int32_t RemoteReplySize = 0; // bytes after unpacking
+    std::int32_t RemoteReplySize = 0; // bytes, uncompressed
 };
 #pragma pack(pop)
 

@@ -1,5 +1,5 @@
-// Callbacks: while a request runs, the server can report to the client or ask it something, by
-// replies with the result KARTEI_REMOTECALLBACK whose first item is the type.
+// While a request runs, the server can report to the client or ask it something. Such a callback is
+// a reply with the result KARTEI_REMOTECALLBACK, whose first item is the type.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"
@@ -73,8 +73,8 @@ struct TKarteiCallbacks {
 using TKarteiCallbackSender = std::function<std::optional<TKarteiUnpacker>(
     TKarteiCallbackType type, const std::function<void(TKarteiPacker&)>& pack)>;
 
-// Returns handlers for the server, which forward each event to the client. If it doesn't answer,
-// they stop the work.
+// Returns handlers for the server, which forward each event to the client. If the client doesn't
+// answer, the work ends.
 TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send);
 
 // Calls the client's handler and packs its answer. Without a handler, the answer refuses or has the

@@ -18,7 +18,7 @@ inline constexpr std::size_t MaxStrangerMessageSize = 65536; // before the login
 struct TKarteiMessage {
     std::uint16_t Code = 0; // the request, or the result of a reply: 0 or an engine error
     int Compression = 0;    // level of the sender's session
-    std::size_t Size = 0;   // bytes with the header, unpacked
+    std::size_t Size = 0;   // bytes with the header, uncompressed
     TKarteiUnpacker Body = {};
 };
 
@@ -38,7 +38,7 @@ public:
     TKarteiBytes EncodeMessage(std::uint16_t code, std::span<const std::uint8_t> body) const;
     bool AcceptsSignature(const TMD5Digest& signature) const;
     // Throws KARTEI_UNCOMPRESS if the body doesn't match the header, or exceeds maxSize when
-    // unpacked.
+    // uncompressed.
     TKarteiMessage DecodeMessage(TKarteiBytes bytes, std::size_t maxSize = MaxMessageSize) const;
 
     // The user name and password of a login are encrypted even if the connection isn't. With

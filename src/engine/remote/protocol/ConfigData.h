@@ -56,7 +56,7 @@ struct TKarteiConfigUser {
     }
 };
 
-// Rights by user name or pattern. Only the first entry that matches a user counts.
+// Rights by user name or pattern. Only the first entry that matches a user applies.
 using TKarteiAuthorizedUsers = TKarteiByName<TKarteiRights>;
 
 struct TKarteiConfigDatabase {
@@ -88,7 +88,7 @@ struct TKarteiEventSettings {
     TKarteiDateTime EndTime = 0;
     std::uint16_t Interval = 0; // in the unit of the run type
     TKarteiConfigDays Days = {};
-    std::uint8_t DayOfMonth = 0; // 1 to 31; 32 to 36: the first to fourth, or last, DayOfWeek
+    std::uint8_t DayOfMonth = 0; // 1 to 31; 32 to 35: first to fourth DayOfWeek; 36: the last
     std::uint8_t DayOfWeek = 0;  // 1 is Sunday
     TKarteiConfigMonths Months = {};
 
@@ -103,7 +103,7 @@ struct TKarteiEventSettings {
 struct TKarteiConfigEvent {
     TKarteiEventSettings Settings = {};
     TKarteiDateTime LastRun = 0; // start of the last completed run; 0 if there is none
-    bool InProgress = false;     // not stored in the file, like StartRun
+    bool InProgress = false;     // neither this nor StartRun is stored in the file
     TKarteiDateTime StartRun = 0;
 
     bool operator==(const TKarteiConfigEvent&) const = default;

@@ -13,7 +13,7 @@ enum class TKarteiExprNumbering;
 // The first versions of the engine that support these features.
 inline constexpr TKarteiVersion RestrictedTransactionVersion = Version(4, 6);
 inline constexpr TKarteiVersion FilterTimeVersion = Version(4, 6);
-// Older versions send an additional, unused byte.
+// Older versions send an additional, unused byte with a filter.
 inline constexpr TKarteiVersion ShortFilterVersion = Version(4, 11);
 inline constexpr TKarteiVersion TablePasswordVersion = Version(4, 16);
 inline constexpr TKarteiVersion KeepTablesOpenVersion = Version(4, 17);
@@ -77,7 +77,7 @@ struct TKarteiTableImage {
     TKarteiBlobHeader BlobHeader = {};
 
     static TKarteiTableImage Of(const TKarteiTableManager& table);
-    void PutInto(TKarteiTableManager& table) const; // the table has no files
+    void PutInto(TKarteiTableManager& table) const; // for a table without files
 
     void Pack(TKarteiPacker& out) const;
     static bool ComesNext(const TKarteiUnpacker& in);

@@ -7,7 +7,6 @@
 
 namespace kartei {
 
-// The text format of an export or import
 struct TKarteiTextFormatItems : TKarteiTextFormat {
     static auto Items(auto& self) {
         return ItemsOf(self.DateFormat, self.TimeFormat, self.DecSeparator, self.Headers);

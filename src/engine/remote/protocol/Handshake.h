@@ -5,7 +5,7 @@
 
 namespace kartei {
 
-// Sent after the client's engine version.
+// Sent when the client connects, after its engine version.
 struct TKarteiClientIdentity {
     bool Encrypted = false;  // whether all later messages are encrypted
     std::string Process;     // name of the computer and number of the process

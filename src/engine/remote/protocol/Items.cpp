@@ -10,8 +10,7 @@ using TCount = std::int32_t;
 
 } // namespace
 
-// An item too long for the 32-bit count is also too long for a message, and is rejected when that
-// is encoded.
+// An item too long for the 32-bit count is rejected later: encoding its message throws.
 void TKarteiPacker::PackItem(const void* bytes, std::size_t count) {
     const auto stated = static_cast<TCount>(count);
     const auto append = [this](const void* data, std::size_t size) {

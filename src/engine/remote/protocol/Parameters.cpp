@@ -40,7 +40,7 @@ void UnpackBlob(TKarteiUnpacker& in, TKarteiParamRecord& params, std::size_t off
     std::memcpy(&params.Data[offset], &slot, sizeof slot);
 }
 
-// Conversions copy numbers and dates into small buffers without checking their size.
+// Returns false for numbers and dates that don't fit into the small buffers of the conversions.
 bool HasFittingSize(const TKarteiFieldDefinition& definition) {
     const int type = definition.DataType;
     return type == dtString || type == dtBlob || type == dtBytes || type == dtVarBytes ||

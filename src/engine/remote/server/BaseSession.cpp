@@ -45,7 +45,7 @@ std::chrono::steady_clock::duration TKarteiBaseSession::TimeWithoutConnection() 
     return std::chrono::steady_clock::now() - FDisconnected;
 }
 
-// Reads the client without a lock: it doesn't change while the thread has a session.
+// Reads the client's data without a lock: they don't change while the thread has a session.
 TKarteiLogRecord TKarteiBaseSession::LogRecord() const {
     TKarteiLogRecord record = FThread ? FThread->Client().LogRecord() : TKarteiLogRecord();
     record.ClientUser = UserName();

@@ -22,14 +22,13 @@ class TKarteiBaseServerThread;
 class TKarteiServerManager;
 class TKarteiSocketWrapper;
 
-// The client at the other end of a connection.
 struct TKarteiClient : TKarteiClientIdentity {
     TKarteiVersion Version = 0;
     std::string Address;
     std::string UniqueID;           // of the session to resume
     std::uint32_t ServerThread = 0; // server's thread for this connection
 
-    TKarteiLogRecord LogRecord() const; // filled with these data
+    TKarteiLogRecord LogRecord() const;
 };
 
 // While it exists, a TKarteiSeat counts a connected user towards MaxConnections.
@@ -77,7 +76,7 @@ public:
     void SetSeat(TKarteiSeat seat) { FSeat = std::move(seat); }
 
     // Counts the connection for this user, and no longer for the previous one. Returns false if the
-    // user has too many.
+    // user has too many connections.
     bool ReserveUserConnection(const std::string& userName);
     void ReleaseUserConnection();
 

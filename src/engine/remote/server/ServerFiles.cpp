@@ -39,12 +39,11 @@ std::string CheckedFullPath(const TKarteiServerSession& session,
     return full;
 }
 
-// The file needn't exist. Also returns true for the temporary names of files that are being
-// replaced.
+// Returns whether the engine uses files of this name, even if only while it replaces a file.
 bool IsEngineFile(const TKarteiEngineSettings& settings, const std::string& path) {
     const std::string name = FileNameKey(ExtractFileName(path));
-    // On a network share, Windows ignores a full stop at the end of a name, and ":" refers to
-    // another file.
+    // Such a name could mean an engine file: on a network share, Windows ignores a full stop at the
+    // end of a name, and ":" refers to another file.
     if (name.ends_with('.') || name.find_first_of(":*") != std::string::npos) return true;
     if (name.starts_with(FileNameKey(settings.LockFileName)) || IsReplacementName(name) ||
         IsReplacementName(RemoveFileExtension(name)) || IsConfigFileName(name))

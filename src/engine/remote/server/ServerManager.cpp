@@ -152,8 +152,8 @@ void TKarteiServerManager::StopMainServer() {
 }
 
 void TKarteiServerManager::StopAll() {
-    // Until the admin listener has stopped, an administrator can restart the main listener. So that
-    // one is stopped again at the end.
+    // Stops the main listener again at the end: until the admin listener has stopped, an
+    // administrator can restart it.
     const TKarteiScopeGuard again([this] { StopMainServer(); });
     const TKarteiScopeGuard admin([this] { StopAdminServer(); });
     StopMainServer();
@@ -179,7 +179,7 @@ void TKarteiServerManager::LogEvent(TLogCategory category, TLogEventType eventTy
     try {
         FEngine.Events.OnServerLogEvent(details);
     } catch (...) {
-        // A failing log must not leave a session half removed.
+        // Ignored, since a failing log must not leave a session half removed.
     }
 }
 

@@ -51,7 +51,7 @@ public:
     int AddCursor(TKarteiCursor& cursor);
     TKarteiCursor& FindCursor(int handle) const;
     int CursorHandle(const TKarteiCursor& cursor) const;
-    int ClientUseCount(const TKarteiTableManager& table) const; // number of cursors with handles
+    int ClientUseCount(const TKarteiTableManager& table) const; // number of the client's cursors
     int AddStatementManager(TKarteiStatementManager& statement);
     TKarteiStatementManager& FindStatementManager(int handle) const;
 
@@ -64,7 +64,7 @@ public:
     void CheckRight(const TKarteiDatabaseManager& database, TDatabaseRight right) const;
 
     // Returns the folder for the in-memory tables of a client's process, without a slash at the
-    // end. It begins with the client's address, which separates it from those of other computers.
+    // end. It begins with the client's address, so that each computer has its own folders.
     std::string MemoryFolder(std::string_view process) const;
 
     // Event handlers that forward the engine's events to the client.

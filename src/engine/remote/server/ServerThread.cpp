@@ -16,8 +16,8 @@ namespace {
 const std::uint16_t UnloggedErrors[] = {KARTEI_KEYORRECDELETED, KARTEI_NOCURRREC,
                                         KARTEI_RECNOTFOUND, KARTEI_KEYVIOL};
 
-// During a callback, the client can send a request that causes another callback. Each one needs
-// space on the stack.
+// Limits the use of the stack: during a callback, the client can send a request that causes another
+// callback.
 const int MaxWaitingCallbacks = 8;
 
 bool MayRun(const TKarteiRequestRule& rule, std::optional<TKarteiCallbackType> waiting) {
@@ -94,7 +94,7 @@ std::size_t TKarteiBaseServerThread::MaxRequestSize() const {
     return IsStranger() ? MaxStrangerMessageSize : MaxMessageSize;
 }
 
-// While a callback waits for the client, this thread has the session's lock already.
+// Locks the session unless a callback is waiting for the client: this thread has the lock then.
 bool TKarteiBaseServerThread::HoldsLocks() {
     if (IsStranger()) return false;
     if (FWaitingCallbacks > 0) return FSession->HoldsLocks();
@@ -104,8 +104,8 @@ bool TKarteiBaseServerThread::HoldsLocks() {
 
 std::optional<TKarteiBytes> TKarteiBaseServerThread::Receive() {
     const std::size_t maxSize = MaxRequestSize();
-    // A client without a login must not block the thread with half a message. A user who holds
-    // locks stays connected, so that he keeps them.
+    // After a timeout, keeps waiting for the rest of a logged-in user's message, and for a user who
+    // holds locks, so that he doesn't lose them.
     const auto keepWaiting = [&](bool isInBody) {
         return (isInBody && maxSize == MaxMessageSize) || (FSocket->Connected() && HoldsLocks());
     };

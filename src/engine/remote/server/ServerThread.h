@@ -64,7 +64,7 @@ private:
     TReply ErrorReply(const std::exception& error, const std::string& data = {});
     void LogError(const std::exception& error, const std::string& user, const std::string& data);
 
-    // ServerLogins.cpp
+    // Connecting and logging in (ServerLogins.cpp)
     TReply HandleHandshake(TKarteiMessage& request);
     TReply HandleConnect(TKarteiUnpacker& in);
     TReply HandleReconnect(TKarteiUnpacker& in);

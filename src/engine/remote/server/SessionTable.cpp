@@ -6,8 +6,8 @@ namespace kartei {
 
 namespace {
 
-// Milliseconds between two attempts to cancel a session's work. One isn't enough, because another
-// connection may have taken the session since.
+// Milliseconds between two attempts to cancel a session's work. After the first one, another
+// connection may take the session and start new work.
 const std::uint32_t CancelInterval = 100;
 
 [[noreturn]] void RaiseBusy(const TKarteiBaseSession& session) {

@@ -1,7 +1,7 @@
 // All sessions of a server by their handles, with the lock of each.
 //
 // The table locks itself only briefly, and never while waiting for a session. A thread that has
-// locked a session may use the configuration or the log, but not the other way round.
+// locked a session may use the configuration or the log, but these must not lock a session.
 #pragma once
 
 #include "engine/remote/server/BaseSession.h"
@@ -48,10 +48,10 @@ private:
 
 class TKarteiSessionTable {
 public:
-    TKarteiLockedSession Add(TKarteiSessionPtr newSession); // raises when the table is full
+    TKarteiLockedSession Add(TKarteiSessionPtr newSession); // throws if the table is full
     void Remove(TKarteiBaseSession& lockedSession);
 
-    TKarteiSessionPtr Find(TKarteiPort port, int handle) const;  // null when there is none
+    TKarteiSessionPtr Find(TKarteiPort port, int handle) const;
     std::vector<TKarteiSessionPtr> List(TKarteiPort port) const; // in the order of their handles
     // Calls `work` only if the port has no session, and lets none be added meanwhile.
     void RunIfEmpty(TKarteiPort port, const std::function<void()>& work);

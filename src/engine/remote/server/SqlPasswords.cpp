@@ -23,7 +23,7 @@ std::size_t FindKeyword(std::string_view text) {
     return std::string_view::npos;
 }
 
-// Returns std::nullopt if the statement's quotes or comments aren't closed.
+// Masks each password. Returns std::nullopt if the statement's quotes or comments aren't closed.
 std::optional<std::string> MaskTokens(std::string_view sqlText) {
     TKarteiExprScanner scanner;
     scanner.SetExpression(sqlText, 1, 1);

@@ -51,7 +51,7 @@ public:
     void Open(const TKarteiEndpoint& local);
     void Close(); // ends all connections and waits for their threads
     bool Opened() const { return FAcceptThread != nullptr; }
-    int Port() const { return FPort; } // after Close() the last one
+    int Port() const { return FPort; } // stays the same after Close()
 
     int NumThreads() const; // threads that serve a connection
     int NumIdleThreads() const;

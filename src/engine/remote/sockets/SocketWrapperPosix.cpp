@@ -66,8 +66,7 @@ std::optional<sockaddr_in> Lookup(const char* name, const char* service) {
     return address;
 }
 
-// Throws if the host is unknown: with the address 0.0.0.0, a client would connect to its own
-// computer.
+// Throws if the host is unknown. Otherwise, a client would connect to 0.0.0.0, its own computer.
 sockaddr_in Resolve(const TKarteiEndpoint& endpoint, const char* api) {
     sockaddr_in address = {};
     address.sin_family = AF_INET;
@@ -168,8 +167,8 @@ void TKarteiSocketWrapper::Listen(const TKarteiEndpoint& local) {
 
     SwitchOn(FSocket, SOL_SOCKET, SO_REUSEADDR); // so that the port can be used again at once
     if (bind(FSocket, ToSockaddr(address), sizeof address) != 0) RaiseSocketError(errno, "bind");
-    // All clients connect at once after a restart of the server, and would wait for seconds if the
-    // queue were full.
+    // Uses the longest queue: all clients connect at once after a restart of the server, and would
+    // wait for seconds if the queue were full.
     if (listen(FSocket, SOMAXCONN) != 0) RaiseSocketError(errno, "listen");
 
     close.Dismiss();

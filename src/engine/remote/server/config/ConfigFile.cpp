@@ -37,8 +37,8 @@ std::string FullPath(const std::string& path) {
 }
 
 // Writes a new file and then replaces the old one. With the engine's own class for this, others
-// could open the file before its rights are restricted, and for a moment there would be no file: a
-// server that starts then would accept the default administrator.
+// could open the file before its rights are restricted. There would also be a moment without a
+// file, in which a starting server accepts the default administrator.
 class TNewPrivateFile {
 public:
     TNewPrivateFile(std::string name, std::span<const std::uint8_t> bytes)

@@ -119,7 +119,8 @@ void DeleteProcedure(TServer& server, TName name) {
           {.ProcedureName = name});
 }
 
-// The rights on a database or procedure (the owner). Each entry has those of one user or pattern.
+// Rights on a database or procedure, here called the owner. Each entry has the rights of one user
+// or user pattern.
 
 struct TOwnerKind {
     std::string TKarteiErrorNames::*Name;
@@ -163,7 +164,7 @@ TNames GetEntries(TServer& server, TName owner) {
                         Kind.Names(owner));
 }
 
-// If `holds` is false, throws an error for a missing owner or a wrong entry.
+// If `holds` is false, throws the error `code`, or another one if the owner is missing.
 template <const TOwnerKind& Kind>
 void CheckEntry(TServer& server, bool holds, TKarteiErrorCode code, TName owner, TName entry) {
     if (!holds) GetEntries<Kind>(server, owner);

@@ -11,7 +11,7 @@ void CheckRequest(bool isValid) {
     if (!isValid) RaiseError(KARTEI_REMOTEINVREQUEST);
 }
 
-// Read the request
+// Reading the request
 
 bool GotoClientPosition(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto position = request.Get<TKarteiPosition>();
@@ -41,7 +41,7 @@ TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor) {
     return record;
 }
 
-// Rejects names with a zero character, at which the system would end the name, without the
+// Rejects names with a zero character: the system would end the file name there, before the
 // extension.
 std::string GetTableName(TKarteiRequest& request) {
     const auto name = request.Get<std::string>();
@@ -108,7 +108,7 @@ TKarteiCursorEventForwarder::~TKarteiCursorEventForwarder() {
     FCursor.OnCacheError = nullptr;
 }
 
-// Write the reply
+// Writing the reply
 
 TKarteiCursorState StateOf(TKarteiCursor& cursor) {
     TKarteiCursorState state = {

@@ -7,19 +7,20 @@
 
 namespace kartei {
 
-// The most memory that the server allocates for a number in a request, such as a count of records.
+// Limits the memory that a mere number in a request, such as a count of records, can cost the
+// server.
 inline constexpr std::int64_t MaxUnsentBytes = 64 << 20;
 
 void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false
 
-// For the tables of rules. Throws if the cursor isn't open.
+// For the tables of rules: runs Handler, but throws if the cursor isn't open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
 void RequireOpen(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(cursor.IsOpen());
     Handler(request, cursor);
 }
 
-// Read the request
+// Reading the request
 
 // Moves the cursor to the client's position. Returns false if the record there is gone.
 bool GotoClientPosition(TKarteiRequest& request, TKarteiCursor& cursor);
@@ -28,7 +29,8 @@ TKarteiBytes GetBytes(TKarteiRequest& request, std::size_t size); // an item of 
 TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor);
 std::string GetTableName(TKarteiRequest& request);
 std::vector<std::string> GetTableNames(TKarteiRequest& request, int count);
-// Throws for the result of an SQL statement, because clients may not use the folder of results.
+// Sets the cursor's table. Throws for the result of an SQL statement: clients may not use its
+// folder.
 void ReceiveTableName(TKarteiRequest& request, TKarteiCursor& cursor);
 
 // Wraps a progress callback, and ends the work if the client has disconnected.
@@ -59,7 +61,7 @@ private:
     TKarteiCursor& FCursor;
 };
 
-// Write the reply
+// Writing the reply
 
 TKarteiCursorState StateOf(TKarteiCursor& cursor);
 // Sends the table's headers and definitions if the client doesn't have them, then the cursor's

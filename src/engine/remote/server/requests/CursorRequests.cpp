@@ -115,8 +115,8 @@ void Locate(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Index and range
 
-// After a lost reply, the client may send a bookmark of another index. A bookmark of the wrong size
-// is ignored.
+// Ignores a bookmark of the wrong size: after a lost reply, the client may send one of another
+// index.
 void SetIndexName(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [position, name] = request.Get<TKarteiPosition, std::string>();
     if (std::ssize(position.Bookmark) == cursor.BookmarkSize())
@@ -159,7 +159,7 @@ void AddExpressionFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(handle, std::uint8_t(cursor.FindFilter(handle).OptimizeLevel));
 }
 
-// The filter asks through the session, which outlives the cursor and knows the current connection.
+// The filter asks the client through the session, which outlives the cursor and the connection.
 void AddCallbackFilter(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto ask = [&session = request.Session()](TKarteiCursor& asked,
                                                     const std::uint8_t* record, int number) {

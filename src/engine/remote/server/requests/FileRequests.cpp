@@ -12,7 +12,7 @@ std::string GetFileName(TKarteiRequest& request) {
     return AnsiToUtf8(request.Get<std::string>());
 }
 
-// Transfer asks the session whether the user may use the file, as in an SQL statement.
+// `Transfer` itself checks whether the user may use the file, by asking the session.
 template <auto Transfer>
 void TransferTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     GotoClientPosition(request, cursor);

@@ -108,7 +108,7 @@ void FlushOSBuffers(TKarteiRequest&, TKarteiCursor& cursor) {
     cursor.FlushOSBuffers();
 }
 
-// Blocks
+// Blocks of records
 
 struct TBlock {
     int Count = 0;

@@ -4,7 +4,7 @@
 
 namespace kartei {
 
-// The groups, each in the source file of the same name.
+// The groups of requests, each in the source file of the same name.
 TKarteiRequestRules SessionRequests();
 TKarteiRequestRules DatabaseRequests();
 TKarteiRequestRules CursorRequests();

@@ -53,7 +53,7 @@ public:
     // already, or if a rule has a right but its handler has no second parameter.
     void Add(TKarteiRequestRules rules);
 
-    const TKarteiRequestRule* Find(TKarteiPort port, std::uint16_t code) const; // or nullptr
+    const TKarteiRequestRule* Find(TKarteiPort port, std::uint16_t code) const;
 
 private:
     std::map<std::uint16_t, const TKarteiRequestRule*> FRules[2];

@@ -31,7 +31,8 @@ void ReplyTextIndexParams(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Closed tables
 
-// For the tables of rules. Sets the table's name and exclusive use. Throws if the cursor is open.
+// For the tables of rules: sets the table's name and exclusive use, and runs Handler. Throws if the
+// cursor is open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
 void RequireClosed(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.CheckNotOpen();
