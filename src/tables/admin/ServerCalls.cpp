@@ -57,7 +57,7 @@ kartei::TKarteiConfigDatabase ToEngine(const TServerDatabase& database) {
     return {ToAnsi(database.Description), ToAnsi(database.ServerPath)};
 }
 
-// The engine counts days of the month and of the week from 1.
+// Adds 1 to days of the month and of the week, which the engine counts from 1.
 kartei::TKarteiEventSettings ToEngine(const TServerEvent& event) {
     return {.Description = ToAnsi(event.Description),
             .RunType = static_cast<kartei::TEventRunType>(event.RunType),

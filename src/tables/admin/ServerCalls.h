@@ -1,5 +1,5 @@
-// The functions that administer a database server: the engine's own one, or the one that a remote
-// session is connected to. Most of them need a connection to the administration port.
+// Administers a database server: the engine's own one, or the one of a remote session. Most
+// functions need a connection to the administration port.
 //
 //     engine.AddServerUser("Anna", {.Password = password});
 //     session.AddRemoteDatabaseUser("WK", "Anna", {kartei::drRead, kartei::drInsert});

@@ -1,6 +1,5 @@
-// Converts texts between the program and the table engine. There, contents, descriptions, passwords
-// and the names of tables, fields and indexes are 8-bit text. Only names of files and folders are
-// UTF-8.
+// Converts texts between the program and the table engine. The engine's texts are 8-bit, even the
+// names of tables and fields. Only names of files and folders are UTF-8.
 #pragma once
 
 #include "base/Text.h"

@@ -24,7 +24,7 @@ public:
     static void CheckStored(const TField& field, const QString& text) {
         if (AsStored(field, text) == field.AsString()) Check(field, text);
     }
-    // Called whenever a field is set.
+    // Reports a value that doesn't fit its field. Called whenever a field is set.
     static void Check(const TField& field, const QVariant& value) {
         if (!listening_ || !IsTextField(field.Def().DataType)) return;
         TFieldDef unlimitedField = field.Def();

@@ -19,7 +19,7 @@ void TDataSource::SetDataSet(TDataSet* dataSet) {
 
 // --- Notifying the data sources ---
 
-// During a notification, the positions in the list must not change, so the source becomes nullptr.
+// During a notification, positions in sources_ must not change, so the source becomes nullptr.
 void TDataSet::RemoveSource(TDataSource* source) {
     if (notifying_ > 0) {
         std::replace(sources_.begin(), sources_.end(), source, static_cast<TDataSource*>(nullptr));
@@ -37,7 +37,8 @@ void TDataSet::ForSources(const std::function<void(TDataSource&)>& notify) {
     const bool wasActive = Active();
     const std::size_t count = sources_.size();
     for (std::size_t i = 0; i < count; ++i) {
-        // If a handler has closed or reopened the dataset, the other listeners already know.
+        // Stops if a handler has closed or reopened the dataset: all listeners have been notified
+        // of that.
         if (Active() != wasActive || openings_ != opening) return;
         if (sources_[i] && sources_[i]->Enabled) notify(*sources_[i]);
     }

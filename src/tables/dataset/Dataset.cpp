@@ -179,7 +179,7 @@ void TDataSet::SwitchStateAndNotify(TDataSetState state, TDataChange change,
     if (failure) std::rethrow_exception(failure);
 }
 
-// During OnCalcFields and OnFilterRecord, a record is only partly read, so they can't move or edit.
+// Handlers of OnCalcFields and OnFilterRecord can't move or edit: their record is only partly read.
 void TDataSet::CheckNotBusy() const {
     if (state_ == dsCalcFields || state_ == dsFilter) {
         Raise("Beim Berechnen und Filtern kann der Datensatz nicht gewechselt werden");
@@ -206,7 +206,8 @@ void TDataSet::CheckBrowseMode() {
 }
 
 void TDataSet::CheckNotPosting() const {
-    // A handler of OnPostError has tried to move or refresh. Posting again would fail again.
+    // Rethrows the error if a handler of OnPostError tries to move or refresh: posting again would
+    // fail again.
     if (postError_) std::rethrow_exception(postError_);
     if (posting_) Raise("Der Datensatz wird gerade gespeichert");
 }
@@ -311,8 +312,8 @@ void TDataSet::PostRecord() {
     if (Active()) Fire(AfterPost);
 }
 
-// Called after a post. If rereading fails, the post is still valid, and the next operation will
-// report the error.
+// Returns whether the posted record still has this number. If rereading fails, the post is still
+// valid, and the next operation will report the error.
 bool TDataSet::RereadKeepsRecNo(int recNo) {
     const int moves = moves_;
     try {

@@ -77,7 +77,7 @@ public:
     int FieldCount() const { return static_cast<int>(fields_.size()); }
     TField& Fields(int index) const;
     TField& FieldByName(const QString& name) const; // throws if the name is unknown
-    TField* FindField(const QString& name) const;   // nullptr if the name is unknown
+    TField* FindField(const QString& name) const;
     // `names` are separated by ";".
     std::vector<TField*> FieldList(const QString& names) const;
 

@@ -83,7 +83,7 @@ bool ToBoolean(const TFieldDef& field, const QVariant& value) {
     RaiseNoValue(field, value);
 }
 
-// Tables store local times.
+// Returns local time, as tables store it.
 QDateTime ToDateTime(const TFieldDef& field, const QVariant& value) {
     QDateTime result;
     switch (value.typeId()) {

@@ -21,8 +21,8 @@ qint64 NumberOf(QDate date, QTime time) {
 
 std::string TextOf(const QString& text) {
     std::string ansi = UnicodeToAnsi(text.toStdU16String());
-    // UnicodeToAnsi omits letters that aren't in the code page, but two Chinese names must differ.
-    // Their order doesn't matter.
+    // Uses UTF-8 if the code page lacks letters, which UnicodeToAnsi omits: two Chinese names must
+    // differ, in whatever order.
     return ansi.size() < static_cast<std::size_t>(text.size()) ? text.toStdString() : ansi;
 }
 

@@ -77,7 +77,8 @@ void TKarteiDataSet::ApplyCachedUpdates() {
     end.Run();
 }
 
-// While changes are applied, the engine is using both cursors.
+// Throws while changes are applied, since the engine is using both the table's and the copy's
+// cursor.
 void TKarteiDataSet::CheckNotApplying() const {
     if (isApplying_) Raise("Cannot perform this operation while cached updates are applied");
 }
@@ -130,7 +131,7 @@ void TKarteiStore::SwapViews() {
     std::swap(filterTime_, parked_.FilterTime);
 }
 
-// The engine may return an earlier copy, so its index and range are reset.
+// The engine may return an earlier copy, so the copy's index and range are reset.
 void TKarteiStore::BeginCaching(TStoreRecord& record) {
     const int id = PlaceOf(record).ID;
     PopulateCachedUpdates(*cursor_);
@@ -186,8 +187,8 @@ void TKarteiStore::DropCopy() {
     copy.DropFilter(0);
 }
 
-// The copy stores computed fields as plain values. Only the table's cursor has their expressions
-// and all fields that these need.
+// Computes the record's computed fields with the table's cursor. The copy has neither their
+// expressions nor all fields that these need.
 void TKarteiStore::ComputeInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& tableCursor = *parked_.Cursor;

@@ -25,7 +25,7 @@ enum TUpdateType : quint8 { utInsert, utUpdate, utDelete };
 // a message, skip the change, or retry. uaApplied: the handler has stored the change itself.
 enum TUpdateAction : quint8 { uaFail, uaAbort, uaSkip, uaRetry, uaApplied };
 
-// An object of the application for one dataset at a time. It must outlive the dataset.
+// Belongs to one dataset at a time, and must outlive it. For the application's own use.
 class TKarteiDataSetUpdateObject {
 public:
     virtual ~TKarteiDataSetUpdateObject() = default;
@@ -48,8 +48,8 @@ public:
     bool ReadOnly() const;
     void SetReadOnly(bool value);
 
-    // Closes the dataset when nothing else is open in the database. For a table that stays open
-    // only because opening it takes long on a share.
+    // If true, the dataset closes when nothing else is open in the database. For a table that stays
+    // open only because opening it takes long on a share.
     bool ClosesWithOthers = false;
 
     // Returns nullptr unless the dataset is open or an operation uses the database.
@@ -83,7 +83,7 @@ public:
     void SetRecordID(int value); // changes only the dataset's copy of the record
     QString RecordHash();        // MD5 of all values, 32 hexadecimal digits
     bool IsRecordHashValid();    // compares the values with the stored hash
-    // New records begin as a copy of the active record.
+    // If true, new records begin as a copy of the active record.
     bool CopyOnAppend = false;
     // Sets DisplayLabel of the fields to their descriptions in the table, if any.
     bool AutoDisplayLabels() const { return autoDisplayLabels_; }
@@ -93,7 +93,7 @@ public:
     // Number of records in each read from the disk.
     int LocalReadSize() const { return localReadSize_; }
     void SetLocalReadSize(int value);
-    // Number of records in each reply of a server. They show the state at that time.
+    // Number of records in each reply of a server. They show the state at the time of the reply.
     int RemoteReadSize() const { return remoteReadSize_; }
     void SetRemoteReadSize(int value);
 
@@ -103,8 +103,8 @@ public:
 
     // --- Cached updates (KarteiCachedUpdates.cpp) ---
 
-    // From now on, the dataset works on a copy of the shown records. Filter, range and master don't
-    // apply until the end. Refresh replaces the copy and discards the changes.
+    // Until cached updates end, the dataset works on a copy of the shown records, and filter, range
+    // and master don't apply. Refresh replaces the copy and discards the changes.
     void BeginCachedUpdates();
     // Both end cached updates, even if they throw. So does closing the dataset. ApplyCachedUpdates
     // uses no transaction: what it has stored before an error stays.
@@ -112,7 +112,7 @@ public:
     void CancelCachedUpdates();
     bool CachingUpdates() const { return parked_ != nullptr; }
     bool CachedUpdatesModified() const;
-    // Called if a change can't be stored. The handler may modify the record. Its old values are
+    // Called if a change can't be stored. The handler may modify the record, whose old values are
     // those in the table now.
     std::function<void(TKarteiDataSet& dataSet, TKarteiRecord& record, const std::exception& error,
                        TUpdateType updateType, TUpdateAction& action)>
@@ -144,8 +144,8 @@ protected:
     void ReleaseDatabase() noexcept;
     void CheckCanClose() const override;
 
-    // OpenEngineCursor also acquires the database, DropEngineCursor releases it. Except in an
-    // emergency, CloseEngineCursor is called first. If it throws, it is called again later.
+    // OpenEngineCursor also acquires the database, and DropEngineCursor releases it. In between,
+    // CloseEngineCursor writes a table's changes. If it throws, it is called again later.
     virtual kartei::TKarteiCursor& OpenEngineCursor() = 0;
     virtual void CloseEngineCursor(kartei::TKarteiCursor& cursor) {}
     virtual void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept = 0;

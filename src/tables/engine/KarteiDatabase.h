@@ -63,11 +63,11 @@ public:
     void SetRemoteDatabase(const QString& value);
     const QString& SessionName() const { return session_->SessionName(); }
     void SetSessionName(const QString& value);
-    // Shared tables stay open after their last user has closed them.
+    // If true, shared tables stay open after their last user has closed them.
     bool KeepTablesOpen() const { return keepTablesOpen_; }
     void SetKeepTablesOpen(bool value);
 
-    // The database stays connected when its last table closes. Can be set at any time.
+    // If true, the database stays connected when its last table closes. Can be set at any time.
     bool KeepConnection() const { return keepConnection_; }
     void SetKeepConnection(bool value);
 
@@ -100,8 +100,8 @@ public:
     std::function<void(const QString&step, int percentDone)> OnBackupProgress, OnRestoreProgress;
     std::function<void(const QString&logMessage)> OnBackupLog, OnRestoreLog;
 
-    // For handlers of the engine's events: returns a component for a database that was opened
-    // elsewhere. Its session is a proxy, too. Closing a proxy doesn't close the database.
+    // For handlers of the engine's events: returns a proxy, a component for a database that was
+    // opened elsewhere. Its session is a proxy too. Closing a proxy doesn't close the database.
     static TKarteiDatabase& ProxyOf(kartei::TKarteiDatabaseManager& database);
 
     // --- For clients, between OpenDatabase and CloseDatabase of the session ---

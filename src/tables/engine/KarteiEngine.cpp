@@ -14,7 +14,7 @@ namespace {
 
 TKarteiEngine* theEngine = nullptr;
 
-// Returns a function that converts its texts and calls the handler that is set at that time.
+// Returns a function that converts the texts among its arguments and calls the current handler.
 template <class TResult, class... TArguments>
 auto Forwarder(const std::function<TResult(TArguments...)>& handler) {
     return [&handler](auto&&... values) {

@@ -52,7 +52,7 @@ public:
     TKarteiSession& DefaultSession() const { return Sessions(0); }
     int SessionCount() const;
     TKarteiSession& Sessions(int index) const;
-    TKarteiSession* FindSession(const QString& name) const;      // nullptr if there is none
+    TKarteiSession* FindSession(const QString& name) const;
     TKarteiSession& GetSessionByName(const QString& name) const; // throws if there is none
     QStringList GetSessionNames() const;
     // Opens the session. If there is none, creates one that the engine owns.
@@ -111,7 +111,8 @@ public:
     TEvent<> CommitTrigger, RollbackTrigger;
     TEvent<TSQLStatementType, const QString& /*sql*/, double /*seconds*/, int /*rowsAffected*/>
         SQLTrigger;
-    // The handler may correct the record and set the action to daRetry. By default it is daFail.
+    // The handler may correct the record and set the action to daRetry. By default, the action is
+    // daFail.
     using TErrorEvent =
         TEvent<const QString& /*tableName*/, TKarteiRecord&, const std::exception&, TDataAction&>;
     TErrorEvent OnInsertError, OnUpdateError, OnDeleteError;
@@ -140,8 +141,8 @@ public:
     // --- As a server (EngineType among the settings) ---
 
     // Set these handlers before the engine starts. They run on the server's own threads, several at
-    // once, so they must not touch windows, or tables of other threads. Only the three log handlers
-    // are called one at a time. See engine/session/EngineEvents.h.
+    // once, and must not touch windows, or tables of other threads. Only the three log handlers are
+    // called one at a time. See engine/session/EngineEvents.h.
     using TUserData = kartei::TKarteiEngineEvents::TUserData;
     std::function<void()> OnServerStart;
     std::function<void()> OnServerStop;

@@ -15,8 +15,7 @@ namespace {
 
 const std::uint16_t SQLTriggerError = 11316;
 
-// Calls the handler with proxies of session and database. Converts its exceptions to errors of the
-// engine.
+// Calls the handler with proxies of session and database. Its exceptions become engine errors.
 template <class THandler, class... TValues>
 void Trigger(const THandler& handler, std::uint16_t errorCode, TKarteiDatabaseManager& database,
              const TKarteiCursor* cursor, TValues&&... values) {

@@ -71,7 +71,7 @@ public:
     TKarteiFunction& CreateFunction(TFieldType resultType, const QString& name);
     void Clear() { *this = {}; }
     // Both ignore the case of letters.
-    TKarteiFunction* FindFunction(const QString& name);   // nullptr if there is none
+    TKarteiFunction* FindFunction(const QString& name);
     TKarteiFunction& FunctionByName(const QString& name); // throws if there is none
     // Compares the case-sensitive names and the result types.
     bool IsEqual(const TKarteiFunctions& other) const;

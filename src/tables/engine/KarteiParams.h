@@ -112,7 +112,7 @@ public:
     TKarteiParam& CreateParam(TFieldType dataType, const QString& name);
     void Clear() { params_.clear(); }
 
-    TKarteiParam* FindParam(const QString& name); // nullptr if there is none
+    TKarteiParam* FindParam(const QString& name);
     const TKarteiParam* FindParam(const QString& name) const;
     TKarteiParam& ParamByName(const QString& name); // throws if there is none
     const TKarteiParam& ParamByName(const QString& name) const;

@@ -55,7 +55,7 @@ TKarteiSession& TKarteiSession::ProxyOf(TKarteiSessionManager& session) {
     return proxy;
 }
 
-// Tables find their session by its name, so the name must be unique.
+// Gives the proxy a unique name, by which tables find their session.
 void TKarteiSession::BindHandle(TKarteiSessionManager& session) {
     CheckInactive();
     {
@@ -91,7 +91,7 @@ TKarteiDatabase& TKarteiDatabase::ProxyOf(TKarteiDatabaseManager& database) {
     return proxy;
 }
 
-// The engine may cut off the name of a folder, so the directory is used instead.
+// The engine may cut a folder's name short, so a folder's database gets the name of its directory.
 void TKarteiDatabase::BindHandle(TKarteiDatabaseManager& database) {
     CheckClosed();
     directory_ = FolderName(QString::fromStdString(database.Directory()));

@@ -1,5 +1,5 @@
-// A record of an engine table in the handlers of triggers and of cached updates. The handlers see
-// what is about to be stored or deleted, and may still change it.
+// The record that handlers of triggers and cached updates get. They see what is about to be stored
+// or deleted, and may still change it.
 //
 //     engine.BeforeUpdateTrigger = [](auto&, auto&, const QString& table, TKarteiRecord& team) {
 //         if (team.OldValue("KatNr") != team.GetFieldValue("KatNr")) …

@@ -75,7 +75,7 @@ public:
     TKarteiDatabase& OpenDatabase(const QString& databaseName);
     // After its last use, the database stays connected only if KeepConnection() is true.
     void CloseDatabase(TKarteiDatabase& database);
-    TKarteiDatabase* FindDatabase(const QString& databaseName) const; // nullptr if there is none
+    TKarteiDatabase* FindDatabase(const QString& databaseName) const;
     int DatabaseCount() const;
     TKarteiDatabase& Databases(int index) const;
     QStringList GetDatabaseNames() const; // without those that the session has created
@@ -104,10 +104,10 @@ public:
     // The folder for temporary tables, with "/" at its end. Setting "" selects the system's folder.
     const QString& PrivateDir() const { return privateDir_; }
     void SetPrivateDir(const QString& value);
-    // Every write is flushed to the disk at once.
+    // If true, every write is flushed to the disk at once.
     bool ForceBufferFlush() const { return forceBufferFlush_; }
     void SetForceBufferFlush(bool value) { Set(forceBufferFlush_, value); }
-    // Every read looks for changes by other users.
+    // If true, every read looks for changes by other users.
     bool StrictChangeDetection() const { return strictChangeDetection_; }
     void SetStrictChangeDetection(bool value) { Set(strictChangeDetection_, value); }
     // How often a failed lock is retried, at most 255 times, and the milliseconds between two

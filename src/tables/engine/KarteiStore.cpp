@@ -268,7 +268,7 @@ int TKarteiStore::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
     return placeA < placeB ? -1 : placeA > placeB;
 }
 
-// The engine's option FilterRecordCounts can turn off counting with a filter.
+// With a filter, counts hidden records too if the engine's option FilterRecordCounts is off.
 int TKarteiStore::RecordCount() {
     const bool counts =
         !cursor_->FiltersInEffect() || dataSet_.Session().Engine().FilterRecordCounts;
@@ -327,7 +327,7 @@ void TKarteiStore::InitRecord(TStoreRecord& record) {
 void TKarteiStore::EditRecord(TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
     GotoForChange(record);
-    // Ignores errors, or the record would stay locked.
+    // Ignores errors of repositioning: if the edit failed now, the record would stay locked.
     const TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     if (cursor_->GetCurrentRecord(image.data(), true) != 0) {
         cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);
@@ -369,7 +369,7 @@ void TKarteiStore::Write(TStoreRecord& record,
     } catch (const EDatabaseError&) { // the record is stored nevertheless
     }
     TKarteiStoreRecord::Of(record).Load(image.data(), slot);
-    // The new record is hidden. With this ID it sorts behind all others that have its key.
+    // If the new record is hidden, gives it an ID that sorts behind all others with the same key.
     if (slot == 0) SetRecordID(record, INT32_MAX);
 }
 

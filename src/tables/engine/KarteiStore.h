@@ -109,7 +109,7 @@ private:
     void Write(TStoreRecord& record, const std::function<int(std::uint8_t* image)>& write);
     void ActivateFilter(const TStoreFilter& filter, int textFilter);
 
-    // A cursor with its range and filters. During cached updates, a TView keeps the dataset's own
+    // A cursor with its range and filters. During cached updates, parked_ has the dataset's own
     // cursor.
     struct TView {
         kartei::TKarteiCursor* Cursor = nullptr;

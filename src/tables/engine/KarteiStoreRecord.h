@@ -26,7 +26,7 @@ public:
     mutable std::vector<std::uint8_t> Image;
     std::map<int, QVariant> Blobs; // BLOBs that aren't in the table yet, by field
 
-    // During cached updates, the position in the copy. The image has the number in the table.
+    // During cached updates, the record's position in the copy. Image has its number in the table.
     TKarteiStore::TPlace Place;
 
     bool IsKey = false; // a search key: only fields of the active index can be set

@@ -9,8 +9,8 @@ using namespace kartei;
 
 // --- Finding ---
 
-// If no letter of a text has an 8-bit form, the text would become Null, and the search would find
-// Null.
+// Returns false if no letter of a text has an 8-bit form: the text would become Null, and the
+// search would find Null.
 static bool CanBeStored(const QVariant& value) {
     return value.typeId() != QMetaType::QString || !ToAnsi(value.toString()).empty();
 }
@@ -178,7 +178,8 @@ void TKarteiStore::ActivateFilter(const TStoreFilter& filter, int textFilter) {
     if (!tested_) tested_ = NewRecord();
     const auto accept = [this, accept = filter.Accept](TKarteiCursor& cursor,
                                                        const std::uint8_t* record, int slot) {
-        // The event reads a BLOB. This can refresh the cursor, which then calls the filter again.
+        // If the event reads a BLOB, the cursor may refresh and call this filter again. Such inner
+        // calls accept the record.
         if (isFiltering_) return true;
         const bool isParked = &cursor == parked_.Cursor;
         const auto done = qScopeGuard([&] {

@@ -70,8 +70,8 @@ TKarteiCursor& TKarteiTable::OpenEngineCursor() {
     cursor.Exclusive = exclusive_;
     cursor.ReadOnly = WantsReadOnly();
     cursor.OpenCursor();
-    // If another dataset has the table open, the engine would show the records as last read there.
-    // A refresh on a share costs one round trip.
+    // Refreshes the cursor: if another dataset has the table open, the engine would show the
+    // records as last read there. On a share, this costs one round trip.
     cursor.Refresh();
     DefinitionsChanged();
     drop.dismiss();
@@ -171,7 +171,7 @@ void TKarteiTable::GotoCurrent(TKarteiTable& table) {
     const TBookmark bookmark =
         table.IsEmpty() ? TBookmark()
                         : KarteiStore().BookmarkOfForeignRecord(*table.ActiveRecord().Stored);
-    // Works even if the other table has moved meanwhile.
+    // Uses the bookmark, since handlers of the scroll events may move the other table.
     const bool found = MoveWithEvents([&](TStoreRecord& record) {
         return !bookmark.isEmpty() && Store().GotoBookmark(record, bookmark);
     });

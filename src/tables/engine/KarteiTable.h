@@ -169,7 +169,8 @@ public:
     // is requested.
     bool TableIsLocked() const;
     bool RecordIsLocked(); // the active record
-    // Semaphores are numbers that the table's users agree on. Locking fails if another user has it.
+    // Semaphores are numbers that the table's users agree on. Only one user at a time can lock a
+    // number.
     bool LockSemaphore(int number);
     bool UnlockSemaphore(int number);
 

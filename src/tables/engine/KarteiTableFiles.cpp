@@ -20,7 +20,7 @@ void TKarteiTable::PutPrimaryIndexFirst() {
     std::rotate(indexDefs_.begin(), primary, primary + 1);
 }
 
-// The fields must have their numbers.
+// Call this only when all fields are numbered.
 TKarteiTableDefinition TKarteiTable::MakeDefinition(const TKarteiTableOptions& options) {
     PutPrimaryIndexFirst();
     TKarteiTableDefinition definition;

@@ -15,6 +15,6 @@ void ImportRecords(kartei::TKarteiCursor& cursor, const QString& fileToImport,
 void ExportRecords(kartei::TKarteiCursor& cursor, const QString& exportToFile,
                    const kartei::TKarteiTextFormat& format, const QStringList& fieldsToExport);
 
-// The device must be open. Its whole content is the stream.
+// The device must be open, and contain only the stream.
 void LoadRecords(kartei::TKarteiCursor& cursor, QIODevice& source);
 void SaveRecords(kartei::TKarteiCursor& cursor, QIODevice& destination);

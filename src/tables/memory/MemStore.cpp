@@ -114,7 +114,7 @@ void TMemStore::UpdateRange() {
     end_ = std::max(begin_, end_);
 }
 
-// Returns the first position not before key and row.
+// Returns the position in order_ where a row with this key is or would be.
 std::size_t TMemStore::FindKey(const TKey& key, TRowNo row) {
     const auto found = std::lower_bound(order_.begin(), order_.end(), row,
                                         [&](TRowNo a, TRowNo b) { return IsBefore(a, key, b); });
@@ -158,7 +158,8 @@ int TMemStore::MoveBy(TStoreRecord& record, int distance) {
     const std::size_t place = PlaceOf(Mem(record));
     const auto first = static_cast<qint64>(begin_);
     const auto last = static_cast<qint64>(end_) - 1;
-    // If the record has been deleted, its position belongs to the next record now.
+    // If the record has been deleted, the next one is now at its position, so the way forward is
+    // one shorter.
     const qint64 forward = IsAt(place, Mem(record).Row) ? 0 : 1;
     const auto currentPlace = static_cast<qint64>(place);
     const qint64 newPlace = distance > 0 ? std::min(currentPlace + distance - forward, last)
@@ -293,7 +294,7 @@ std::vector<int> TMemStore::FieldNumbers(const QString& names) const {
     return numbers;
 }
 
-// Fields without an index are sorted in ascending, case-sensitive order.
+// If no index has these fields, sorts by them in ascending, case-sensitive order.
 std::vector<TMemStore::TKeyField> TMemStore::FindIndex(const QString& nameOrFields,
                                                        bool isFields) const {
     const auto isRequested = [&](const TMemIndex& index) {
@@ -340,7 +341,7 @@ void TMemStore::SetFilter(const TStoreFilter& filter) {
     isOrdered_ = false;
 }
 
-// There are no other users, but other data that OnFilterRecord uses may have changed.
+// Tests all records again, since other data that OnFilterRecord uses may have changed.
 void TMemStore::Refresh() {
     if (accept_) isOrdered_ = false;
 }

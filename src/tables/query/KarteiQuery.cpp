@@ -292,7 +292,7 @@ public:
     TKarteiCursor* Result = nullptr; // of the last statement
 
 private:
-    // An existing transaction belongs to the caller. Starting another one fails.
+    // Notes whether the script has started a transaction. An existing one belongs to the caller.
     TAbortAction TryStatement() {
         TAbortAction action = aaContinue;
         Result = nullptr;
@@ -327,7 +327,7 @@ private:
 
     TKarteiQuery& query_;
     bool hasTransaction_ = false;
-    // These must be the original objects, since the caller may have references to them.
+    // The original objects of the first statement, since the caller may have references to them.
     std::optional<TKarteiParams> firstParams_;
 };
 

@@ -90,7 +90,8 @@ public:
     // For SELECT, INSERT, UPDATE and DELETE. Other statements have their own events.
     std::function<void(TKarteiQuery& query, int percentDone, bool& abort)> OnQueryProgress;
     TProgressEvent OnSaveProgress;
-    // By default, the action is aaContinue. Without a handler, the error is thrown to the caller.
+    // Called if a statement fails. By default, the action is aaContinue. Without a handler, the
+    // error is thrown to the caller.
     std::function<void(TKarteiQuery& query, const std::exception& error, TAbortAction& action)>
         OnQueryError;
 
