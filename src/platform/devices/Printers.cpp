@@ -171,7 +171,7 @@ bool OpenPrinter(const QString& name) {
     newPrinter.UsualPaper = newPrinter.Printer->pageLayout().pageSize();
     newPrinter.UsualDuplex = newPrinter.Printer->duplex();
     newPrinter.UsualColor = newPrinter.Printer->colorMode();
-    // Printers must not outlive the application.
+    // Closes the printers before the application object is deleted, which they must not outlive.
     if (openPrinters.empty()) qAddPostRoutine(ClosePrinters);
     openPrinters[name] = std::move(newPrinter);
     return true;
@@ -377,7 +377,7 @@ bool PreparePrintJob(QWidget* owner, const QString& title) {
     QString file = pdfFileChooser ? pdfFileChooser(owner, title) : AskForFile(owner, title);
     if (file.isEmpty()) return false;
     if (!file.endsWith(".pdf", Qt::CaseInsensitive)) file += ".pdf";
-    // Another window may have printed while the user was asked.
+    // Selects the PDF printer again: another window may have printed while the user was asked.
     UsePrinter(PdfPrinterName);
     printer->setPageLayout(layout);
     printer->setDocName(title);

@@ -1,4 +1,4 @@
-// The system's printers. The next output uses the current one.
+// The system's printers. Output goes to the current one.
 //
 // Besides the installed printers, there is always one that creates a PDF file. So every list and
 // label has a page size for its layout.
@@ -21,8 +21,8 @@ extern const QString PdfPrinterName;
 
 QStringList PrinterNames();
 
-// Returns false if the print service doesn't answer within three seconds. It can block its callers
-// for minutes, so a separate thread asks. Until the service answers, only printers that were used
+// Returns false if the print service doesn't answer within three seconds. A separate thread asks,
+// since the service can block callers for minutes. Until it answers, only printers that were used
 // before are available, and nothing here waits again.
 bool DoesPrintServiceAnswer();
 
@@ -52,7 +52,7 @@ std::vector<TPaperInfo> GetPaperList(); // of the current printer
 
 struct TPrinterChoice {
     int Number;
-    QString Name; // native
+    QString Name; // German or the driver's own, for MLText
     int Tray = 0; // number that is shown behind the name; 0: none
 };
 // The options of the current printer. The lists are empty if there is no choice.
@@ -82,8 +82,8 @@ public:
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
                  const std::function<void(QPainter& painter, int page)>& paint);
 
-// Returns a function that prints such a job with the present options of the current printer, but
-// not for PdfPrinterName. Any thread can run it, since a print service that doesn't answer blocks
+// Like RunPrintJob, but returns a function that prints the job with the present options. Not for
+// PdfPrinterName. Any thread can run the function, since a print service that doesn't answer blocks
 // its callers. It throws EPrinterError.
 std::function<void()> CreatePrintJob(const QString& title, int pageCount,
                                      const std::function<void(QPainter& painter, int page)>& paint);

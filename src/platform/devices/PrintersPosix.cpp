@@ -48,8 +48,8 @@ QStringList ReadSourceNames(const QString& printerName) {
         freeInfo(info);
     }
     freeDests(1, dest);
-    // The device sends the names and gets them back among other options, so only plain words are
-    // safe.
+    // Keeps only plain words: names become part of a job's options, where other characters have a
+    // meaning.
     return names.filter(QRegularExpression("^[\\w.-]+$"));
 }
 
@@ -109,7 +109,7 @@ void SetSelectedPaperSource(QPrinter& printer, const QVariant& source) {
     printer.printEngine()->setProperty(JobOptions, source);
 }
 
-// Qt ignores the answer of CUPS to a job, but the library keeps it for this thread.
+// Reads the answer of CUPS to this thread's last job, which Qt ignores.
 bool WasJobRefused() {
     constexpr int FirstIppError = 0x400;
     static const auto lastError = ResolveCups<int()>("cupsLastError");

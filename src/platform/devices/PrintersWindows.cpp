@@ -29,7 +29,7 @@ std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
     return sources;
 }
 
-// Qt has its own numbers for the standard paper sources.
+// Qt and Windows have different numbers for the standard paper sources.
 static int QtPaperSourceOf(int number) {
     static const std::map<int, QPrinter::PaperSource> sources{
         {DMBIN_UPPER, QPrinter::Upper},
@@ -71,6 +71,6 @@ bool WasJobRefused() {
     return false; // Qt reports refused jobs
 }
 
-// Windows finds the default printer without a print service.
+// Nothing to do: Windows finds the default printer without a print service.
 TWithoutPrintService::TWithoutPrintService() = default;
 TWithoutPrintService::~TWithoutPrintService() = default;

@@ -57,7 +57,7 @@ public:
     QByteArray Read() override { return port_.readAll(); }
 
 private:
-    // Qt 6.8 doesn't report that a device has been pulled out.
+    // Returns whether the device was pulled out, which Qt 6.8 doesn't report.
     bool IsHungUp() const {
         pollfd port = {.fd = port_.handle(), .events = 0, .revents = 0};
         return poll(&port, 1, 0) > 0;

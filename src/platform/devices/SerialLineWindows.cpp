@@ -131,7 +131,7 @@ public:
     ~TOperation() {
         if (isRunning_ && CancelIoEx(port_, &overlapped_)) {
             DWORD count = 0;
-            // The system uses the buffer until the operation has ended.
+            // Waits for the end of the operation, because the system uses the buffer until then.
             GetOverlappedResult(port_, &overlapped_, &count, TRUE);
         }
         CloseHandle(overlapped_.hEvent);

@@ -95,7 +95,7 @@ TFileReplacement::TFileReplacement(const QString& fileName, bool ownerOnly, cons
     if (!ready) throw EFileError(failure_, fileName_, file_->errorString());
 }
 
-// If the disk gets full, write() accepts only a part, and only the next call reports the error.
+// Continues after a partial write(): if the disk is full, only the next call reports the error.
 void TFileReplacement::Write(QByteArrayView bytes) {
     while (!bytes.isEmpty()) {
         const qint64 count = file_->write(bytes.data(), bytes.size());

@@ -14,7 +14,7 @@ public:
     // what() is "<text>: <file> (<reason>)".
     EFileError(const QString& text, const QString& fileName, const QString& reason = {});
 
-    QString Text; // in the native language, for MLText; empty if only what() has a text
+    QString Text; // in German, for MLText; empty if only what() has a text
     QString FileName;
     QString Reason; // the system's reason; may be empty
 };

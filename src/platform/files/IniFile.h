@@ -3,7 +3,7 @@
 // Order, comments and unknown keys are preserved. Names are case-insensitive. Files are read as
 // 8-bit text, or as Unicode if they have a byte order mark. They are written as 8-bit text if it
 // has all letters, otherwise as UTF-8 with the mark. Changes are kept in memory until Save, which
-// replaces the file in one step. If writing fails, the old file stays intact.
+// replaces the whole file or leaves it intact.
 //
 // A value is one line: line breaks become blanks. It is written in double quotes if it begins or
 // ends with blanks or is in quotes itself. Reading removes quotes around a whole value.
@@ -36,7 +36,7 @@ public:
     void WriteInteger(const QString& section, const QString& key, int value);
     void WriteBool(const QString& section, const QString& key, bool value); // "0" or "1"
 
-    // Sections without keys are ignored.
+    // SectionExists() and Sections() ignore sections without keys.
     bool SectionExists(const QString& section) const;
     bool ValueExists(const QString& section, const QString& key) const;
     QStringList Sections() const;

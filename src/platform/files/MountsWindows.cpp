@@ -2,7 +2,7 @@
 
 QString MountListFile;
 
-// How Windows treats shared folders is set for the whole PC: see shell/NetworkFileSettings.h.
+// Nothing to warn of: shell/NetworkFileSettings.h checks how this PC treats all shared folders.
 TMount MountOf(const QString&) {
     return {};
 }

@@ -9,7 +9,7 @@
 // the object unless it has replaced the old one.
 std::unique_ptr<QFileDevice> CreateReplacementFile(const QString& fileName);
 
-// If the disk is full, the first flush() may write only a part without an error.
+// Flushes twice: on a full disk, the first flush() may write only a part without an error.
 inline bool FlushBuffer(QFileDevice& file) {
     return file.flush() || file.flush();
 }

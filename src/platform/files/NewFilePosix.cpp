@@ -21,7 +21,7 @@ bool Flush(int file) {
     return fsync(file) == 0 || errno == EINVAL || errno == ENOTSUP;
 }
 
-// Links stay, and their target is replaced.
+// Returns the target of a link, so that the target is replaced and the link stays.
 QString ResolveLink(const QString& fileName) {
     const QFileInfo info(fileName);
     const QString target = info.isSymLink() ? info.canonicalFilePath() : QString();

@@ -5,7 +5,7 @@
 #include <fcntl.h>
 #include <sys/resource.h>
 
-static constexpr int Reserve = 200; // copying a competition needs about half as many
+static constexpr int Reserve = 200; // file handles; copying a competition needs about 100
 
 // The system assigns the lowest free handles, so free ones are found quickly from the top.
 bool AreFileHandlesScarce() {

@@ -8,5 +8,5 @@ class ESilentFolder : public EFileError {
 public:
     explicit ESilentFolder(const QString& path) : EFileError(Message, path) {}
 
-    static constexpr char Message[] = "Der Ordner antwortet nicht"; // native
+    static constexpr char Message[] = "Der Ordner antwortet nicht";
 };

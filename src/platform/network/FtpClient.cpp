@@ -30,7 +30,7 @@ QByteArray FolderPath(const QString& folder) {
     return path;
 }
 
-// Control characters would end a command and begin another one.
+// Such a name would end an FTP command and begin another one.
 bool HasControlChars(const QString& name) {
     return std::ranges::any_of(name, [](QChar c) { return c < ' ' || c == QChar(0x7F); });
 }
@@ -67,9 +67,9 @@ void TFtpClient::PrepareRequest(const QString& name) {
     if (!account_.UseTLS) return;
     Transfer.Set(CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_ALL));
     Transfer.Set(CURLOPT_FTPSSLAUTH, static_cast<long>(CURLFTPAUTH_TLS));
-    // With TLS 1.3, libcurl doesn't read the session tickets of an upload. When it closes the
-    // connection, longer files lose their end. Servers that insist on a resumed session refuse
-    // every second file.
+    // Uses TLS 1.2 unless the server refuses it. With TLS 1.3, libcurl doesn't read the session
+    // tickets of an upload: longer files lose their end, and servers that insist on a resumed
+    // session refuse every second file.
     if (needsNewestTLS_) return;
     Transfer.Set(CURLOPT_SSLVERSION, long{CURL_SSLVERSION_TLSv1_2} | CURL_SSLVERSION_MAX_TLSv1_2);
 }

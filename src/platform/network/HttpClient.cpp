@@ -42,8 +42,7 @@ bool THttpClient::Send(const THttpMessage& message) {
 
     std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> headers(nullptr,
                                                                         curl_slist_free_all);
-    // libcurl sends "Name;" as a header without a value, and "Name:" removes one of its own
-    // headers.
+    // An empty value needs "Name;". With "Name:", libcurl would leave out the header.
     const auto add = [&](const QByteArray& line) {
         headers.reset(curl_slist_append(headers.release(), line.constData()));
     };

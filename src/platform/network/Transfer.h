@@ -62,7 +62,7 @@ public:
     static bool IsCertificateError(int result);
 
 private:
-    struct TCallbacks; // callbacks of libcurl
+    struct TCallbacks;
 
     void SetTimeouts();
     void SetTLS();

@@ -14,7 +14,7 @@ public:
     explicit operator bool() const { return !fileName_.isEmpty(); }
     bool operator==(const TLoadedLibrary&) const = default;
 
-    QFunctionPointer Resolve(const char* name) const; // nullptr if there is no such function
+    QFunctionPointer Resolve(const char* name) const;
 
 private:
     QString fileName_;

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-// If TZ isn't set, the C library checks /etc/localtime for each date.
+// Sets TZ, since without it the C library checks /etc/localtime for each date.
 void CacheTimeZone() {
     setenv("TZ", ":/etc/localtime", 0);
 }

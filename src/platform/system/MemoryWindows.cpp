@@ -1,5 +1,5 @@
 #include "platform/system/Memory.h"
 
-// The system's heap does both by itself.
+// Nothing to do: the system's heap returns free memory by itself.
 void ConfigureAllocator() {}
 void ReturnFreeMemory() {}

@@ -15,7 +15,7 @@ TProgramEnd RunOtherProgram(const QString& program, const QStringList& arguments
     QObject::connect(process.get(), &QProcess::finished, &loop, &QEventLoop::quit);
     if (process->state() != QProcess::NotRunning) loop.exec();
     if (process->state() != QProcess::NotRunning) {
-        // The destructor of QProcess would kill the other program.
+        // Keeps the QProcess, because its destructor would kill the other program.
         QProcess* const running = process.release();
         QObject::connect(running, &QProcess::finished, running, &QObject::deleteLater);
         return {TProgramEnd::StillRuns};

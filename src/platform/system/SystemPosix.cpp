@@ -34,7 +34,6 @@ const struct {
 };
 const int GermanNumber = 1031;
 
-// File systems whose files are on another computer.
 const char* const NetworkFileSystems[] = {"nfs",  "nfs4",      "cifs",       "smb3",  "smbfs",
                                           "afs",  "ncpfs",     "9p",         "davfs", "fuse.sshfs",
                                           "ceph", "glusterfs", "fuse.davfs2"};
@@ -61,7 +60,7 @@ bool IsNetworkPath(const QString& path) {
     QString folder = NormalizePath(path);
     if (folder.startsWith("//")) return true;
     if (folder.isEmpty()) return false;
-    // This PC's own disks always answer.
+    // A folder that doesn't answer isn't on this PC's own disks.
     if (!DoesFolderAnswer(WithSlash(folder).toStdString())) return true;
     folder = QFileInfo(folder).absoluteFilePath();
     while (!QFileInfo::exists(folder) && folder != "/") folder = QFileInfo(folder).path();

@@ -22,7 +22,7 @@ QString RoamingAppDataFolder() {
     return KnownFolder(FOLDERID_RoamingAppData);
 }
 
-// In companies, the user's folder may be on a server and have no drive.
+// Uses the drive of the user's folder, unless the folder is on a server, as in companies.
 QString DataRootFolder() {
     const QString folder = RoamingAppDataFolder();
     return folder.startsWith("//") ? QDir::rootPath() : folder.left(3);
@@ -49,7 +49,7 @@ int LanguageNumber(const QLocale&) {
     return static_cast<int>(GetUserDefaultLCID());
 }
 
-// Windows removes the name when the process ends.
+// The mapping's name serves as the lock. Windows removes it when the process ends.
 bool AcquireInstanceLock() {
     const QString name = QCoreApplication::applicationFilePath().remove('/').remove('\\');
     CreateFileMappingW(INVALID_HANDLE_VALUE, nullptr, PAGE_READWRITE, 0, 50,
