@@ -25,7 +25,7 @@ void SetUpApplication() {
     InstallHints();
     InstallErrorBox();
     SetWKZeitTextHook(MLText);
-    SetErrorHandler(ShowInternalError);
+    SetErrorHandler(ShowUnhandledError);
     SetPortalLink<TEMWKDaten>(ptEventor);
     SetPortalLink<TOMWKDaten>(ptOris);
     SetPortalLink<TolEvWKDaten>(ptolEvents);

@@ -35,12 +35,12 @@ constexpr auto AllPlaces = [] {
     return all;
 }();
 
-int FirstCodePage() {
+int InitialCodePage() {
     const int codePage = SystemCodePage();
     return IsKnownCodePage(codePage) ? codePage : StandardCodePage;
 }
 
-std::atomic<int> currentCodePage = FirstCodePage();
+std::atomic<int> currentCodePage = InitialCodePage();
 
 std::size_t PageIndex(int codePage) {
     if (!IsKnownCodePage(codePage)) codePage = StandardCodePage;
@@ -95,28 +95,28 @@ bool IsCapital(char16_t c) {
     return (c >= u'A' && c <= u'Z') || (letter && letter->Capital == c);
 }
 
-char16_t SmallOf(char16_t c) {
+char16_t SmallTranscribedLetter(char16_t c) {
     const Transcription* const letter = FindTranscription(c);
     return letter ? letter->Small : 0;
 }
 
 // Returns the Latin form of a Greek letter that makes one sound with a neighbour, such as υ in
 // "ου". Returns nullptr if the letter has its usual form.
-const char* GreekSound(char16_t previous, char16_t letter, char16_t following) {
+const char* LatinOfGreekCluster(char16_t previous, char16_t letter, char16_t following) {
     const auto isOneOf = [](char16_t c, std::u16string_view letters) {
         return letters.find(c) != letters.npos;
     };
-    const char16_t next = SmallOf(following);
+    const char16_t next = SmallTranscribedLetter(following);
     switch (letter) {
     case u'υ':
     case u'ύ':
-        if (SmallOf(previous) == u'ο') return "u";
-        if (!isOneOf(SmallOf(previous), u"αεη")) return nullptr;
+        if (SmallTranscribedLetter(previous) == u'ο') return "u";
+        if (!isOneOf(SmallTranscribedLetter(previous), u"αεη")) return nullptr;
         return next == 0 || isOneOf(next, u"θκξπσςτφχψ") ? "f" : "v";
     case u'γ':
         return isOneOf(next, u"γξχ") ? "n" : nullptr;
     case u'μ':
-        return next == u'π' && SmallOf(previous) == 0 ? "b" : nullptr;
+        return next == u'π' && SmallTranscribedLetter(previous) == 0 ? "b" : nullptr;
     default:
         return nullptr;
     }
@@ -128,10 +128,10 @@ std::size_t AppendTranscribed(std::string& result, std::u16string_view text, std
                               const Transcription& letter) {
     const char16_t before = pos > 0 ? text[pos - 1] : 0;
     const char16_t behind = pos + 1 < text.size() ? text[pos + 1] : 0;
-    const char* const sound = GreekSound(before, letter.Small, behind);
+    const char* const sound = LatinOfGreekCluster(before, letter.Small, behind);
     std::string latin = sound ? sound : letter.Latin;
     const bool isCapital = letter.Capital == text[pos];
-    const bool isLast = SmallOf(behind) == 0;
+    const bool isLast = SmallTranscribedLetter(behind) == 0;
     const bool isAmongCapitals = isCapital && IsCapital(isLast ? before : behind);
     for (std::size_t i = 0; i < latin.size(); ++i) {
         if (isAmongCapitals || (isCapital && i == 0)) latin[i] -= 'a' - 'A';

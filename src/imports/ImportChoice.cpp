@@ -21,7 +21,7 @@ void TImportChoice::AddTo(TControlPlace to, const char* name, const QString& cap
     DefaultChoice().Button->setChecked(true);
 }
 
-bool TImportChoice::Show(const QVariant& value) {
+bool TImportChoice::SelectOrDefault(const QVariant& value) {
     const auto found = std::ranges::find_if(
         choices_, [&](const TChoice& c) { return c.Value == value && !c.Deletes; });
     (found == choices_.end() ? DefaultChoice() : *found).Button->setChecked(true);
@@ -63,11 +63,11 @@ void TImportChoice::WhenDeletionChanges(const std::function<void(bool)>& handler
     handler(Deletes());
 }
 
-void TImportChoice::LinkDeletion(TImportChoice& other) {
+void TImportChoice::AllowDeletionOnlyWithThis(TImportChoice& other) {
     WhenDeletionChanges([&other](bool deletes) { other.EnableDeletion(deletes); });
 }
 
-void TImportChoice::LinkDeletion(TZNCheckbox& box) {
+void TImportChoice::AllowDeletionOnlyWithThis(TZNCheckbox& box) {
     WhenDeletionChanges([&box](bool deletes) {
         if (!deletes) box.setChecked(false);
         box.setEnabled(deletes);

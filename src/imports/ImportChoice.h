@@ -4,8 +4,8 @@
 //     Action.AddTo(OptionItems, "gb_Kat", "Kategorien",
 //                  {{"rb_KatAddUpdate", "Hinzufuegen und aendern", iaAddUpdate},
 //                   TImportChoice::DeletingButton("rb_KatNeu", iaNeu), …});
-//     Action.LinkDeletion(Clubs); // clubs can be deleted only if Action deletes too
-//     Action.Show(ImportHandler.ImportAction);               // ReadImportOptions
+//     Action.AllowDeletionOnlyWithThis(Clubs); // clubs can be deleted only if Action deletes too
+//     Action.SelectOrDefault(ImportHandler.ImportAction);    // ReadImportOptions
 //     ImportHandler.ImportAction = Action.Value().toInt();   // WriteImportOptions
 #pragma once
 
@@ -35,13 +35,13 @@ public:
 
     // Selects the button with this value. If there is none, or if it deletes data, selects the
     // default and returns false.
-    bool Show(const QVariant& value);
+    bool SelectOrDefault(const QVariant& value);
     QVariant Value() const;
     bool Deletes() const { return CurrentChoice().Deletes; }
 
     // Allows `other` or `box` to delete data only while this choice deletes too.
-    void LinkDeletion(TImportChoice& other);
-    void LinkDeletion(TZNCheckbox& box);
+    void AllowDeletionOnlyWithThis(TImportChoice& other);
+    void AllowDeletionOnlyWithThis(TZNCheckbox& box);
     QString OptionText() const; // for the protocol: "Kategorien: Hinzufügen und ändern"
 
 private:

@@ -49,19 +49,19 @@ bool TImportLine::IsStated(int field) const {
 }
 
 template <class T>
-std::optional<T> TImportLine::CheckReadable(int field, std::optional<T> value) const {
+std::optional<T> TImportLine::NoteIfUnreadable(int field, std::optional<T> value) const {
     if (!value && format_.UnreadableFields && !Text(field).isEmpty())
         (*format_.UnreadableFields)[raw_].insert(field);
     return value;
 }
 
 std::optional<int> TImportLine::WholeNumber(int field) const {
-    return CheckReadable(field, ParseWholeNumber(Text(field)));
+    return NoteIfUnreadable(field, ParseWholeNumber(Text(field)));
 }
 
 std::optional<double> TImportLine::Amount(int field) const {
     const QString text = Text(field);
-    if (IsFromOwnExport()) return CheckReadable(field, ParseAmount(text));
+    if (IsFromOwnExport()) return NoteIfUnreadable(field, ParseAmount(text));
     return text.isEmpty() ? std::nullopt : std::optional(ParseXMLAmount(text));
 }
 
@@ -70,7 +70,7 @@ std::optional<bool> TImportLine::YesOrNo(int field) const {
     const QString text = Text(field).toUpper();
     if (yes.contains(text) || (IsFromOwnExport() && text == "1"))
         return true; // "1" only in own files: in XML it may be an amount
-    return CheckReadable(field, no.contains(text) ? std::optional(false) : std::nullopt);
+    return NoteIfUnreadable(field, no.contains(text) ? std::optional(false) : std::nullopt);
 }
 
 // Accepts "F", "w", "weiblich" and the like. "B" is a class for both sexes and returns
@@ -78,7 +78,8 @@ std::optional<bool> TImportLine::YesOrNo(int field) const {
 std::optional<bool> TImportLine::Maennlich(int field) const {
     const QString first = Text(field).left(1).toUpper();
     if (first == "M" || first == "B") return first == "M" ? std::optional(true) : std::nullopt;
-    return CheckReadable(field, first == "F" || first == "W" ? std::optional(false) : std::nullopt);
+    return NoteIfUnreadable(field,
+                            first == "F" || first == "W" ? std::optional(false) : std::nullopt);
 }
 
 QStringList TImportLine::Texts(int first, int count) const {
@@ -116,15 +117,15 @@ void Reject(const QString& reason) {
     throw ERejected(reason.toStdString());
 }
 
-QString TryImport(const QString& reason, const std::function<void()>& work) {
+QString CatchRejection(const QString& fallbackReason, const std::function<void()>& work) {
     try {
         work();
         return {};
     } catch (const ERejected& rejected) {
         return rejected.what();
     } catch (const EAbort&) {
-        return reason;
+        return fallbackReason;
     } catch (const EError&) {
-        return reason;
+        return fallbackReason;
     }
 }

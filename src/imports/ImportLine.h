@@ -1,6 +1,6 @@
 // A line of an imported file, split into fields, and the functions that reject it:
 //
-//     const QString reason = TryImport("Verein wurde nicht importiert", [&] {
+//     const QString reason = CatchRejection("Verein wurde nicht importiert", [&] {
 //         if (line.Int(2) < 1) Reject("Club-Nr. fehlt");
 //         …
 //     });
@@ -77,7 +77,7 @@ private:
         return IsStated(field) && (value || Text(field).isEmpty());
     }
     template <class T>
-    std::optional<T> CheckReadable(int field, std::optional<T> value) const;
+    std::optional<T> NoteIfUnreadable(int field, std::optional<T> value) const;
 
     QString raw_;
     TCSVFormat format_;
@@ -97,8 +97,8 @@ public:
 [[noreturn]] void Reject(const QString& reason);
 
 // Runs `work`. Returns an empty text if it succeeds, otherwise the reason passed to Reject(). After
-// other exceptions returns `reason`, which `work` may change. Doesn't cancel pending edits.
-QString TryImport(const QString& reason, const std::function<void()>& work);
+// other exceptions returns `fallbackReason`, which `work` may change. Doesn't cancel pending edits.
+QString CatchRejection(const QString& fallbackReason, const std::function<void()>& work);
 
 // Counts the imported records of one table.
 struct TImportCounts {

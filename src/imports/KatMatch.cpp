@@ -29,7 +29,7 @@ std::optional<int> TKatMatch::Find(TKatKey& kat) const {
     if (!found) FillMissingNames(kat);
     if (const std::optional<int> owner = FindKatByKurz(katDB_, kat.KatKurz);
         owner && owner != found) {
-        kat.KatKurz = UnusedKatKurz(kat, found);
+        kat.KatKurz = UnusedKatKurzOrReject(kat, found);
         kat.IsRenamed = true;
     }
     if (found) katDB_.Locate(Kat::KatNr, *found);
@@ -87,7 +87,7 @@ void TKatMatch::FillMissingNames(TKatKey& kat) const {
 
 // Returns a name such as "IMP12 H21". If this is taken, for example because the field shortens it,
 // returns "IMP12".
-QString TKatMatch::UnusedKatKurz(const TKatKey& kat, std::optional<int> ownKatNr) const {
+QString TKatMatch::UnusedKatKurzOrReject(const TKatKey& kat, std::optional<int> ownKatNr) const {
     const QString prefix = PlaceholderName(kat.KatNr);
     for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {
         const QString stored = AsStored(katDB_.FieldByName(Kat::KatKurz), name);

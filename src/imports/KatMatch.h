@@ -43,7 +43,7 @@ private:
     int ComputeKatNr(const TKatKey& kat, std::optional<int> found) const;
     void UseStoredNames(TKatKey& kat) const;
     void FillMissingNames(TKatKey& kat) const;
-    QString UnusedKatKurz(const TKatKey& kat, std::optional<int> ownKatNr) const;
+    QString UnusedKatKurzOrReject(const TKatKey& kat, std::optional<int> ownKatNr) const;
 
     TKarteiTable& katDB_;
     const TImportHandler& settings_;

@@ -58,8 +58,8 @@ std::optional<int> FindOrAppendClub(TKarteiTable& clubDB, TInitRecord initClub,
     if (wanted > 0 && clubNr > 0 && clubNr != wanted) {
         clubNr = UnusedClubNr(clubDB, std::max(clubNr, FirstClubNrBeyondArchiv));
     }
-    const QString failure =
-        TryImport("Verein unbekannt", [&] { AppendClub(clubDB, initClub, line, first, clubNr); });
+    const QString failure = CatchRejection(
+        "Verein unbekannt", [&] { AppendClub(clubDB, initClub, line, first, clubNr); });
     if (!failure.isEmpty()) {
         clubDB.Cancel();
         ++counts.Fehler;
@@ -85,7 +85,7 @@ int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, cons
         return *found;
     }
     const int neuNr = UnusedKatNr(katDB, katNr);
-    const QString failure = TryImport("Kategorie unbekannt", [&] {
+    const QString failure = CatchRejection("Kategorie unbekannt", [&] {
         append(neuNr, IsKatKurzFree(katDB, katKurz) ? katKurz : PlaceholderName(neuNr));
     });
     if (!failure.isEmpty()) {
@@ -99,7 +99,7 @@ int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, cons
 
 // --- Their members ---
 
-void Renumber(TKarteiTable& members, int from, int to) {
+void MoveMembersToNumber(TKarteiTable& members, int from, int to) {
     while (from != to && members.FindKey({from})) {
         members.Edit();
         members.IndexFields(0).SetValue(to);

@@ -28,7 +28,7 @@ int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, cons
 
 // Moves the teams or runners of a club or class to its new number. The index of `members` must
 // begin with that number.
-void Renumber(TKarteiTable& members, int from, int to);
+void MoveMembersToNumber(TKarteiTable& members, int from, int to);
 
 // Returns the numbers in `members`, from `minimum` on, for which `table` has no record. The
 // number's field must have the same name in both tables.

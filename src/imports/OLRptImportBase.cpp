@@ -110,7 +110,7 @@ void TOLRptImportBaseForm::CreateObjects() {
 
 void TOLRptImportBaseForm::AfterVisible() {
     auto close = qScopeGuard([this] { PostCall(this, [this] { Close(); }); });
-    if (!ConfirmRun()) return;
+    if (!ConfirmRunAndOpenTables()) return;
     close.dismiss();
     LeerAnzeige = false;
     DoRefresh();
@@ -125,14 +125,14 @@ bool TOLRptImportBaseForm::OverwritesData() const {
 
 // Closes the tables while the user reads the question, so that others can go on working. Asks again
 // if they have changed the data, and thus the question.
-bool TOLRptImportBaseForm::ConfirmRun() {
+bool TOLRptImportBaseForm::ConfirmRunAndOpenTables() {
     if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !OverwritesData()) {
         return ConfirmStart() && OpenAndLockTables();
     }
     const auto forget = qScopeGuard([this] { Zeilen.clear(); });
     if (!DeletesFirst()) {
         const TWaitCursor wait;
-        TryImport({}, [this] { ReadZeilen(); }); // the run reports errors in the file
+        CatchRejection({}, [this] { ReadZeilen(); }); // the run reports errors in the file
     }
     auto close = qScopeGuard([this] { Guarded([this] { CloseTables(); }); });
     std::optional<QString> confirmed;
@@ -174,7 +174,7 @@ bool TOLRptImportBaseForm::ConfirmWithFileInfo(const QString& question, bool isH
     QString event;
     QDateTime created;
     if (ImportsEntries && IsXMLImport()) {
-        TryImport({}, [&] {
+        CatchRejection({}, [&] {
             event = EventTextIfFarFrom(ImportDateiname, XMLTempFolder(), AktWK()->NzDatum.date());
             created = ListCreationTime(ImportDateiname, XMLTempFolder());
         });
@@ -219,7 +219,7 @@ QString TOLRptImportBaseForm::VerlusteQuestion() {
     }
     if (Zeilen.isEmpty()) return {};
     if (ImportHandler.ImportAction == iaAddAlle) {
-        const int doubles = CountDuplicateTeams();
+        const int doubles = CountAlreadyEnteredTeams();
         if (doubles == 0) return {};
         return MLText("Staffeln der Datei, die schon gemeldet sind: %1. Sie waeren danach "
                       "doppelt vorhanden. Mit \"Hinzufuegen und aendern\" werden sie nur "
@@ -245,7 +245,7 @@ TVerluste TOLRptImportBaseForm::CountOverwrittenValues() {
             IsXMLImport() ? ImportTempLines() : ImportCSVFile();
             valuesAfter = EnteredValues();
         };
-        Tables.RunInTransaction(tryLines, true);
+        Tables.RunAndCommit(tryLines, true);
     });
     collectsErrors_ = false;
     errorLines_.clear();
@@ -256,7 +256,7 @@ TVerluste TOLRptImportBaseForm::CountOverwrittenValues() {
 }
 
 bool TOLRptImportBaseForm::OpenAndLockTables() {
-    if (TryImport(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty()) return true;
+    if (CatchRejection(NeedsExclusiveText, [this] { OpenTables(); }).isEmpty()) return true;
     Guarded([this] { CloseTables(); });
     const QStringList pcs = EditingPCs(Daten().aktWKVerz);
     const QString unsaved = MLText("Ein Datensatz ist noch nicht gespeichert. Speichern Sie ihn "
@@ -281,7 +281,7 @@ void TOLRptImportBaseForm::RefreshReport() {
     if (!LeerAnzeige) {
         if (std::exchange(hasRun_, true)) {
             PrepareRepetition();
-            if (!ConfirmRun()) return;
+            if (!ConfirmRunAndOpenTables()) return;
         }
         return TBaseReportForm::RefreshReport();
     }
@@ -340,7 +340,7 @@ void TOLRptImportBaseForm::ImportFile() {
                               [](const QString& line) { return !line.trimmed().isEmpty(); });
     }
     collectsErrors_ = true;
-    if (!hasData || !HasData()) {
+    if (!hasData || !HasDataOrReport()) {
         WriteErrorLines();
         ReportWriter.WriteLog("*** " + MLText("Die Datei enthaelt keine Daten fuer diesen Import"));
         return;
@@ -467,14 +467,14 @@ void TOLRptImportBaseForm::ImportDataLines() {
     });
 }
 
-bool TOLRptImportBaseForm::HasImportableLine(const QString& reason,
-                                             const std::function<void(const TImportLine&)>& check) {
+bool TOLRptImportBaseForm::HasImportableLineOrReport(
+    const QString& reason, const std::function<void(const TImportLine&)>& check) {
     TDataLines lines = DataLines();
     QStringList reasons;
     Wartebox->InitBar(1, lines.Count);
     while (reasons.size() < lines.Count) {
         const QString line = lines.Next();
-        reasons += TryImport(reason, [&] { check(ParseLine(line)); });
+        reasons += CatchRejection(reason, [&] { check(ParseLine(line)); });
         if (reasons.last().isEmpty()) return true;
         Wartebox->StepStatus(false);
     }
@@ -515,7 +515,7 @@ void TOLRptImportBaseForm::LogUnreadableCells() {
 
 void TOLRptImportBaseForm::WriteLastImportLines(const TLastImportLines& lines) {
     const QString error =
-        TryImport("Datei konnte nicht gespeichert werden", [&] { lines.WriteLines(); });
+        CatchRejection("Datei konnte nicht gespeichert werden", [&] { lines.WriteLines(); });
     if (!error.isEmpty()) ReportWriter.WriteLog("*** " + MLText(error) + ": " + LastLinesFile);
 }
 
@@ -545,7 +545,7 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
         const TOutcome outcome = RunUnattended(BatchLockWait, [&] {
             const QDeadlineTimer end(BatchTime);
             try {
-                Tables.RunInTransaction([&] {
+                Tables.RunAndCommit([&] {
                     try {
                         do step(next++);
                         while (next < count && !end.hasExpired());
@@ -576,7 +576,7 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
 
 bool TOLRptImportBaseForm::TryLine(const QString& line, const QString& reason,
                                    const std::function<void()>& work) {
-    const QString rejected = TryImport(reason, work);
+    const QString rejected = CatchRejection(reason, work);
     if (rejected.isEmpty()) return true;
     Tables.Cancel();
     ++ImportFehler;

@@ -75,7 +75,7 @@ protected:
     // --- Before a run ---
 
     // Asks the user, and opens the tables. Returns true if the run may start.
-    bool ConfirmRun();
+    bool ConfirmRunAndOpenTables();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
     // Counts the records that the run deletes first, for the question before it.
     virtual TVerluste CountRecordsToDelete() { return {}; }
@@ -83,7 +83,7 @@ protected:
     // causes deletions.
     virtual void DisableDeletion();
     // For iaAddAlle: returns how many teams of the file exist already and would be duplicated.
-    virtual int CountDuplicateTeams() { return 0; }
+    virtual int CountAlreadyEnteredTeams() { return 0; }
     // For the other actions: counts the stored values that the file replaces or clears. By default
     // imports the lines in a trial, and counts which EnteredValues() are missing then.
     virtual TVerluste CountOverwrittenValues();
@@ -100,7 +100,7 @@ protected:
     // file that has them in another order.
     virtual QString GetCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
-    virtual bool HasData() { return true; } // false if the file has only lines without data
+    virtual bool HasDataOrReport() { return true; } // false if the file has only lines without data
     // If it returns false, it must have written the reason to the protocol.
     virtual bool AcceptFile() { return true; }
     // Returns German advice for the user if all lines are rejected for this reason, or an empty
@@ -137,8 +137,8 @@ protected:
 
     // Call it in AcceptFile(), before old data is deleted. Returns true if `check` accepts a line.
     // Otherwise the protocol lists all lines with their reasons.
-    bool HasImportableLine(const QString& reason,
-                           const std::function<void(const TImportLine& line)>& check);
+    bool HasImportableLineOrReport(const QString& reason,
+                                   const std::function<void(const TImportLine& line)>& check);
     // Empties either all of these tables or none: see TImportTables::EmptyTables. Call it before
     // any other deletion.
     void EmptyTables(const QStringList& tableNames);
@@ -147,8 +147,8 @@ protected:
     // Calls step(0) to step(count - 1) in batches, and moves the progress bar. Each batch is one
     // transaction, without message boxes and events.
     void RunSteps(int count, const std::function<void(int index)>& step);
-    // Runs `work` like TryImport(). If it fails, discards the edits of Tables, writes the line and
-    // the reason to the protocol, and returns false.
+    // Runs `work` like CatchRejection(). If it fails, discards the edits of Tables, writes the line
+    // and the reason to the protocol, and returns false.
     bool TryLine(const QString& line, const QString& reason, const std::function<void()>& work);
 
     // --- The protocol. Texts are German and get translated ---
@@ -224,7 +224,7 @@ private:
     void WriteSettingsBlock();
     void WriteScanResult(bool stopped);
     void WriteResult(qint64 milliseconds);
-    void WriteAbortReason(const QString& error, bool isEncoding);
+    void WriteAbortReason(const QString& error, bool isEncodingError);
     void WriteCountColumns(const QString& label, const QStringList& columns);
     void WriteLeer(int count);
 

@@ -33,7 +33,8 @@ TVerluste TOLRptImportKatBaseForm::CountRecordsToDelete() {
 
 bool TOLRptImportKatBaseForm::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
-           HasImportableLine(NotImported, [this](const TImportLine& line) { ParseKatKey(line); });
+           HasImportableLineOrReport(NotImported,
+                                     [this](const TImportLine& line) { ParseKatKey(line); });
 }
 
 void TOLRptImportKatBaseForm::BeforeImport() {
@@ -89,8 +90,8 @@ void TOLRptImportKatBaseForm::ImportLine(const TImportLine& line) {
         KatDB.FieldByName(Kat::KatNr).SetValue(kat.KatNr);
         KatDB.FieldByName(Kat::KatKurz).SetValue(kat.KatKurz);
         KatDB.FieldByName(Kat::KatLang).SetValue(kat.KatLang);
-        TCutTexts::CheckStored(KatDB.FieldByName(Kat::KatKurz), line.Text(TKatKey::fKatKurz));
-        TCutTexts::CheckStored(KatDB.FieldByName(Kat::KatLang), line.Text(TKatKey::fKatLang));
+        TCutTexts::ReportIfCut(KatDB.FieldByName(Kat::KatKurz), line.Text(TKatKey::fKatKurz));
+        TCutTexts::ReportIfCut(KatDB.FieldByName(Kat::KatLang), line.Text(TKatKey::fKatLang));
         SetKatFields(line);
         if (MustWriteField(line, tables_.TypField)) {
             KatDB.FieldByName(Kat::KatTyp1)
@@ -113,7 +114,7 @@ QString TOLRptImportKatBaseForm::KatText() {
 }
 
 void TOLRptImportKatBaseForm::RenumberMembers(int from, int to) {
-    Renumber(TeilnDB, from, to);
+    MoveMembersToNumber(TeilnDB, from, to);
 }
 
 // --- Afterwards ---

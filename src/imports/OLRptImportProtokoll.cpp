@@ -201,13 +201,13 @@ void TOLRptImportBaseForm::WriteResult(qint64 milliseconds) {
     WriteLeer(1);
 }
 
-void TOLRptImportBaseForm::WriteAbortReason(const QString& error, bool isEncoding) {
+void TOLRptImportBaseForm::WriteAbortReason(const QString& error, bool isEncodingError) {
     WriteErrorLines();
     WriteChanges();
     const std::size_t before = ReportWriter.ZeilenListe.size();
     WriteLeer(1);
     WriteTitel("*** " + MLText("Import wurde abgebrochen"));
     ReportWriter.WriteLog("+++ " + MLText("Fehler") + ": " + MLText(error).simplified());
-    if (isEncoding) ReportWriter.WriteLog("!!!!! " + MLText(ConvertToUtf8Text) + " !!!!!");
+    if (isEncodingError) ReportWriter.WriteLog("!!!!! " + MLText(ConvertToUtf8Text) + " !!!!!");
     MoveToTop(ReportWriter, before);
 }

@@ -23,8 +23,8 @@ TQVImportKategorienForm::TQVImportKategorienForm(QWidget* owner, const char* nam
 
 void TQVImportKategorienForm::ReadImportOptions() {
     CSVId = "0003_V12";
-    action_.Show(ImportHandler.ImportAction);
-    ident_.Show(ImportHandler.ImportIdentField);
+    action_.SelectOrDefault(ImportHandler.ImportAction);
+    ident_.SelectOrDefault(ImportHandler.ImportIdentField);
 }
 
 void TQVImportKategorienForm::WriteImportOptions() {

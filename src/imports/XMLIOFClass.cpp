@@ -15,9 +15,9 @@ TXMLImportIOFClass::TXMLImportIOFClass(const QString& folder)
 // --- The document ---
 
 // The root "ClassData" exists only in version 2.0.3. "ClassList" without a version is 3.0.
-bool TXMLImportIOFClass::IsVersion3(const TTag& root) const {
+bool TXMLImportIOFClass::IsVersion3OrAbort(const TTag& root) const {
     if (root.Is("ClassData")) return false;
-    return root["iofVersion"].isEmpty() || TXMLImportIOF::IsVersion3(root);
+    return root["iofVersion"].isEmpty() || TXMLImportIOF::IsVersion3OrAbort(root);
 }
 
 TXMLImportIOFClass::TChildReader TXMLImportIOFClass::BeginList(const TTag& root) {
@@ -95,8 +95,8 @@ TXMLImportIOFClass::TChild TXMLImportIOFClass::ReadRaceClassChild(const TTag& ta
     return {};
 }
 
-TXMLImportIOFClass::TElement TXMLImportIOFClass::ReadFee(const TTag& tag, bool isRaceStg) {
-    kat_.IsRaceStg = isRaceStg;
+TXMLImportIOFClass::TElement TXMLImportIOFClass::ReadFee(const TTag& tag, bool isPerRunner) {
+    kat_.IsRaceStg = isPerRunner;
     kat_.aktStartgeldTyp = FirstNonEmpty(tag["type"], kat_.aktStartgeldTyp);
     return {&TXMLImportIOFClass::ReadFeeChild};
 }

@@ -28,7 +28,7 @@ private:
         QStringList Xtra; // only in 3.0: "X" for each leg with extra runners, else "0"
     };
 
-    bool IsVersion3(const TTag& root) const override;
+    bool IsVersion3OrAbort(const TTag& root) const override;
     TChildReader BeginList(const TTag& root) override;
     TElement BeginClass(const TTag& tag, TChildReader children);
 
@@ -40,7 +40,7 @@ private:
     TChild ReadLegChild(const TTag& tag);
     TElement ReadRaceClass(const TTag& tag);
     TChild ReadRaceClassChild(const TTag& tag);
-    TElement ReadFee(const TTag& tag, bool isRaceStg);
+    TElement ReadFee(const TTag& tag, bool isPerRunner);
     TChild ReadFeeChild(const TTag& tag);
     void SetFeeAmount(const QString& amount);
 

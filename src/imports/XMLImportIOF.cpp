@@ -9,14 +9,14 @@ void TXMLImportIOF::Clear() {
     openElements_.clear();
 }
 
-bool TXMLImportIOF::IsVersion3(const TTag& root) const {
+bool TXMLImportIOF::IsVersion3OrAbort(const TTag& root) const {
     if (root.Attributes.empty()) return false;
     if (!root["iofVersion"].contains("3.")) Abort();
     return true;
 }
 
 void TXMLImportIOF::BeginDocument(const TTag& root) {
-    IsIOFV3 = IsVersion3(root);
+    IsIOFV3 = IsVersion3OrAbort(root);
     IOFVersion = IsIOFV3 ? 3 : 2;
     Creator = root["creator"];
     openElements_.push_back({BeginList(root)});

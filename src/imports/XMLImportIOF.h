@@ -60,7 +60,7 @@ protected:
     TElement Ignore(const TTag& tag); // skips the element with its children; the protocol names it
 
     // Aborts if the version isn't supported. A root with attributes is version 3.0.
-    virtual bool IsVersion3(const TTag& root) const;
+    virtual bool IsVersion3OrAbort(const TTag& root) const;
     // Returns the function that reads the root's children. Must abort if the root belongs to
     // another kind of list.
     virtual TChildReader BeginList(const TTag& root) = 0;

@@ -70,7 +70,7 @@ bool Unpack(const QString& zipFile, const QString& folder) {
 
 } // namespace
 
-bool TWKMainForm::CopyDemoWettkaempfe(bool replace) {
+bool TWKMainForm::CopyDemoWettkaempfe(bool replacesExisting) {
     if (!AppCfg().CopySampleBackups()) return false;
     const QDir samples(SamplesFolder()); // without the user's own backups
     const QStringList names = samples.entryList({"*.znb"}, QDir::Files, QDir::Name);
@@ -88,7 +88,7 @@ bool TWKMainForm::CopyDemoWettkaempfe(bool replace) {
         if (!IsZipFile(samples.filePath(name))) continue;
         const auto [folder, hadDemo] = FindDemoFolder(samples.filePath(name), usedFolders);
         usedFolders += folder;
-        if (hadDemo && !replace) continue;
+        if (hadDemo && !replacesExisting) continue;
         allCopied &= Unpack(samples.filePath(name), folder);
         openOneChanged |= AktWK() && AktWK()->aktWKVerz == folder;
     }

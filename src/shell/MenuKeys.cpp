@@ -89,10 +89,10 @@ void TMenuKeys::FocusMenu(TZNMenuItem* menu) {
     if (bar_.isAncestorOf(menu)) bar_.ensureWidgetVisible(menu);
 }
 
-void TMenuKeys::FocusNeighbourMenu(TZNMenuItem* from, int step, bool open) {
+void TMenuKeys::FocusNeighbourMenu(TZNMenuItem* from, int step, bool opensMenu) {
     TZNMenuItem* const next = Neighbour(AvailableMenus(), from, step);
     FocusMenu(next);
-    if (open) Open(next);
+    if (opensMenu) Open(next);
 }
 
 void TMenuKeys::Open(TZNMenuItem* menu) {

@@ -18,7 +18,7 @@ public:
 private:
     std::vector<TZNMenuItem*> AvailableMenus() const; // visible and enabled menus
     void FocusMenu(TZNMenuItem* menu);
-    void FocusNeighbourMenu(TZNMenuItem* from, int step, bool open);
+    void FocusNeighbourMenu(TZNMenuItem* from, int step, bool opensMenu);
     void Open(TZNMenuItem* menu);
     bool HandleMenuKey(TZNMenuItem* menu, int key);
     bool HandleEntryKey(TZNMenuItem* menu, QWidget* entry, int key);

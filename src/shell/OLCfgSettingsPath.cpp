@@ -220,7 +220,7 @@ void TOLCfgSettingsPathForm::DoClose() {
 }
 
 // Copies logs and certificates, which are needed with any settings.
-void TOLCfgSettingsPathForm::CopyRaceFiles(const QString& verz) {
+void TOLCfgSettingsPathForm::CopyLogsAndCertificates(const QString& verz) {
     const QString certificates = GetCertificateFile();
     const QString target = verz + QFileInfo(certificates).fileName();
     try {
@@ -241,7 +241,7 @@ void TOLCfgSettingsPathForm::ApplySettingsFolder() {
     if (DoCopyAppSettings && !cfg.CopyAppSettings(verz)) {
         ShowFehlerAbort(this, "Programm-Einstellungen konnten nicht kopiert werden.");
     }
-    CopyRaceFiles(verz);
+    CopyLogsAndCertificates(verz);
     if (DoCopyAppSettings) return;
     const int sprache = cfg.Sprache;
     cfg.AppSettingsVerz = verz;

@@ -38,7 +38,7 @@ private:
     void CheckWriteAccess();
     bool AskCopySettings();
     void ApplySettingsFolder();
-    void CopyRaceFiles(const QString& verz);
+    void CopyLogsAndCertificates(const QString& verz);
 
     bool isFirstStart_ = false;
     QString missingSettingsVerz_; // the settings folder that didn't exist when the program started

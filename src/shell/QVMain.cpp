@@ -86,7 +86,7 @@ void ShowConflictCopiesWarning(QWidget* owner, const QString& folder) {
 TQVMainForm::TQVMainForm(QWidget* owner, TSplashForm* splash) : TWKMainForm(owner, splash) {
     setObjectName("QVMainForm");
     // Marks the competition as open again after a network failure.
-    OnTablesClosed(this, [] {
+    AddReopenHandler(this, [] {
         if (AktWK()) MarkAsOpen(AktWK()->aktWKVerz);
     });
 }
@@ -138,7 +138,7 @@ void TQVMainForm::InitMenus() {
 
 void TQVMainForm::RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item) {
     const TMenuAction& action = entry.Action;
-    CheckGuard(action.Guard);
+    EnsurePreconditionOrAbort(action.Guard);
     bool ok = false;
     const auto follow =
         qScopeGuard([&] { Guarded([&] { RunAfterAction(action.AfterAction, ok); }); });
@@ -164,7 +164,7 @@ void TQVMainForm::RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item) {
     }
 }
 
-void TQVMainForm::CheckGuard(TGuard guard) {
+void TQVMainForm::EnsurePreconditionOrAbort(TGuard guard) {
     switch (guard) {
     case TGuard::None:
         break;
@@ -192,7 +192,7 @@ void TQVMainForm::CheckGuard(TGuard guard) {
     }
 }
 
-void TQVMainForm::RunAfterAction(TAfterAction follows, bool ok) {
+void TQVMainForm::RunAfterAction(TAfterAction follows, bool isAccepted) {
     if (follows == TAfterAction::Nothing) return;
     const auto show = qScopeGuard([this] {
         Guarded([this] {
@@ -201,7 +201,7 @@ void TQVMainForm::RunAfterAction(TAfterAction follows, bool ok) {
         });
     });
     const bool changed = !IsSameFolder(AktWK() ? AktWK()->aktWKVerz : "", AppCfg().LastWKVerz);
-    if (changed || (ok && follows == TAfterAction::OpenWK)) OpenWK();
+    if (changed || (isAccepted && follows == TAfterAction::OpenWK)) OpenWK();
 }
 
 void TQVMainForm::SetMenuState() {

@@ -24,8 +24,8 @@ protected:
 
 private:
     void RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item);
-    void CheckGuard(TGuard guard); // aborts if the condition isn't met
-    void RunAfterAction(TAfterAction follows, bool ok);
+    void EnsurePreconditionOrAbort(TGuard guard); // aborts if the condition isn't met
+    void RunAfterAction(TAfterAction follows, bool isAccepted);
     void CloseWK();
 
     bool IsLinked(TPortal portal) const;

@@ -240,7 +240,7 @@ void TQVWKKopierenForm::SelectTeamDependencies() {
 void TQVWKKopierenForm::ValidateData() {
     const TWKCopyOptions kopie = ChosenOptions();
     if (kopie.KeepsTargetTeams()) CheckSelectedParts(kopie);
-    CheckFolders();
+    CheckFoldersAndConfirm();
     if (!cb_Alles->isChecked()) SelectTeamDependencies();
     if (cb_KatClearStl->isEnabled() && !cb_KatClearStl->isChecked()) {
         ShowFehlerAbort(this, "Keine Optionen fuer Kategorien ausgewaehlt");
@@ -266,7 +266,7 @@ void TQVWKKopierenForm::CheckSelectedParts(const TWKCopyOptions& kopie) {
                           "anderen Wettkampfs, und importieren Sie hier, was fehlt.");
 }
 
-void TQVWKKopierenForm::CheckFolders() {
+void TQVWKKopierenForm::CheckFoldersAndConfirm() {
     if (IsNew()) fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
     CheckEingabe(fld_WKBez);
     if (IsNew()) CheckEingabe(fld_nzDatum);

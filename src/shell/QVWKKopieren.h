@@ -55,7 +55,7 @@ private:
     void SelectTeamDependencies();
 
     void CheckSelectedParts(const TWKCopyOptions& kopie);
-    void CheckFolders();
+    void CheckFoldersAndConfirm();
     void ConfirmOverwrite();
     QString VerlusteText() const;
     TWKCopyOptions ChosenOptions() const;

@@ -25,7 +25,7 @@ void TQVWKNeuForm::InitData() {
 }
 
 void TQVWKNeuForm::ValidateData() {
-    neuVerz_.Check([this] { CheckValues(); });
+    neuVerz_.CheckAndConfirmOverwrite([this] { CheckValues(); });
 }
 
 void TQVWKNeuForm::SaveData() {

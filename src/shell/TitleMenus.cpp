@@ -31,7 +31,7 @@ void EditExtraFields(TWKMainForm& main) {
     main.OpenModalDlg("TMLOverrideForm", main.MenuItem("miCfgMLOverride"), true);
 }
 
-void ChangeFont(TWKMainForm& main) {
+void ChangeFontAndExit(TWKMainForm& main) {
     if (main.OpenModalDlg("TOLCfgUIForm", main.MenuItem("miCfgUI"), true) != mrOk) return;
     if (!AppCfg().LastCfgChangeOK) return;
     ShowMeldung(
@@ -107,7 +107,7 @@ void ConnectTitleMenus(TWKMainForm& main) {
         {"miCfgSettingsPath", ChangeSettingsPath},
         {"miCfgMLOverride", EditExtraFields},
         {"miCfgLanguage", ChangeLanguage},
-        {"miCfgUI", ChangeFont},
+        {"miCfgUI", ChangeFontAndExit},
         {"miCfgStdFormat", ChangeFormats},
         {"miHilfeInhalt", ShowHelpContents},
         {"miHilfeDemos", RestoreDemos},

@@ -56,10 +56,10 @@ bool TWKMainForm::OpenImportDlg(const QString& windowClass, const TZNGraphicButt
 }
 
 bool TWKMainForm::OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TFensterArt art,
-                               bool single) {
+                               bool reusesOpenForm) {
     CheckWKVerzLost();
     CloseMenus(true);
-    if (single && ActivateOpenForm(windowClass)) return false;
+    if (reusesOpenForm && ActivateOpenForm(windowClass)) return false;
     const TKarteiSession::TKeptTables tables(GetDefaultSession());
     const QPointer<QWidget> form = CreateRegisteredWindow(windowClass, this);
     Fenster->AddForm(item, form, art);
@@ -263,11 +263,11 @@ void TWKMainForm::LoadFensterListe() {
 
 // --- Messages ---
 
-void TWKMainForm::CloseMenus(bool ofAll) {
+void TWKMainForm::CloseMenus(bool ofAllWindows) {
     if (Creating) return;
     HideSubMenus(this);
     QWidget* const active = QApplication::activeWindow();
-    if (!ofAll) {
+    if (!ofAllWindows) {
         if (active != this && active != Fenster) SendMsg(active, TCloseSubMenusMsg());
         return;
     }
@@ -396,7 +396,7 @@ void TWKMainForm::ApplyLanguage() {
 }
 
 // Shows errors that another PC or the network has caused. Returns false for all other errors.
-static bool ShowExternalError(std::exception_ptr error) {
+static bool ShowIfExternalError(std::exception_ptr error) {
     try {
         std::rethrow_exception(error);
     } catch (const EKarteiEngineError& engineError) {
@@ -411,8 +411,8 @@ static bool ShowExternalError(std::exception_ptr error) {
     }
 }
 
-void ShowInternalError(std::exception_ptr error) {
-    if (ShowExternalError(error)) return;
+void ShowUnhandledError(std::exception_ptr error) {
+    if (ShowIfExternalError(error)) return;
     SystemBeep(Beep::Error);
     ShowMeldung(nullptr, MainForm() ? MainForm()->windowTitle() : GetAppVersionText(),
                 MLText("Interner Fehler") + ":\n" + ErrorText(error));

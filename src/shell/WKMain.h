@@ -28,8 +28,9 @@ public:
                      bool needAllClosed = false);
     // After OK, opens the protocol of the import and returns true.
     bool OpenImportDlg(const QString& windowClass, const TZNGraphicButton* item, int code);
-    // With `single`, shows an open window of this class instead, and returns false.
-    bool OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TFensterArt art, bool single);
+    // With `reusesOpenForm`, shows an open window of this class instead, and returns false.
+    bool OpenWorkForm(const QString& windowClass, TZNMenuItem* item, TFensterArt art,
+                      bool reusesOpenForm);
     bool OpenReportForm(const QString& windowClass, TZNMenuItem* item, int reportCode);
     bool OpenSendMailsForm(const QString& windowClass, QWidget* report, bool isClubReport);
 
@@ -41,9 +42,9 @@ public:
     void CloseFormOfClass(const QString& windowClass);
     std::vector<QPointer<QWidget>> FindOpenForms(const QString& windowClass = {}) const;
 
-    // Closes open sub-menus of the main window, and of all other windows (`ofAll`) or only the
-    // active one.
-    void CloseMenus(bool ofAll);
+    // Closes open sub-menus of the main window, and of all other windows (`ofAllWindows`) or only
+    // the active one.
+    void CloseMenus(bool ofAllWindows);
 
     void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) override;
     void ChangeFensterItemCaption(QWidget* form, TFensterArt art, const QString& caption) override;
@@ -64,7 +65,7 @@ public:
     void LoadFensterListe();
 
     // Returns false if any shipped competition or archive can't be unpacked.
-    bool CopyDemoWettkaempfe(bool replace = false); // replace: also replaces existing ones
+    bool CopyDemoWettkaempfe(bool replacesExisting = false);
 
     // --- Controls ---
 
@@ -158,4 +159,4 @@ private:
 };
 
 // Handler for SetErrorHandler. The program continues after the message.
-void ShowInternalError(std::exception_ptr error);
+void ShowUnhandledError(std::exception_ptr error);

@@ -135,12 +135,12 @@ void TWKMainForm::OpenLastWK() {
     TWKContent inhalt;
     QString question;
     do {
-        inhalt = InspectWKFolder(folder, "QV", true);
+        inhalt = TidyAndInspectWKFolder(folder, "QV", true);
         if (inhalt == wiThisApp || inhalt == wiUnreadable) {
             cfg.LastWKVerz = folder;
             Guarded([this] { OpenWK(); });
             if (!WKVerzToRepair().isEmpty()) return; // the competition is open or damaged
-            inhalt = InspectWKFolder(folder, "QV", true);
+            inhalt = TidyAndInspectWKFolder(folder, "QV", true);
         }
         // Doesn't report a missing folder if it is found now, since the network may work again.
         const QString notFound = MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden");

@@ -66,13 +66,13 @@ TEST(WKFolders, AZeroTimeDamagedOnDiskIsDetected) {
     };
     const QByteArray former = write(9 * Zeit::Stunde);
     QByteArray table = write(10 * Zeit::Stunde);
-    EXPECT_EQ(InspectWKFolder(wk.Verz(), "QV", true), wiThisApp);
+    EXPECT_EQ(TidyAndInspectWKFolder(wk.Verz(), "QV", true), wiThisApp);
     GetDefaultSession().DropConnections();
     const auto last = std::mismatch(table.rbegin(), table.rend(), former.rbegin());
     ASSERT_NE(last.first, table.rend());
     *last.first = *last.second;
     ReplaceFile(file, table);
-    EXPECT_EQ(InspectWKFolder(wk.Verz(), "QV", true), wiUnreadable);
+    EXPECT_EQ(TidyAndInspectWKFolder(wk.Verz(), "QV", true), wiUnreadable);
 }
 
 TEST(WKFolders, OnlyStaleLockFilesAreDeleted) {

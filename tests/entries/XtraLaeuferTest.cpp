@@ -207,7 +207,7 @@ TEST_F(XtraLaeufer, VacantPlaceKeepsTheTeamsNumberAndName) {
     wk.Set("TeilnSt", IdNrOf(202), {{"Var", "C"}});
     Run([&](TStaffelTables& staffeln) {
         staffeln.Teiln.Locate("IdNr", 1);
-        SetVakant(staffeln, katDB);
+        ConvertTeamToVakantPlace(staffeln, katDB);
     });
     EXPECT_EQ(wk.Value("Teiln", 1, "Start2"), Zeit::Keine); // the new runner's start
     EXPECT_EQ(Runners().join(", "), "1 N.N., 2 N.N., 3 N.N., 201 N.N., 202 N.N.");

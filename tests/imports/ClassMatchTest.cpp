@@ -56,7 +56,7 @@ TEST(ClassMatch, DependsOnActionIdentificationAndSource) {
         settings.ImportAction = action;
         settings.ImportIdentField = ident;
         QString result;
-        const QString reason = TryImport("failed", [&] {
+        const QString reason = CatchRejection("failed", [&] {
             TKatKey kat(TImportLine(line), katDB);
             const std::optional<int> found = TKatMatch(katDB, settings, source == Own).Find(kat);
             result = found ? katDB.FieldByName("KatNr").AsString() : "new";

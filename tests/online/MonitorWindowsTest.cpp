@@ -390,7 +390,7 @@ TEST_F(OnlineClient, APunchIsStoredAsUnsentBeforeItIsSent) {
         TPunchLog killed(
             [&](const QByteArray&, TRecordSender::TStateHandler) { Receiver.Bytes = "sent"; });
         Wk.Daten().CheckPunchLogDB(-1, killed.Table);
-        killed.Store(std::vector{Punch(1, 31, "1"), Punch(2, 31, "2")});
+        killed.StoreAndSend(std::vector{Punch(1, 31, "1"), Punch(2, 31, "2")});
         EXPECT_TRUE(Eventually([&] { return !Receiver.Bytes.isEmpty(); }));
         Receiver.Bytes.clear();
     }
@@ -408,10 +408,10 @@ TEST_F(OnlineClient, TwoWindowsOnAPCSendEachPunchOnce) {
     };
     TPunchLog first(send), second(send);
     for (TPunchLog* log : {&first, &second}) Wk.Daten().CheckPunchLogDB(-1, log->Table);
-    first.Store(std::vector{Punch(1, 31, "1")});
+    first.StoreAndSend(std::vector{Punch(1, 31, "1")});
     EXPECT_TRUE(Eventually([&] { return sent == 1; }));
     second.Count();
-    second.Store(std::vector{Punch(2, 31, "2")});
+    second.StoreAndSend(std::vector{Punch(2, 31, "2")});
     EXPECT_TRUE(Eventually([&] { return sent >= 2; }));
     for (const auto& report : waiting) report(TRecordSender::Written);
     second.Count(); // the other window's punch is marked as sent here, too

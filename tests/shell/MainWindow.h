@@ -81,7 +81,7 @@ protected:
         QCoreApplication::setApplicationVersion("V.12.1");
         InstallZNStyle();
         InstallErrorBox();
-        SetErrorHandler(ShowInternalError);
+        SetErrorHandler(ShowUnhandledError);
         TSampleForm::Refusals = TSampleForm::Asked = 0;
         TSampleDialog::OnOK = nullptr;
         FreeAppCfg();

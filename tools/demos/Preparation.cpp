@@ -171,7 +171,7 @@ private:
     }
 
     void AddRunner(int team, int lNr, const TMember& member) {
-        AppendTeilnSt(teilnSt_, team, lNr);
+        AppendUnpostedTeilnSt(teilnSt_, team, lNr);
         member.Put(teilnSt_);
         PutValues(teilnSt_, {{TeilnSt::ArchivIdNr, member.IdNr},
                              {TeilnSt::MietChip, dice_.Below(RentedChips) == 0}});

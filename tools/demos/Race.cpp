@@ -165,7 +165,7 @@ private:
     void Judge(int idNr, int ncKen) {
         db_.LocateOrThrow(idNr);
         WriteRunnerResult(db_.Teiln, db_.TeilnSt, db_.Kat,
-                          {.NCKen = ApplyManualNCKen(db_, {.NCKen = ncKen})});
+                          {.NCKen = AcceptManualNCKen(db_, {.NCKen = ncKen})});
     }
 
     void Remember(const TBaseControlCard& card, const TStempelRec& punch) {

@@ -58,7 +58,7 @@ TArchivTeilnFinder::TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& ide
     teilnDB_.SetIndexName({});
     if (ident_.FirstOfLine == ArTeilnFeld::DBIdNr) {
         for (TRecordReader runner(teilnDB_, ident_.Fields); runner.Next();) {
-            KnownSpellings({runner.Value(0).toString()});
+            AddToKnownSpellings({runner.Value(0).toString()});
         }
     }
     teilnDB_.SetIndexName(ident_.Index);
@@ -82,7 +82,7 @@ QStringList TArchivTeilnFinder::KeyOf(const TImportLine& line) const {
 }
 
 // Returns all spellings under which the index may contain the key, and remembers this one.
-std::vector<QStringList> TArchivTeilnFinder::KnownSpellings(const QStringList& key) {
+std::vector<QStringList> TArchivTeilnFinder::AddToKnownSpellings(const QStringList& key) {
     const QString& id = key.front();
     if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};
     QStringList& known = dbIdNrs_[id.toUpper()];
@@ -130,7 +130,7 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
     const QStringList key = KeyOf(line);
     const int idField = static_cast<int>(key.size());
     QSet<int> exactMatches, looseMatches;
-    for (const QStringList& spelling : KnownSpellings(key)) {
+    for (const QStringList& spelling : AddToKnownSpellings(key)) {
         const QVariantList values(spelling.begin(), spelling.end());
         teilnDB_.SetRange(values, values);
         TRecordReader runner(teilnDB_, ident_.Fields + QStringList{ArTeiln::IdNr, ArTeiln::Name,

@@ -54,7 +54,7 @@ private:
     struct TIdent;
     static const TIdent& FindIdent(const QString& identField);
     QStringList KeyOf(const TImportLine& line) const;
-    std::vector<QStringList> KnownSpellings(const QStringList& key);
+    std::vector<QStringList> AddToKnownSpellings(const QStringList& key);
     struct TPerson {
         QString Name, Vorname;
         int Jgg;

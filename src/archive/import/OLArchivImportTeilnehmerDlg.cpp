@@ -23,15 +23,15 @@ TOLArchivImportTeilnehmerForm::TOLArchivImportTeilnehmerForm(QWidget* owner,
     columns->addLayout(right);
     AddClubChoice(clubs_, right);
     AddKatChoice(kategorien_, right);
-    action_.LinkDeletion(clubs_);
-    action_.LinkDeletion(kategorien_);
+    action_.AllowDeletionOnlyWithThis(clubs_);
+    action_.AllowDeletionOnlyWithThis(kategorien_);
     for (TZNGroupbox* group : {action_.Group, ident_.Group}) group->Items->addStretch();
 }
 
 void TOLArchivImportTeilnehmerForm::ReadImportOptions() {
     CSVId = "0009a";
-    action_.Show(ImportHandler.ImportAction);
-    ident_.Show(ImportHandler.ImportIdentField);
+    action_.SelectOrDefault(ImportHandler.ImportAction);
+    ident_.SelectOrDefault(ImportHandler.ImportIdentField);
 }
 
 void TOLArchivImportTeilnehmerForm::WriteImportOptions() {

@@ -65,9 +65,9 @@ TVerluste TOLRptArchivImportTeilnehmerForm::CountOverwrittenValues() {
     InitImport();
     QSet<int> emptied;
     for (TDataLines lines = DataLines(); lines.Count > 0; --lines.Count) {
-        TryImport(NotImported, [&] {
+        CatchRejection(NotImported, [&] {
             const TImportLine line = ParseLine(lines.Next());
-            const std::optional<int> idNr = FindTeiln(line);
+            const std::optional<int> idNr = MatchTeilnOrReject(line);
             if (!idNr || !TeilnDB.FindKey({*idNr})) return;
             if (EmptiesArTeilnFields(TeilnDB, line)) emptied += *idNr;
         });
@@ -84,7 +84,8 @@ void TOLRptArchivImportTeilnehmerForm::DisableDeletion() {
 
 bool TOLRptArchivImportTeilnehmerForm::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
-           HasImportableLine(NotImported, [this](const TImportLine& line) { FindTeiln(line); });
+           HasImportableLineOrReport(NotImported,
+                                     [this](const TImportLine& line) { MatchTeilnOrReject(line); });
 }
 
 QString TOLRptArchivImportTeilnehmerForm::TeilnName() const {
@@ -125,7 +126,7 @@ void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
 void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     bool isWritten = false;
     TryLine(line.Raw(), NotImported, [&] {
-        const std::optional<int> idNr = FindTeiln(line);
+        const std::optional<int> idNr = MatchTeilnOrReject(line);
         if (!idNr || ImportHandler.ImportAction != iaAdd) {
             const TNumber clubNr = ImportClub(line), katNr = ImportKat(line);
             WriteTeiln(line, idNr, clubNr, katNr);
@@ -141,7 +142,7 @@ void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
                   TeilnAdrCounts, *this);
 }
 
-std::optional<int> TOLRptArchivImportTeilnehmerForm::FindTeiln(const TImportLine& line) {
+std::optional<int> TOLRptArchivImportTeilnehmerForm::MatchTeilnOrReject(const TImportLine& line) {
     if (finder_) return finder_->Find(line, ImportHandler.ImportAction == iaUpdate);
     if (line.Texts(1, line.Count()).join(QString()).isEmpty()) Reject(NotImported);
     return {};

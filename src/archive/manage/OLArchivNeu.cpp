@@ -51,7 +51,7 @@ void TOLArchivNeuForm::AfterShow() {
 }
 
 void TOLArchivNeuForm::ValidateData() {
-    neuVerz_->Check([this] {
+    neuVerz_->CheckAndConfirmOverwrite([this] {
         CheckEingabe(fld_WKBez);
         CheckEingabe(fld_nzDatum);
         if (!fld_nzDatum->IsNull() && !fld_nzDatum->IsValid()) {

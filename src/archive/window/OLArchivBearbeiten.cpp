@@ -112,7 +112,7 @@ void TOLArchivBearbeitenForm::InitForm() {
     TBaseWorkForm::InitForm();
     HelpContext = Views[vwTeiln].HelpContext;
     fld_SortModeTeiln->SetSortByDisplay(false);
-    ArchivDaten = OpenAktArchiv();
+    ArchivDaten = OpenAktArchivOrAbort();
 }
 
 void TOLArchivBearbeitenForm::ReadSettings() {
@@ -146,7 +146,7 @@ void TOLArchivBearbeitenForm::CloseTables() {
 }
 
 void TOLArchivBearbeitenForm::AfterCreate() {
-    ViewChanged();
+    HandleViewChange();
 }
 
 void TOLArchivBearbeitenForm::CloseQuery(bool& canClose) {
@@ -188,12 +188,12 @@ void TOLArchivBearbeitenForm::WorkGridFocusedViewChanged() {
         const char* const field = View() == vwClub ? ArTeiln::ClubNr : ArTeiln::KatNr;
         ActiveTable().Locate(field, WorkDB.FieldByName(field).Value());
     }
-    ViewChanged();
+    HandleViewChange();
     TBaseWorkForm::WorkGridFocusedViewChanged();
     FocusWorkGrid(); // a click on the tab has taken the focus
 }
 
-void TOLArchivBearbeitenForm::ViewChanged() {
+void TOLArchivBearbeitenForm::HandleViewChange() {
     const TViewInfo& view = Views[View()];
     HelpContext = view.HelpContext;
     txDeleteConfirm = MLText(view.DeleteConfirm);

@@ -96,7 +96,7 @@ private:
     void BuildSettings();
     std::vector<TKarteiTable*> Tables();
     TKarteiTable& ActiveTable();
-    void ViewChanged();
+    void HandleViewChange();
     void RefreshOtherTables();
 
     std::unique_ptr<TArchivDaten> ArchivDaten;
@@ -108,7 +108,7 @@ private:
     void BuildTeilnView();
     bool IsQuickMode() const { return fld_ArchivQuickLoad->isChecked(); }
     void ShowRunners(); // in quick mode if the checkbox is ticked
-    void SortByIndex();
+    void SetOrderForMode();
     void SwitchArchivModus();
     void miJumpDoubletteClick();
     void CheckTeiln();

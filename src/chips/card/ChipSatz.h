@@ -159,7 +159,7 @@ public:
     void CalcErgStempel();
     // Marks times before the start or after the finish, which come from wrong clocks, as not
     // recorded.
-    void ClearWrongTimes();
+    void ClearTimesOutsideRun();
     int GetCodeNrZeit(int codeNr) const; // of the first punch that counts, or Zeit::Keine
 
     // Fills placeholders with punches of the runner's second card. Call Check() for both cards

@@ -220,7 +220,7 @@ void TChipSatz::CalcErgStempel() {
     Stempel = std::move(result);
 }
 
-void TChipSatz::ClearWrongTimes() {
+void TChipSatz::ClearTimesOutsideRun() {
     constexpr int Drift = 5 * Zeit::Minute; // tolerance for clocks that were set
     for (TTeilnStempel& punch : Stempel) {
         const int zeit = punch.CodeZeit;

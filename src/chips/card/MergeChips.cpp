@@ -11,7 +11,7 @@
 
 namespace {
 
-bool LocateRunner(TStaffelTables& db, const QString& fields, const QVariant& values) {
+bool LocateRunnerAndTeam(TStaffelTables& db, const QString& fields, const QVariant& values) {
     return db.TeilnSt.Locate(fields, values) &&
            db.Teiln.Locate(Teiln::IdNr, db.TeilnSt.FieldByName(TeilnSt::StIdNr).Value());
 }
@@ -38,7 +38,7 @@ void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
 }
 
 // Gives the second card to the current runner, who must be the one for additional cards.
-void AssignParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
+void AssignAdditionalCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
     db.TeilnSt.Edit();
     if (mergedIntoChipNr > 0) {
         SetMergeText(db.TeilnSt,
@@ -51,13 +51,13 @@ void AssignParkedCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChi
 }
 
 // Takes the card from its runner, unless he has another card by now.
-void UnassignChip(TStaffelTables& db, const TChipSatz& chip) {
+void DeleteCardAndUnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     if (IsChipRead(chip.IdNr, db.Chip) &&
         db.Chip.FieldByName(Chip::ChipNr).AsInteger() != chip.ChipNr) {
         return;
     }
     DeleteChip(chip.IdNr, db.Chip);
-    if (!LocateRunner(db, TeilnSt::IdNr, chip.IdNr)) return;
+    if (!LocateRunnerAndTeam(db, TeilnSt::IdNr, chip.IdNr)) return;
     if (IsReserveTeam(db.Teiln)) {
         db.DeleteStaffel();
     } else {
@@ -92,15 +92,16 @@ bool DoMergeChips(const TQVWKDaten& wk, bool doSave, int mergedStIdNr, TChipSatz
     TryEnsureBckClub(wk);
     TStaffelTables db(wk);
     TTableTransaction transaction = db.Begin();
-    if (!LocateRunner(db, TeilnSt::IdNr, main.IdNr)) return false;
+    if (!LocateRunnerAndTeam(db, TeilnSt::IdNr, main.IdNr)) return false;
     const int lNr = GetTeilnStLNr(db.TeilnSt);
     StoreMainCard(db, main, second.ChipNr, taken);
 
-    if (LocateRunner(db, Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{mergedStIdNr, lNr})) {
+    if (LocateRunnerAndTeam(db, Keys(TeilnSt::StIdNr, TeilnSt::LNr),
+                            QVariantList{mergedStIdNr, lNr})) {
         const int parkedIdNr = db.TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
-        AssignParkedCard(db, lNr, second.ChipNr, taken.isEmpty() ? 0 : main.ChipNr);
+        AssignAdditionalCard(db, lNr, second.ChipNr, taken.isEmpty() ? 0 : main.ChipNr);
         if (parkedIdNr != second.IdNr) {
-            if (second.IdNr != main.IdNr) UnassignChip(db, second);
+            if (second.IdNr != main.IdNr) DeleteCardAndUnassignChip(db, second);
             second.IdNr = parkedIdNr;
             second.WriteToDB(db.Chip, false);
         }

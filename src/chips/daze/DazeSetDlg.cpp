@@ -89,7 +89,7 @@ void TDazeSetDlgBaseForm::WriteStatus(const QString& text) {
 
 // --- The device ---
 
-bool TDazeSetDlgBaseForm::IsDeviceChosen() {
+bool TDazeSetDlgBaseForm::IsDeviceChosenOrBeep() {
     if (fld_CSDevice->currentIndex() < 0) SystemBeep(Beep::Error);
     return fld_CSDevice->currentIndex() >= 0;
 }
@@ -113,7 +113,7 @@ void TDazeSetDlgBaseForm::RunWithDevice(const QString& status, const std::functi
 }
 
 void TDazeSetDlgBaseForm::ReadStatus() {
-    if (!IsDeviceChosen()) return;
+    if (!IsDeviceChosenOrBeep()) return;
     RunWithDevice("Lese Geraet-Einstellungen", [this] { ShowStatus(ChipTreiber->MTR4Status); });
 }
 
@@ -133,7 +133,7 @@ void TDazeSetDlgBaseForm::ShowStatus(const TDazeStatus& status) {
 }
 
 void TDazeSetDlgBaseForm::btn_EraseClick() {
-    if (!IsDeviceChosen()) return;
+    if (!IsDeviceChosenOrBeep()) return;
     if (!FrageIstOK(this, FormCaption, "Der Backup-Speicher des Geraets wird geloescht.")) return;
     RunWithDevice("Backup-Speicher loeschen", [this] {
         ChipTreiber->EraseBackup();
@@ -144,7 +144,7 @@ void TDazeSetDlgBaseForm::btn_EraseClick() {
 }
 
 void TDazeSetDlgBaseForm::btn_SetTimeClick() {
-    if (!IsDeviceChosen()) return;
+    if (!IsDeviceChosenOrBeep()) return;
     RunWithDevice("Zeit wird gestellt", [this] {
         ChipTreiber->SetTime();
         ChipTreiber->ReadStatus();
@@ -155,11 +155,11 @@ void TDazeSetDlgBaseForm::btn_SetTimeClick() {
 }
 
 void TDazeSetDlgBaseForm::HandleMessage(TZNMessage& message) {
-    if (message.As<TChipErrorMsg>()) return ShowDriverError();
+    if (message.As<TChipErrorMsg>()) return ClosePortAndShowError();
     TBaseDlgForm::HandleMessage(message);
 }
 
-void TDazeSetDlgBaseForm::ShowDriverError() {
+void TDazeSetDlgBaseForm::ClosePortAndShowError() {
     const ChipFehler code = ChipTreiber->LastErrorCode;
     ChipTreiber->ClosePort();
     pb_Status->StopAnimation();
@@ -216,7 +216,7 @@ void TDazeSetEcuDlgForm::btn_SetCodeNrClick() {
         SetFehler(fld_CodeNr, GetErlaubteWerteText(1, DazeCode::Max));
     }
     CheckFehler();
-    if (!IsDeviceChosen()) return;
+    if (!IsDeviceChosenOrBeep()) return;
     const int codeNr = fld_CodeNr->Value().toInt();
     bool isSet = false;
     RunWithDevice("Codenummer setzen", [&] { isSet = ChipTreiber->SetCodeNr(codeNr); });

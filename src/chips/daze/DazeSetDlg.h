@@ -29,7 +29,7 @@ protected:
     bool IsComputing = false;
     virtual void EnableControls();
     void WriteStatus(const QString& text); // translates `text`
-    bool IsDeviceChosen();                 // beeps if no device is selected
+    bool IsDeviceChosenOrBeep();           // beeps if no device is selected
 
     // Opens the selected device for `work`. Throws EAbort if the device fails.
     void RunWithDevice(const QString& status, const std::function<void()>& work);
@@ -52,7 +52,7 @@ private:
     void FillDeviceList();
     void btn_EraseClick();
     void btn_SetTimeClick();
-    void ShowDriverError();
+    void ClosePortAndShowError();
 
     const int dazeTyp_;
     bool isClockRight_ = false;

@@ -68,13 +68,13 @@ QByteArray EncodeSIFrame(int command, const QByteArray& data) {
     return SIBytes(Wake) + SIBytes(Begin) + body + SIBytes(SICheckSum(body), 2) + SIBytes(End);
 }
 
-std::optional<TSIFrame> DecodeNextSIFrame(QByteArray& input, bool isStale) {
+std::optional<TSIFrame> DecodeNextSIFrame(QByteArray& input, bool isInputComplete) {
     for (bool inNoise = false; !input.isEmpty(); input.remove(0, 1)) {
         const int first = SINumber(input, 0);
         const int second = SINumber(input, 1);
-        if (first == Begin && input.size() == 1 && !isStale) return std::nullopt;
+        if (first == Begin && input.size() == 1 && !isInputComplete) return std::nullopt;
         if (first == Begin && std::ranges::count(Commands, second)) {
-            return DecodeFrameAtStart(input, isStale);
+            return DecodeFrameAtStart(input, isInputComplete);
         }
         const bool isOld = first == Begin && std::ranges::count(OldEvents, second);
         const bool isLone = first == SICmd::Confirm || first == SICmd::Refuse;

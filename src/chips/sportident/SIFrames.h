@@ -50,5 +50,5 @@ int SICheckSum(const QByteArray& commandLengthData);
 QByteArray EncodeSIFrame(int command, const QByteArray& data);
 
 // Removes the first frame and any noise before it from the input. Returns std::nullopt if the frame
-// isn't complete yet. isStale: no more bytes will follow, so an incomplete frame is broken.
-std::optional<TSIFrame> DecodeNextSIFrame(QByteArray& input, bool isStale = false);
+// isn't complete yet. isInputComplete: no more bytes will follow, so an incomplete frame is broken.
+std::optional<TSIFrame> DecodeNextSIFrame(QByteArray& input, bool isInputComplete = false);

@@ -463,7 +463,7 @@ void TSITreiber::ProcessPunch(const TSIFrame& frame) {
         const bool isCut = !ReadSIACMsPunches && punch->CodeZeit < Zeit::Keine;
         if (isCut) punch->CodeZeit -= punch->CodeZeit % Zeit::Sekunde;
     } else if (station.CPCAutoSend && station.CodeNr == punch->CodeNr) {
-        RequestLostPunches(punch->BackupAddress);
+        RequestPunchesLostBefore(punch->BackupAddress);
     }
     DeliverOnce(*punch);
 }
@@ -473,7 +473,7 @@ void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     const int pointer = station.BackupPointer;
     const bool isSame = std::exchange(state_->Followed, station.Boardnumber) == station.Boardnumber;
     if (isSame && state_->MayHaveLostPunch && state_->LastAddress >= 0) {
-        RequestLostPunches(pointer);
+        RequestPunchesLostBefore(pointer);
     } else {
         state_->FirstAddress = pointer;
         state_->MayHaveLostPunch = false;
@@ -483,7 +483,7 @@ void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
 
 // A gap between the addresses of two punches means lost punches. An address may be that behind the
 // punch, so also requests one received punch.
-void TSITreiber::RequestLostPunches(int address) {
+void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);
     state_->MayHaveLostPunch = false;

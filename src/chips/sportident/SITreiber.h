@@ -89,7 +89,7 @@ private:
     void EnsureMSMode(char mode);
     void ProcessPunch(const TSIFrame& frame);
     void TrackBackupAddresses(const TPostenDaten& station);
-    void RequestLostPunches(int address);
+    void RequestPunchesLostBefore(int address);
     void ProcessLostPunches(const TSIFrame& frame);
     void DeliverOnce(const TSIPunch& punch);
 

@@ -66,7 +66,7 @@ void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs) {
             dbs.KatDB.Edit();
             bahnNr.Clear();
         }
-        dbs.KatDB.CheckBrowseMode();
+        dbs.KatDB.FinishEditing();
     }
 }
 

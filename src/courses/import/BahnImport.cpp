@@ -35,7 +35,7 @@ QList<TBahnImport::TRecord> TBahnImport::ParseRecords(const QStringList& lines,
 
 bool TBahnImport::TryOrLogError(const TImportLine& line, TImportCounts& counts,
                                 const QString& reason, const std::function<void()>& work) {
-    const QString rejected = TryImport(reason, work);
+    const QString rejected = CatchRejection(reason, work);
     if (rejected.isEmpty()) return true;
     DBs.Tables.Cancel();
     ++counts.Fehler;
@@ -128,7 +128,7 @@ void TBahnImport::AppendSimpleBahn(const QString& bez, const TOptionalText& star
     bahn.FieldByName(Bahnen::AnzVar).SetValue(0);
     SetStartAndZiel(start, ziel);
     bahn.Post();
-    MatchBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes parts left over from a deleted course
+    AdjustBahnTeile(bahn, DBs.BahnTeilDB, 1, 0); // removes parts left over from a deleted course
     DBs.BahnTeilDB.SetFiltered(false);
     ++Counts.Bahnen.Inserts;
     Protokoll.WriteErrorLine(QString::number(bahnNr) + ' ' + bez, "Bahn neu eingefuegt");
@@ -139,19 +139,19 @@ void TBahnImport::SetStartAndZiel(const TOptionalText& start, const TOptionalTex
     if (ziel) SetIntFeldFromStr(DBs.BahnenDB, Bahnen::ZielStr, *ziel);
 }
 
-void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool isStated) {
+void TBahnImport::AssignTo(int katNr, const QList<int>& legs, bool areLegsStated) {
     if (!DBs.KatDB.Locate(Kat::KatNr, katNr)) Reject(KatNotAssigned);
     QSet<int>& choice = candidateBahnen_[katNr];
-    if (!isStated) choice += AktBahnNr();
-    const bool isOpen = !isStated && choice.size() > 1;
+    if (!areLegsStated) choice += AktBahnNr();
+    const bool isOpen = !areLegsStated && choice.size() > 1;
     // Whether the file gives a leg two courses, for example because forks are separate courses.
     bool hasOther = false;
     DBs.KatDB.Edit();
     for (const int leg : legs) {
         int& bahnNr = kats_[katNr].BahnNrs[leg - 1];
-        if (isStated && statedLegs_.contains({katNr, leg})) {
+        if (areLegsStated && statedLegs_.contains({katNr, leg})) {
             hasOther |= bahnNr != AktBahnNr();
-        } else if (isStated) {
+        } else if (areLegsStated) {
             bahnNr = AktBahnNr();
             statedLegs_.emplace(katNr, leg);
         }

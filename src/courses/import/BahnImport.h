@@ -67,8 +67,8 @@ protected:
     static constexpr auto KatNotAssigned =
         "Kategorien konnten nicht auf die Bahn zugeordnet werden";
 
-    // Like TryImport(), but a failure also cancels all edits, is counted in `counts` and written
-    // into the protocol.
+    // Like CatchRejection(), but a failure also cancels all edits, is counted in `counts` and
+    // written into the protocol.
     bool TryOrLogError(const TImportLine& line, TImportCounts& counts, const QString& reason,
                        const std::function<void()>& work);
 
@@ -91,10 +91,10 @@ protected:
                           const TOptionalText& ziel); // without variants
     void SetStartAndZiel(const TOptionalText& start,
                          const TOptionalText& ziel); // the record must be in edit mode
-    // Assigns the current course to legs of a class. isStated: the file names the legs. Otherwise
-    // it may name several courses for the class. Then legs with one of these keep it, and the
-    // others get none until the user chooses.
-    void AssignTo(int katNr, const QList<int>& legs, bool isStated);
+    // Assigns the current course to legs of a class. areLegsStated: the file names the legs.
+    // Otherwise it may name several courses for the class. Then legs with one of these keep it, and
+    // the others get none until the user chooses.
+    void AssignTo(int katNr, const QList<int>& legs, bool areLegsStated);
     // Adds a variant with the next number to the current course.
     TVariante& AppendVariante();
     void MarkVarianteImported(int tbNr); // for a variant already stored as in the file

@@ -64,7 +64,7 @@ QList<TBahnImport::TRecord> TBahnImportCSV::ParseRecords(const QStringList& line
 
 void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     CheckBahnLine(first);
-    if (Handler.ImportAction != iaNeu) ComputeTargetBahn(first);
+    if (Handler.ImportAction != iaNeu) ComputeTargetBahnOrReject(first);
 }
 
 // IOF XML 2.0.3 numbers variants by position, which changes with an inserted variant. So once
@@ -84,7 +84,8 @@ TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     QList<TVariante> varianten;
     for (const TImportLine& teil : record.mid(FirstTeilLine)) {
         TVariante& variante = varianten.emplace_back(TVariante{0, teil.Text(tfImportVar)});
-        TryImport({}, [&] { variante.Posten = ParsePosten(teil.Texts(tfPosten, MaxTeilPosten)); });
+        CatchRejection({},
+                       [&] { variante.Posten = ParsePosten(teil.Texts(tfPosten, MaxTeilPosten)); });
     }
     int anzVar = DBs.BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();
     for (qsizetype line = FirstTeilLine;
@@ -128,7 +129,7 @@ bool TBahnImportCSV::LocateBahnOfLine(const TImportLine& line) {
     Reject(byName || bahnNr > 0 ? "Bahn nicht gefunden" : "Bahnnummer fehlt");
 }
 
-TBahnImportCSV::TTargetBahn TBahnImportCSV::ComputeTargetBahn(const TImportLine& line) {
+TBahnImportCSV::TTargetBahn TBahnImportCSV::ComputeTargetBahnOrReject(const TImportLine& line) {
     TKarteiTable& bahn = DBs.BahnenDB;
     const bool isNew = !LocateBahnOfLine(line);
     const int former = isNew ? KeineBahn : AktBahnNr();
@@ -146,7 +147,7 @@ TBahnImportCSV::TTargetBahn TBahnImportCSV::ComputeTargetBahn(const TImportLine&
 
 void TBahnImportCSV::ImportBahn(const TImportLine& line) {
     CheckBahnLine(line);
-    const auto [bahnNr, isNew] = ComputeTargetBahn(line);
+    const auto [bahnNr, isNew] = ComputeTargetBahnOrReject(line);
     const int former = isNew ? KeineBahn : AktBahnNr();
     const QString formerText = AktBahnText();
 
@@ -189,9 +190,9 @@ void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
     if (failed > 0) Protokoll.WriteErrorLine(line.Raw(), KatNotAssigned);
 }
 
-// "H21|2" assigns the course to leg 2, "H21" to all legs. isOwn: this program has exported the
-// file, so "H21" really means all legs.
-bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwn) {
+// "H21|2" assigns the course to leg 2, "H21" to all legs. isOwnExport: this program has exported
+// the file, so "H21" really means all legs.
+bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwnExport) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();
     const QString name = entry.left(mark).trimmed();
@@ -206,7 +207,7 @@ bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwn) {
     }
     if (leg < 1 && leg != AllLegs) Reject(KatNotAssigned);
     const QList<int> legs = leg == AllLegs ? kat.Legs() : QList{leg};
-    AssignTo(kat.KatNr, legs, isOwn || leg != AllLegs);
+    AssignTo(kat.KatNr, legs, isOwnExport || leg != AllLegs);
     Counts.Kats.Updates += static_cast<int>(legs.size());
     return true;
 }

@@ -24,9 +24,10 @@ private:
     void ImportBahn(const TImportLine& line);
     bool LocateBahnOfLine(const TImportLine& line); // false if the course is new
     TTargetBahn
-    ComputeTargetBahn(const TImportLine& line); // rejects a number or name that another course has
+    // Rejects a number or name that another course has.
+    ComputeTargetBahnOrReject(const TImportLine& line);
     void WriteBahn(const TImportLine& line, int bahnNr, bool isNew);
     void ImportKatBahn(const TImportLine& line);
-    bool AssignBahnToKat(const QString& entry, bool isOwn);
+    bool AssignBahnToKat(const QString& entry, bool isOwnExport);
     void ImportBahnTeil(const TImportLine& line, int fileBahnNr);
 };

@@ -39,7 +39,7 @@ QString OCADBahnBez(const TKatBahnen& kat) {
 
 void TBahnImportOCAD::CheckRecord(const TImportLine& first) {
     int unknown = 0;
-    const TStaffelLeg laeufer = FindLaeufer(first, unknown);
+    const TStaffelLeg laeufer = FindLaeuferOrReject(first, unknown);
     if (Handler.ImportAction != iaNeu) LocateBahnOfLaeufer(laeufer);
 }
 
@@ -51,7 +51,7 @@ void TBahnImportOCAD::ImportRecord(const TRecord& record) {
     const auto bahn = [&] {
         const TPostenCodes weg = ParsePostenCodes(line);
         posten = InsertPosten(line, weg.Codes);
-        laeufer = FindLaeufer(line, Counts.StartNrs.Fehler);
+        laeufer = FindLaeuferOrReject(line, Counts.StartNrs.Fehler);
         ImportBahn(line, weg.Ziel, laeufer);
     };
     if (!TryOrLogError(line, Counts.Bahnen, BahnNotImported, bahn)) return;
@@ -65,7 +65,8 @@ void TBahnImportOCAD::ImportRecord(const TRecord& record) {
     });
 }
 
-TBahnImportOCAD::TStaffelLeg TBahnImportOCAD::FindLaeufer(const TImportLine& line, int& unknown) {
+TBahnImportOCAD::TStaffelLeg TBahnImportOCAD::FindLaeuferOrReject(const TImportLine& line,
+                                                                  int& unknown) {
     const QString text = line.Text(ofLaeufer);
     const qsizetype mark = text.indexOf('.');
     if (mark < 1) Reject("Formatfehler Startnr/Strecke");

@@ -22,7 +22,7 @@ private:
         int Leg = 0;
     };
     // Increments `unknown` if the runner doesn't exist.
-    TStaffelLeg FindLaeufer(const TImportLine& line, int& unknown);
+    TStaffelLeg FindLaeuferOrReject(const TImportLine& line, int& unknown);
     bool LocateBahnOfLaeufer(const TStaffelLeg& laeufer); // false if the class needs a new course
     void ImportBahn(const TImportLine& line, const QString& ziel, const TStaffelLeg& laeufer);
     int ImportVariante(const TImportLine& line, const QList<int>& posten);

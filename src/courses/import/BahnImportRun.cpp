@@ -30,9 +30,9 @@ void TBahnImportRunForm::WriteWarningsHeader() {
     ReportWriter.WriteLeer();
 }
 
-void TBahnImportRunForm::WriteFindings(bool withStartNrs) {
+void TBahnImportRunForm::WriteFindings(bool withWrongKombis) {
     WriteNumberList("Fehlende Bahnzuordnungen", Findings->KatBahnFehltList);
-    if (withStartNrs) {
+    if (withWrongKombis) {
         ReportWriter.WriteLeer();
         WriteNumberList("Fehlerhafte Bahnverteilung", Findings->StartNrFehlerList);
         if (!Findings->WrongForkings.isEmpty())

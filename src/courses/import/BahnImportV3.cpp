@@ -27,7 +27,7 @@ void TBahnImportV3::CheckRecord(const TImportLine& first) {
 void TBahnImportV3::CollectVarianten(const TRecord& record) {
     const TImportLine& line = record.first();
     if (!line.Text(1).isEmpty()) return; // not the line of a course
-    TryImport({}, [&] {
+    CatchRejection({}, [&] {
         QList<TVariante>& varianten = varianten_[line.Text(bfFamily).toUpper()];
         const TVariante variante = ParseVariante(line);
         if (!varianten.contains(variante)) varianten += variante;

@@ -20,7 +20,7 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
         const TLaeuferKombis staffel = laeufer.value(idNr);
         for (const TLaeuferKombi& runner : staffel) {
             const TBahnDef bahn = bahnen.value(Kats.value(katNr).BahnNr(runner.Leg()));
-            if (!SharesLegKombi(runner, staffel, bahn)) withOwnKombi_ += runner.IdNr;
+            if (!GetsLegKombi(runner, staffel, bahn)) withOwnKombi_ += runner.IdNr;
         }
         staffeln_.append(TStaffel{idNr, startNr, katNr, staffel});
     }

@@ -55,16 +55,16 @@ TQVBahnImportForm::TQVBahnImportForm(QWidget* owner, const QString& iniDateiName
     fld_DeleteBahnverteilung =
         AddCheckbox(gb_Staffeln, "fld_DeleteBahnverteilung", "Bahnverteilung loeschen");
     for (TZNGroupbox* group : {ident_.Group, gb_Staffeln}) group->Items->addStretch();
-    action_.LinkDeletion(posten_);
-    action_.LinkDeletion(*fld_DeleteBahnverteilung);
+    action_.AllowDeletionOnlyWithThis(posten_);
+    action_.AllowDeletionOnlyWithThis(*fld_DeleteBahnverteilung);
 }
 
 void TQVBahnImportForm::ReadImportOptions() {
     CSVId = "0015";
     csvFilename_ = ImportHandler.CSVFilename;
     options_.Read(ImportHandler.IniFilename);
-    action_.Show(ImportHandler.ImportAction);
-    ident_.Show(ImportHandler.ImportIdentField);
+    action_.SelectOrDefault(ImportHandler.ImportAction);
+    ident_.SelectOrDefault(ImportHandler.ImportIdentField);
     rb_CSV->setChecked(true);
     if (options_.BahnImportFormat == TBahnImportOptions::XML) rb_XML->setChecked(true);
     if (options_.BahnImportFormat == TBahnImportOptions::OCADTxt) rb_OCADTxt->setChecked(true);

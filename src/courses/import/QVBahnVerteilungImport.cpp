@@ -46,8 +46,8 @@ void TQVBahnVerteilungImportForm::ReadImportOptions() {
     options.Read(ImportHandler.IniFilename);
     fld_KurzFormat->setChecked(options.IsKurzFormat);
     fld_UseImportiert->setChecked(options.UseImportiert);
-    action_.Show(int{iaUpdate});
-    ident_.Show(Teiln::StartNr);
+    action_.SelectOrDefault(int{iaUpdate});
+    ident_.SelectOrDefault(Teiln::StartNr);
 }
 
 void TQVBahnVerteilungImportForm::ReadSettings() {

@@ -51,13 +51,13 @@ QList<TBahnImport::TRecord> TQVRptBahnImportForm::ParseRecords(const TBahnImport
 }
 
 // If the file has no valid record, writes the reason for each record into the protocol.
-bool TQVRptBahnImportForm::HasData() {
+bool TQVRptBahnImportForm::HasDataOrReport() {
     isIOFV3_ = IsXMLImport() && XMLImport->IsIOFV3;
     const std::unique_ptr<TBahnImport> import = CreateImport();
     QList<std::pair<QString, QString>> rejected;
     for (const TBahnImport::TRecord& record : ParseRecords(*import)) {
-        const QString reason =
-            TryImport(TBahnImport::BahnNotImported, [&] { import->CheckRecord(record.first()); });
+        const QString reason = CatchRejection(TBahnImport::BahnNotImported,
+                                              [&] { import->CheckRecord(record.first()); });
         if (reason.isEmpty()) return true;
         rejected.emplace_back(record.first().Raw(), reason);
     }

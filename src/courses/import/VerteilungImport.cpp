@@ -49,7 +49,7 @@ TVerteilungImport::TVerteilungImport(const TVerteilungTables& dbs, TKombiFormat 
 // --- The lines ---
 
 void TVerteilungImport::CollectVarianteName(const TImportLine& line) {
-    TryImport({}, [&] {
+    CatchRejection({}, [&] {
         const TStaffel& staffel = staffeln_.Staffel(line.Int(VerteilungFeld::StartNr));
         const int leg = line.Int(VerteilungFeld::Leg);
         const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
@@ -78,10 +78,10 @@ void TVerteilungImport::ImportLaeufer(const TImportLine& line) {
         const int codeNr = line.Text(field).toInt(); // start and finish have no number
         if (codeNr > 0) posten += codeNr;
     }
-    ImportKombi(staffel, FindLNr(staffel, leg, order), text, FamilyOf(line), posten);
+    ImportKombi(staffel, FindOrAddLNr(staffel, leg, order), text, FamilyOf(line), posten);
 }
 
-int TVerteilungImport::FindLNr(TStaffel& staffel, int leg, int order) {
+int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     if (format_ == kfNumber) return order > 1 ? XtraLNr(leg, order - 1) : leg;
     const TStrecke strecke{staffel.StartNr, leg};
     if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrder(staffel, leg));
@@ -129,7 +129,7 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
 void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
                                     const QString& family, const QList<int>& posten) {
     const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();
-    const TKombi kombi = FindKombi(staffel, leg, text, family);
+    const TKombi kombi = FindKombiOrReject(staffel, leg, text, family);
     if (!posten.isEmpty() && kombi.TbNr != TKombi::NoTbNr &&
         posten != sollPosten_.Of(staffeln_.KatOf(staffel).BahnNr(leg), kombi)) {
         Reject("Diese Nummer hat andere Posten als die Zeile");
@@ -137,8 +137,8 @@ void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& t
     staffeln_.StoreKombi(staffel, lNr, kombi);
 }
 
-TKombi TVerteilungImport::FindKombi(const TStaffel& staffel, int leg, const QString& text,
-                                    const QString& family) {
+TKombi TVerteilungImport::FindKombiOrReject(const TStaffel& staffel, int leg, const QString& text,
+                                            const QString& family) {
     const int bahnNr = staffeln_.KatOf(staffel).BahnNr(leg);
     if (bahnNr == KeineBahn) Reject("Keine Bahn definiert fuer diese Strecke");
     if (!bahnen_.contains(bahnNr)) Reject("Bahn nicht gefunden");

@@ -40,12 +40,13 @@ private:
     using TStrecke = std::pair<int, int>; // start number and leg
     // Returns the LNr of the runner with this number on the leg. The program's own export numbers
     // all places of the leg. IOF XML numbers the places with runners first, then the empty ones.
-    int FindLNr(TStaffel& staffel, int leg, int order);
+    int FindOrAddLNr(TStaffel& staffel, int leg, int order);
     // Returns the leg's LNrs in the order of IOF XML. Rejects the line if this order is unknown.
     QList<int> ComputeLNrOrder(TStaffel& staffel, int leg);
     void ImportKombi(TStaffel& staffel, int lNr, const QString& text, const QString& family = {},
                      const QList<int>& posten = {});
-    TKombi FindKombi(const TStaffel& staffel, int leg, const QString& text, const QString& family);
+    TKombi FindKombiOrReject(const TStaffel& staffel, int leg, const QString& text,
+                             const QString& family);
     void CheckFamily(const QString& family, const TBahnDef& bahn) const;
     TKombi ParseKombi(const QString& text, const TBahnDef& bahn);
     bool BahnHasKombi(const QString& text, const TBahnDef& bahn);

@@ -19,12 +19,12 @@ void TQVRptBahnVerteilungPruefenForm::BeforeWrite() {
     laeufer_ = ReadLaeuferKombis(TeilnStDB);
     teilNamen_.Read(BahnTeilDB);
     ComputeCommonTeile(bahnen_, BahnTeilDB);
-    CheckTeams();
+    ComputeKombiStatuses();
     WriteWrongTeams();
     WriteTeileWithoutPosten();
 }
 
-void TQVRptBahnVerteilungPruefenForm::CheckTeams() {
+void TQVRptBahnVerteilungPruefenForm::ComputeKombiStatuses() {
     kombiStatus_.clear();
     TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::KatNr});
     while (team.Next()) {

@@ -19,7 +19,7 @@ protected:
 
 private:
     // Check all teams, not only the selected ones.
-    void CheckTeams();
+    void ComputeKombiStatuses();
     void WriteWrongTeams();
     void WriteTeileWithoutPosten();
     void WriteLegLine(const TLaeuferKombis& laeufer);

@@ -42,8 +42,8 @@ void StoreBahn(const std::function<void()>& store, const TKarteiTable& bahnenDB,
     if (!former.isNull() && former.toInt() != bahnNr.AsInteger()) {
         MoveTeileToBahn(teile, former.toInt(), bahnNr.AsInteger());
     }
-    MatchBahnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
-                   bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
+    AdjustBahnTeile(bahnenDB, teile, bahnenDB.FieldByName(Bahnen::AnzTb).AsInteger(),
+                    bahnenDB.FieldByName(Bahnen::AnzVar).AsInteger());
     store();
     transaction.Commit();
 }
@@ -56,7 +56,7 @@ void ReplaceBahnInKats(TDataSet& katDB, int from, int to) {
             katDB.Edit();
             bahnNr.SetValue(to);
         }
-        katDB.CheckBrowseMode();
+        katDB.FinishEditing();
     }
 }
 

@@ -227,7 +227,7 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk) {
 
 // --- Replacement controls ---
 
-bool CheckPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB) {
+bool IsPosReservUniqueOrAbort(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB) {
     check.CheckEingabe(posReservDB, Keys(PosReserv::CodeNr, PosReserv::ReserveCodeNr));
     check.CheckFehler();
     const TField& codeNr = posReservDB.FieldByName(PosReserv::CodeNr);

@@ -44,6 +44,6 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 // --- Replacement controls ---
 
 // Returns false if a code is in another pair too. This is allowed, but deserves a warning.
-bool CheckPosReserv(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
+bool IsPosReservUniqueOrAbort(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
 // Returns warnings about the current pair of posReservDB. They are German, not translated.
 QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);

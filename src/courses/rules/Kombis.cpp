@@ -61,7 +61,7 @@ QString KombiToText(const TKombi& kombi, const TBahnDef& bahn) {
     return kombi.TbNr == TKombi::NoTbNr ? QString() : FormatSimpleKombi(kombi.TbNr);
 }
 
-QString KombiTextForCheck(const TKombi& kombi) {
+QString StoredKombiText(const TKombi& kombi) {
     return KombiToText(kombi, {.SimpleModus = kombi.TbNr != TKombi::NoTbNr});
 }
 
@@ -152,8 +152,7 @@ TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
         const QString text = KombiToText(runner.Kombi, bahn);
         if (text.isEmpty()) return ksMissing;
         if (runner.Leg() >= 1 && runner.Leg() <= texts.size()) {
-            texts[runner.Leg() - 1] =
-                bahn.HasSingleKombi() ? text : KombiTextForCheck(runner.Kombi);
+            texts[runner.Leg() - 1] = bahn.HasSingleKombi() ? text : StoredKombiText(runner.Kombi);
         }
     }
     if (!kat) return ksInconsistent;

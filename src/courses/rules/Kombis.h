@@ -17,7 +17,7 @@ QString KombiToText(const TKombi& kombi); // without the imported name
 // course has only one combination, returns that.
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn);
 // Returns the variant's number if the runner has one, otherwise his letters.
-QString KombiTextForCheck(const TKombi& kombi);
+QString StoredKombiText(const TKombi& kombi);
 TKombi TextToKombi(const QString& text); // text must be valid
 // Brings typed text into its stored form: "ab" becomes "AB"; in simple mode "2" and "#2 K12" become
 // "#2".

@@ -9,9 +9,9 @@
 #include "framework/basics/WKZeit.h"
 #include "tables/dataset/RecordReader.h"
 
-bool SharesLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
-                    const TBahnDef& bahn) {
-    return !GetKombiFehler(KombiTextForCheck(runner.Kombi), bahn).isEmpty() ||
+bool GetsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
+                  const TBahnDef& bahn) {
+    return !GetKombiFehler(StoredKombiText(runner.Kombi), bahn).isEmpty() ||
            runner.Kombi == FirstRunnerOfLeg(staffel, runner.Leg()).Kombi;
 }
 
@@ -27,7 +27,7 @@ void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;
-        if (!SharesLegKombi(runner, formerKombis, legs.value(leg - 1))) continue;
+        if (!GetsLegKombi(runner, formerKombis, legs.value(leg - 1))) continue;
         WriteKombi(teilnStDB, runner, TextToKombi(texts.value(leg - 1)));
     }
 }
@@ -67,7 +67,7 @@ std::vector<TKombiChange> ComputeKombiChanges(TDataSet& runners, const QList<int
             const TKombi kombi = KombiOfMap(vorlage, leg, runner.MapNr);
             if (kombi == runner.Kombi || !std::ranges::count(vorlage, leg, &TLaeuferKombi::Leg))
                 continue;
-            if (!SharesLegKombi(runner, staffel, legs.value(leg - 1))) continue;
+            if (!GetsLegKombi(runner, staffel, legs.value(leg - 1))) continue;
             plan.push_back({runner, kombi});
         }
     }

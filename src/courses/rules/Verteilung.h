@@ -9,8 +9,7 @@
 
 // Returns whether the runner gets the combination given to his leg. He keeps his own if it differs
 // from the first runner's and the course has it.
-bool SharesLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel,
-                    const TBahnDef& bahn);
+bool GetsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn);
 // Stores the combinations of teilnDB's current team: one text for each leg, from leg 1. Runners of
 // further legs get none.
 //

@@ -78,7 +78,7 @@ void TBahnWorkForm::RefreshData() {
     TBaseWorkForm::RefreshData();
 }
 
-void TBahnWorkForm::ChangeTables(const std::function<void()>& change) {
+void TBahnWorkForm::RunOrAbort(const std::function<void()>& change) {
     try {
         const TWaitCursor wait;
         change();

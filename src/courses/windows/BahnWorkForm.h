@@ -16,7 +16,7 @@ protected:
     TKarteiTable& AddTable(const QString& tableName, const QString& indexName = {});
     void DisableInsertAndDelete();
     // Runs a change that uses its own tables. Shows a failure to the user, then aborts.
-    void ChangeTables(const std::function<void()>& change);
+    void RunOrAbort(const std::function<void()>& change);
     void WarnIfChipsRead(QWidget* owner);
 
     // Marks cells red and read-only if the row's class doesn't have the leg. The Tag of a leg

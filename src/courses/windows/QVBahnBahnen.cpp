@@ -206,7 +206,7 @@ void TQVBahnBahnenForm::EnableOwnControls() {
     miBahnDuplizieren->setVisible(IsBahnenView());
     miBahnDuplizieren->setEnabled(!Geaendert());
     if (UpdateDetailsVisibility()) CopyIdNr.reset();
-    btn_BahnTeilPaste->setEnabled(CopyIdNr && !IsDetailEdited());
+    btn_BahnTeilPaste->setEnabled(CopyIdNr && !IsEditingDetail());
 }
 
 void TQVBahnBahnenForm::ShowBahnTeile() {
@@ -292,7 +292,7 @@ void TQVBahnBahnenForm::DeleteFocusedRecord() {
     if (!IsBahnenView()) return TBahnWorkForm::DeleteFocusedRecord();
     if (WorkDB.IsEmpty()) return;
     WorkDBBeforeDelete(WorkDB);
-    ChangeTables([this] { DeleteBahn(BahnNr(), WorkDB, RefBahnteilDB); });
+    RunOrAbort([this] { DeleteBahn(BahnNr(), WorkDB, RefBahnteilDB); });
     CopyIdNr.reset();
     WorkDB.Refresh();
     ShowBahnTeile();
@@ -301,7 +301,7 @@ void TQVBahnBahnenForm::DeleteFocusedRecord() {
 void TQVBahnBahnenForm::miBahnDuplizierenClick() {
     FocusWorkGrid();
     if (WorkDB.IsEmpty()) return;
-    ChangeTables([this] {
+    RunOrAbort([this] {
         const int copy = DuplicateBahn(BahnNr(), WorkDB, RefBahnteilDB);
         WorkDB.Refresh();
         WorkDB.Locate(Bahnen::BahnNr, copy);
@@ -331,7 +331,7 @@ void TQVBahnBahnenForm::CheckBahnTeil() {
 
 void TQVBahnBahnenForm::EditPosten() {
     if (!BahnTeilDB.Active() || BahnTeilDB.IsEmpty()) return;
-    if (!IsDetailEdited()) BahnTeilDB.Refresh(); // another PC may have changed the list
+    if (!IsEditingDetail()) BahnTeilDB.Refresh(); // another PC may have changed the list
     AbortIfReplaced(BahnTeilDB);
     BahnPostenForm->Bahntext = WorkDB.FieldByName(Bahnen::Bez).AsString() + "   " +
                                GetTeilText(BahnTeilDB, IsSimpleModus());

@@ -313,7 +313,7 @@ void TQVBahnVerteilungForm::miKombiAutoClick() {
         !FrageNein(this, "Kombinationen verteilen", VerlusteQuestionText(question, verluste))) {
         return;
     }
-    ChangeTables([&] { CopyTemplateKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs); });
+    RunOrAbort([&] { CopyTemplateKombis(TeilnStDB, staffeln.IdNrs, anzVorlagen, legs); });
     RecheckCardsOfTeams(*WorkDB.Database(), {staffeln.IdNrs.begin(), staffeln.IdNrs.end()});
     RefreshData();
 }

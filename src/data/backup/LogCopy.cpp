@@ -58,7 +58,7 @@ void CopyTable(const QStringList& files, const QString& folder, const QString& n
     }
 }
 
-void AddTable(const TLogFolders& places, const QString& name) {
+void MergeTable(const TLogFolders& places, const QString& name) {
     const QStringList files = TableFiles(places.From, name), present = TableFiles(places.To, name);
     const QString kept = NameWithTimestamp(name);
     if (!present.isEmpty()) {
@@ -106,14 +106,14 @@ void MergeSingleFolder(const QString& from, const QString& to) {
 
 } // namespace
 
-void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, bool isShared) {
-    const TLogFolders places{from, to, swap.NewVerz(), isShared};
+void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, bool isTargetShared) {
+    const TLogFolders places{from, to, swap.NewVerz(), isTargetShared};
     QSet<QString> tables;
     for (const QString& file : DataFiles(from)) {
         const QFileInfo info(file);
         if (info.suffix().compare("dat", Qt::CaseInsensitive) == 0) {
             tables += info.completeBaseName();
-            AddTable(places, info.completeBaseName());
+            MergeTable(places, info.completeBaseName());
         }
     }
     for (const QString& file : DataFiles(from)) {

@@ -7,9 +7,11 @@
 class TFileSwap;
 
 // Merges the log folder `from` into `to`, the folder of `swap`. Throws EFileError or
-// EDatabaseError. Set isShared if another competition uses the folder `to` as well (LogVerzWKs.h):
-// then the logs in `to` keep their names, even if both logs have records of their own.
-void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap, bool isShared = false);
+// EDatabaseError. Set isTargetShared if another competition uses the folder `to` as well
+// (LogVerzWKs.h): then the logs in `to` keep their names, even if both logs have records of their
+// own.
+void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap,
+                    bool isTargetShared = false);
 
 // Merges the "Logs" folders with the logs of all competitions. Call this when the settings folder
 // changes.

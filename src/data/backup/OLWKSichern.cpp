@@ -72,7 +72,7 @@ void TOLWKSichernForm::btn_AutoNameClick() {
 }
 
 void TOLWKSichernForm::ValidateData() {
-    fld_Dateiname->CheckTargetFile(*this);
+    fld_Dateiname->CheckAndCompleteTargetFile(*this);
     const QString fileName = fld_Dateiname->Dateiname();
     if (!IsFileFree(fileName)) ShowNoRightsAbort(this, fileName);
     ConfirmOverwrite(fileName);

@@ -219,14 +219,14 @@ void TOLWKWiederherstellenForm::ValidateData() {
     }
     if (!RestoreZipOK) ShowFehlerAbort(this, InvalidText);
     if (IsNew()) {
-        CheckNewVerz();
+        CheckAndSetNewVerz();
     } else {
         ConfirmOverwrite();
     }
     OpenRestoreDaten();
 }
 
-void TOLWKWiederherstellenForm::CheckNewVerz() {
+void TOLWKWiederherstellenForm::CheckAndSetNewVerz() {
     fld_aktWKVerz->setText(StripNameChars30(fld_aktWKVerz->text()));
     CheckEingabe(fld_aktWKVerz);
     CheckFehler();

@@ -50,7 +50,7 @@ private:
     bool Extract(const QString& fileName);
     void DeleteTempVerz();
     void DeleteStaleTempVerz();
-    void CheckNewVerz();
+    void CheckAndSetNewVerz();
     void ConfirmOverwrite();
 
     bool RestoreZipOK = false;

@@ -59,11 +59,11 @@ bool TArchivDaten::ConfirmDBUpdate() {
                           MLText("Sie werden jetzt in das aktuelle Format konvertiert."));
 }
 
-static void UpdateKat(TTableUpgrade& step) {
+static void UpgradeKat(TTableUpgrade& step) {
     UpgradeKatTypen(step, "ArKat", CreateArKatDB, InitArKatRec);
 }
 
-static void UpdateTeiln(TTableUpgrade& step) {
+static void UpgradeTeiln(TTableUpgrade& step) {
     step.Rebuild("ArTeiln", CreateArTeilnDB, InitArTeilnRec);
 }
 
@@ -74,8 +74,8 @@ void TArchivDaten::UpdateDB() {
         void (*Tables)(TTableUpgrade& step); // converts all tables but the settings table
     } steps[]{
         {"V110BE", "V120AA", [](TTableUpgrade&) {}},
-        {"V120AA", "V120AB", UpdateKat},
-        {"V120AB", "V120AC", UpdateTeiln},
+        {"V120AA", "V120AB", UpgradeKat},
+        {"V120AB", "V120AC", UpgradeTeiln},
     };
     static_assert(StepsLeadTo(ArchivDBVersion, steps), "A new data version needs its step.");
     for (const auto& [from, to, tables] : steps) {

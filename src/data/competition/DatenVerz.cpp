@@ -54,7 +54,7 @@ void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString&
 }
 
 bool HasDataOfOtherKind(const TDataKind& art, const QString& verz) {
-    const TWKContent inhalt = InspectWKFolder(verz, art.WKApp, true);
+    const TWKContent inhalt = TidyAndInspectWKFolder(verz, art.WKApp, true);
     if (inhalt == wiThisApp || inhalt == wiOtherApp) return inhalt == wiOtherApp;
     const QString otherTable = art.IsArchiv() ? Teiln::Table : ArTeiln::Table;
     return QFileInfo::exists(FindPath(WithSlash(verz) + otherTable + ".dat"));
@@ -122,7 +122,7 @@ QString UnusedRepairVerz(const QString& verz) {
 }
 
 // Finds tables by their index files, since a damaged table can't be opened.
-void DeleteTables(const QString& verz) {
+void DeleteTablesAndIniFiles(const QString& verz) {
     GetDefaultSession().DropConnections();
     for (const QString& index : QDir(FindPath(verz)).entryList({"*.idx"}, QDir::Files)) {
         const QString name = QFileInfo(index).completeBaseName();

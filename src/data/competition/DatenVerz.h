@@ -51,7 +51,7 @@ QString UnusedRepairVerz(const QString& verz);
 
 // Deletes a folder's tables before a new competition is created there, and the links to online
 // services, which would send the new results to the former event.
-void DeleteTables(const QString& verz);
+void DeleteTablesAndIniFiles(const QString& verz);
 
 struct TDeletionResult {
     QStringList NotDeleted; // folders that still hold files of the program

@@ -30,6 +30,6 @@ static void RenumberKatTypes(TKarteiTable& katDB) {
 void UpgradeKatTypen(TTableUpgrade& step, const QString& katName,
                      const TTableUpgrade::TCreateTable& createKat,
                      const TTableUpgrade::TInitRec& initKat) {
-    step.Replace(katName + "Typ", CreateKatTypTable, InitKatTypDB);
+    step.ReplaceWithoutRecords(katName + "Typ", CreateKatTypTable, InitKatTypDB);
     step.Rebuild(katName, createKat, initKat, RenumberKatTypes);
 }

@@ -11,13 +11,13 @@ static QString NormalizedVerz(const QString& wkVerz) {
     return QDir::cleanPath(NormalizePath(wkVerz));
 }
 
-static QStringList Read(const QString& logVerz) {
+static QStringList ReadWKsOfLogVerz(const QString& logVerz) {
     const QString file = WithSlash(logVerz) + LogVerzWKsFile;
     if (!QFileInfo::exists(file)) return {};
     return QString::fromUtf8(ReadWholeFile(file)).split('\n', Qt::SkipEmptyParts);
 }
 
-static void Write(const QString& logVerz, const QStringList& users) {
+static void WriteWKsOfLogVerz(const QString& logVerz, const QStringList& users) {
     const QString file = WithSlash(logVerz) + LogVerzWKsFile;
     if (users.isEmpty()) {
         QFile::remove(file);
@@ -29,10 +29,10 @@ static void Write(const QString& logVerz, const QStringList& users) {
 static void ChangeWKsOfLogVerz(const QString& logVerz,
                                const std::function<void(QStringList& users)>& change) {
     try {
-        const QStringList before = Read(logVerz);
+        const QStringList before = ReadWKsOfLogVerz(logVerz);
         QStringList users = before;
         change(users);
-        if (users != before) Write(logVerz, users);
+        if (users != before) WriteWKsOfLogVerz(logVerz, users);
     } catch (const EFileError& error) {
         qWarning().noquote() << error.what();
     }

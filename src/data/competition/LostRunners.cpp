@@ -134,7 +134,7 @@ void RepairLostRunners(const QString& wkVerz, const TLostRunners& lost) {
         for (int lNr = 1; lNr <= std::min(anzL, MaxLegs); ++lNr) {
             const QVariantList leg{team, lNr};
             if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), leg)) continue;
-            AppendTeilnSt(runners, team, lNr);
+            AppendUnpostedTeilnSt(runners, team, lNr);
             PostWithNewIdNr(runners);
         }
     }

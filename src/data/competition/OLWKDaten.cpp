@@ -64,7 +64,7 @@ bool HasField(TKarteiTable& log, const char* name) {
                        });
 }
 
-void UpdateLogDB(TKarteiTable& log, const TLogKind& kind) {
+void UpgradeLogDB(TKarteiTable& log, const TLogKind& kind) {
     if (HasField(log, kind.NewField)) return;
     const TUpgradeLock lock(log.DatabaseName());
     TTableUpgrade step(log.DatabaseName());
@@ -84,16 +84,16 @@ void EnsureLogDB(TKarteiTable& log, const QString& folder, const QString& name,
     LinkTableToFolder(log, folder);
     log.SetTableName(name);
     if (log.Exists()) {
-        UpdateLogDB(log, kind);
+        UpgradeLogDB(log, kind);
     } else {
         kind.Create(folder, name);
     }
 }
 
-void UpdateExistingLogDB(const QString& folder, const QString& name, const TLogKind& kind) {
+void UpgradeLogDBIfExists(const QString& folder, const QString& name, const TLogKind& kind) {
     TKarteiTable log(folder, name);
     try {
-        if (log.Exists()) UpdateLogDB(log, kind);
+        if (log.Exists()) UpgradeLogDB(log, kind);
     } catch (const EError&) {
         // Ignores the error: the next caller that needs the log tries again, and reports it.
     }
@@ -110,13 +110,13 @@ const QString NotfallSuffix = "_EM";
 
 void UpdatePunchLogDB(TKarteiTable& log) {
     if (HasField(log, PunchLog::TransOK) && HasField(log, PunchLog::ChipStempelP)) {
-        UpdateLogDB(log, PunchLogKind);
+        UpgradeLogDB(log, PunchLogKind);
     }
 }
 
 void UpdateChipLogDB(TKarteiTable& log) {
     if (HasField(log, Chip::RecordIdNr) && HasField(log, Chip::ChipZiel)) {
-        UpdateLogDB(log, ChipLogKind);
+        UpgradeLogDB(log, ChipLogKind);
     }
 }
 
@@ -140,10 +140,10 @@ void TOLWKDaten::CheckNotfallFinishLogDB(int etappe, TKarteiTable& finishLogDB) 
     }
 }
 
-void TOLWKDaten::UpdateLogDBs() {
-    UpdateExistingLogDB(GetAktLogVerz(), GetChipLogDBName(0), ChipLogKind);
-    UpdateExistingLogDB(GetAktLogVerz(), GetPunchLogDBName(0), PunchLogKind);
-    UpdateExistingLogDB(NotfallLogVerz(), GetChipLogDBName(0) + NotfallSuffix, ChipLogKind);
+void TOLWKDaten::UpgradeLogDBs() {
+    UpgradeLogDBIfExists(GetAktLogVerz(), GetChipLogDBName(0), ChipLogKind);
+    UpgradeLogDBIfExists(GetAktLogVerz(), GetPunchLogDBName(0), PunchLogKind);
+    UpgradeLogDBIfExists(NotfallLogVerz(), GetChipLogDBName(0) + NotfallSuffix, ChipLogKind);
 }
 
 // --- Texts ---

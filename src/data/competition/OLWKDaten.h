@@ -46,7 +46,7 @@ public:
 
 protected:
     // Converts this competition's logs from older versions.
-    void UpdateLogDBs();
+    void UpgradeLogDBs();
 
     QString GetNotFoundText() const override;
     QString GetDatenUnvollstText() const override;

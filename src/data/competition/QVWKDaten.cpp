@@ -259,7 +259,7 @@ void TQVWKDaten::UpdateDB() {
         DBVersion = next;
     }
     if (!WasUpdateAI) return;
-    UpdateLogDBs();
+    UpgradeLogDBs();
     ReadWKCfg(); // with the converted chip settings
     ShowMeldung(nullptr, "Neue Einstellung fuer das Chip-System",
                 "Ueberpruefen Sie bitte die Genauigkeit der Zeitmessung!");
@@ -272,10 +272,10 @@ std::function<TQVWKDaten::TChipDialogResult(QWidget*, const TZNGraphicButton*, b
 std::function<void(TQVWKDaten&, const TChipOptions&)> TQVWKDaten::OnCheckStempelZeiten;
 
 void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, bool allowNullzeit,
-                                 bool allowCheckFp) {
+                                 bool opensFunkposten) {
     if (!OnEditChipOptions) return;
     const TChipDialogResult answer = OnEditChipOptions(owner, item, allowNullzeit);
-    if (!allowCheckFp || !answer.DoCheckFps) return;
+    if (!opensFunkposten || !answer.DoCheckFps) return;
     ShowMeldung(owner, answer.Caption,
                 "Bitte definieren Sie die Funkposten fuer Start und/oder Ziel!");
     SendMsg(MainForm(), TOpenFunkpostenMsg());
@@ -283,11 +283,11 @@ void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, b
 
 // The window of `item` owns the message, even if it isn't active yet. Otherwise the main window
 // would come to the front and stay there.
-void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool allowCheckFps) {
+void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool opensFunkposten) {
     if (ChipOptions.ChipOptionsOK) return;
     QWidget* const owner = item ? item->window() : MainForm();
     ShowMeldung(owner, Bez, "Bitte ueberpruefen Sie die Einstellungen fuer das Chip-System.");
-    EditChipOptions(owner, item, true, allowCheckFps);
+    EditChipOptions(owner, item, true, opensFunkposten);
 }
 
 void TQVWKDaten::CheckStempelZeiten(const TChipOptions& former) {

@@ -111,7 +111,7 @@ bool AreSettingsSound(TKarteiTable& wkCfg) {
            fields[1]->AsString().contains(dbVersion) && wkCfg.IsRecordHashValid();
 }
 
-TWKContent InspectWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet) try {
+TWKContent TidyAndInspectWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet) try {
     if (wkVerz.isEmpty()) wkGlob = {};
     if (!IsFolder(wkVerz)) return wiNothing;
     if (HasLocalLocksOnly(wkVerz)) return wiUnreadable;
@@ -139,7 +139,7 @@ TWKContent InspectWKFolder(const QString& wkVerz, const QString& wkApp, bool kee
 }
 
 bool IsWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
-    return InspectWKFolder(wkVerz, wkApp, keepQuiet) == wiThisApp;
+    return TidyAndInspectWKFolder(wkVerz, wkApp, keepQuiet) == wiThisApp;
 }
 
 void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB) {
@@ -154,7 +154,7 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
     for (const QString& name :
          folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted)) {
         const QString wkVerz = folder.filePath(name);
-        const TWKContent inhalt = InspectWKFolder(wkVerz, wkApp, true);
+        const TWKContent inhalt = TidyAndInspectWKFolder(wkVerz, wkApp, true);
         const bool isUnreadable = inhalt == wiUnreadable && HasTablesOfApp(wkVerz, wkApp);
         if (isUnreadable) {
             wkGlob = {};

@@ -36,7 +36,7 @@ bool HasTablesOfApp(const QString& wkVerz, const QString& wkApp);
 bool AreSettingsSound(TKarteiTable& wkCfg);
 // Returns what the folder holds. First undoes an upgrade that was interrupted while it moved the
 // settings table. With `keepQuiet` no message is shown.
-TWKContent InspectWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
+TWKContent TidyAndInspectWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 bool IsWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 
 // Opens memDB, and fills it with the competitions or archives of a data folder. memDB must have the

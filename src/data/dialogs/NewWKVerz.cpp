@@ -19,7 +19,7 @@ void TNewWKVerz::ProposeName(const QString& bez) {
     ordner_.setText(proposed_);
 }
 
-void TNewWKVerz::Check(const std::function<void()>& checkOthers) {
+void TNewWKVerz::CheckAndConfirmOverwrite(const std::function<void()>& checkOthers) {
     const QString name = StripNameChars30(ordner_.text());
     ordner_.setText(name);
     dialog_.CheckEingabe(&ordner_);
@@ -47,7 +47,7 @@ void TNewWKVerz::Create(const std::function<void(const QString& verz)>& createTa
     const bool isNew = !QFileInfo::exists(FindPath(verz_));
     if (!isNew) {
         if (IsInUseAfterClosingTables(verz_)) ShowFehlerAbort(&dialog_, NeedsExclusiveText);
-        DeleteTables(verz_);
+        DeleteTablesAndIniFiles(verz_);
     }
     DBLocaleId = kartei::SystemLocaleID();
     try {

@@ -34,7 +34,7 @@ TOLWKAuswLoeBaseForm::TOLWKAuswLoeBaseForm(QWidget* owner, const char* name, con
 void TOLWKAuswLoeBaseForm::AddTopPanel() {
     TopPanel = Named("TopPanel", new TZNMenuPanel(Qt::Horizontal));
     fld_AktDatenVerz = Named("fld_AktDatenVerz", new TZNVerzEdit);
-    fld_AktDatenVerz->OnChange = [this] { DatenVerzChanged(); };
+    fld_AktDatenVerz->OnChange = [this] { UpdateListForDatenVerz(); };
     fld_AktDatenVerz->OnKeyDown = [this](QKeyEvent* e, bool& handled) {
         handled = IsEnter(*e); // Enter confirms the folder, and selects no row yet
         if (handled) AcceptTypedDatenVerz();
@@ -48,7 +48,7 @@ void TOLWKAuswLoeBaseForm::AddTopPanel() {
     btn_RestoreGrid = Named("btn_RestoreGrid", new TZNButton);
     btn_RestoreGrid->setToolTip("Tabellen-Layout zuruecksetzen");
     btn_RestoreGrid->SetImage(&ImageModul().imlMenuExtras, LayoutImage);
-    btn_RestoreGrid->OnClick = [this] { RestoreGridLayout(); };
+    btn_RestoreGrid->OnClick = [this] { RestoreDefaultGridLayout(); };
     TopPanel->Items->addWidget(fld_AktDatenVerz, 1);
     for (QWidget* control :
          std::initializer_list<QWidget*>{fld_IsRemote, btn_Switch, btn_RestoreGrid}) {
@@ -110,7 +110,7 @@ void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
 }
 
 // The list stays as it is until the typed text is a folder.
-void TOLWKAuswLoeBaseForm::DatenVerzChanged() {
+void TOLWKAuswLoeBaseForm::UpdateListForDatenVerz() {
     const QString verz = fld_AktDatenVerz->Verz();
     if (!fld_AktDatenVerz->Exists() || verz == NeuaktDatenVerz) return;
     NeuaktDatenVerz = verz;
@@ -120,7 +120,7 @@ void TOLWKAuswLoeBaseForm::DatenVerzChanged() {
 void TOLWKAuswLoeBaseForm::AcceptTypedDatenVerz() {
     ResetFehler();
     CheckDatenVerz();
-    DatenVerzChanged();
+    UpdateListForDatenVerz();
     if (tvWKListe->RowCount() > 0) fld_WKListe->setFocus();
 }
 
@@ -198,7 +198,7 @@ void TOLWKAuswLoeBaseForm::FocusLastWK() {
     if (row < count) tvWKListe->FocusRow(row);
 }
 
-void TOLWKAuswLoeBaseForm::RestoreGridLayout() {
+void TOLWKAuswLoeBaseForm::RestoreDefaultGridLayout() {
     tvWKListe->RestoreFromIni(GetFormIniName(), false);
     fld_WKListe->setFocus();
 }
@@ -212,7 +212,7 @@ void TOLWKAuswLoeBaseForm::CheckDatenVerz() {
     CheckFehler();
 }
 
-QString TOLWKAuswLoeBaseForm::CheckSelectedWKVerz() {
+QString TOLWKAuswLoeBaseForm::SelectedWKVerzOrAbort() {
     CheckDatenVerz();
     const QString ordner = tvWKListe->FocusedValue("WKOrdner").toString();
     const QString verz = NeuaktDatenVerz + ordner;

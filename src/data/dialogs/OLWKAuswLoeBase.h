@@ -32,7 +32,7 @@ protected:
     void ReadWKListe();
     // Returns the folder of the focused row, or throws EAbort. Marks a missing root folder as
     // wrong.
-    QString CheckSelectedWKVerz();
+    QString SelectedWKVerzOrAbort();
 
     const TDataKind& Kind;
     QString NeuaktDatenVerz; // the root folder of the list
@@ -42,12 +42,12 @@ private:
     void AddTopPanel();
     void AddGrid();
     void ShowInitialDatenVerz();
-    void DatenVerzChanged();
+    void UpdateListForDatenVerz();
     void AcceptTypedDatenVerz();
     void CheckDatenVerz();
     void ShowIsRemote();
     void SwitchDatenVerz();
-    void RestoreGridLayout();
+    void RestoreDefaultGridLayout();
     void DistinguishSameNames();
     void FocusLastWK();
     void ShowMissing(const QString& verz);

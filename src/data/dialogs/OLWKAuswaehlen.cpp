@@ -10,8 +10,8 @@ TOLWKAuswaehlenForm::TOLWKAuswaehlenForm(QWidget* owner, const char* name, const
 }
 
 void TOLWKAuswaehlenForm::ValidateData() {
-    NeuWKVerz = CheckSelectedWKVerz();
-    const TWKContent inhalt = InspectWKFolder(NeuWKVerz, Kind.WKApp, true);
+    NeuWKVerz = SelectedWKVerzOrAbort();
+    const TWKContent inhalt = TidyAndInspectWKFolder(NeuWKVerz, Kind.WKApp, true);
     if (inhalt != wiThisApp && inhalt != wiUnreadable) Abort();
     try {
         OpenWKDaten(NeuWKVerz);

@@ -24,7 +24,7 @@ TOLWKLoeschenForm::TOLWKLoeschenForm(QWidget* owner, const char* name, const TDa
 }
 
 void TOLWKLoeschenForm::ValidateData() {
-    NeuWKVerz = CheckSelectedWKVerz();
+    NeuWKVerz = SelectedWKVerzOrAbort();
     const QDate datum = tvWKListe->FocusedValue(WKCfg::WKNzDatum).toDate();
     const QString question = MLText(question_) + '\n' +
                              tvWKListe->FocusedValue(WKCfg::WKBez).toString() +

@@ -129,12 +129,13 @@ TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs&
     return laenge.Kombi.isEmpty() ? TQVBahnExport() : TQVBahnExport{bahnNr, laenge};
 }
 
-int ForEachTeilnSt(int stIdNr, TDataSet& teilnStDB,
-                   const std::function<void(const TTeilnStZeile& runner)>& work, bool isVakant) {
+int ForEachListedTeilnSt(int stIdNr, TDataSet& teilnStDB,
+                         const std::function<void(const TTeilnStZeile& runner)>& work,
+                         bool listsAllPlaces) {
     teilnStDB.SetFilter(FilterText(TeilnSt::StIdNr, stIdNr));
     if (!teilnStDB.Filtered()) teilnStDB.SetFiltered(true);
     teilnStDB.Refresh();
-    const TTeilnStListe runners = SortTeilnstDB(teilnStDB, isVakant);
+    const TTeilnStListe runners = SortTeilnstDB(teilnStDB, listsAllPlaces);
     for (const TTeilnStZeile& runner : runners) {
         if (teilnStDB.Locate(TeilnSt::IdNr, runner.IdNr)) work(runner);
     }

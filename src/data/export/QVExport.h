@@ -66,7 +66,8 @@ struct TQVBahnExport {
 TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs& dbs);
 
 // Calls `work` for each runner of the team whom lists print, while TeilnStDB is on the runner.
-// Returns their number. TeilnStDB shows only this team afterwards. SortTeilnstDB explains isVakant.
-int ForEachTeilnSt(int stIdNr, TDataSet& teilnStDB,
-                   const std::function<void(const TTeilnStZeile& runner)>& work,
-                   bool isVakant = false);
+// Returns their number. TeilnStDB shows only this team afterwards. SortTeilnstDB explains
+// listsAllPlaces.
+int ForEachListedTeilnSt(int stIdNr, TDataSet& teilnStDB,
+                         const std::function<void(const TTeilnStZeile& runner)>& work,
+                         bool listsAllPlaces = false);

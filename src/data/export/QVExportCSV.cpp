@@ -39,7 +39,7 @@ QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& d
         CSVValues({t.KatNr}) + CSVTexts({t.KatKurz, t.KatLang}) +
         CSVValues({t.AnzL, t.NUm1, t.Num2, t.Num3}) +
         CSVTexts({t.Text1, t.Text2, t.Text3, t.IstStartgeld}) + CSVValues({t.Bezahlt});
-    ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile&) {
+    ForEachListedTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile&) {
         line += LoadExportCSVTeilnSt(-1, format, dbs, false);
     });
     return line;

@@ -100,7 +100,7 @@ QString LoadExportXMLTeiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TWKZ
     xml.Begin(TeamElement[liste]);
     xml.Value("TeamName", GetTeamBezText(dbs.TeilnDB, dbs.ClubDB));
     if (liste == xlResult) WriteTeamResult(xml, t, platz);
-    ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
+    ForEachListedTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
         WriteRunner(xml, liste, wk, uhrzeit, dbs, runner.Order);
     });
     if (liste == xlEntry) WriteEntryClass(xml, t);

@@ -168,9 +168,10 @@ QString LoadExportXMLV3Teiln(TXMLListe liste, const TQVWKDaten& wk, int idNr, TW
     if (!t.TeilnOK) return {};
     TExportContext e{wk, XMLZeitFormat(format), dbs};
     BeginTeam(e, liste, t);
-    const int runnerCount = ForEachTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
-        WriteRunner(e, liste, t, runner.Order, laeufe.value(runner.IdNr));
-    });
+    const int runnerCount =
+        ForEachListedTeilnSt(idNr, dbs.TeilnStDB, [&](const TTeilnStZeile& runner) {
+            WriteRunner(e, liste, t, runner.Order, laeufe.value(runner.IdNr));
+        });
     if (liste == xlEntry) {
         e.XML.Lines(KatXMLV3Element(dbs.TeilnDB.FieldByName(Teiln::KatNr).Value(), dbs.KatDB));
     }

@@ -54,8 +54,8 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
 // Returns whether all legs have a finish. Stops at the first leg that started in its mass start,
 // and sets `usedNotstart`: the total is then the sum of the leg times, in which missing finishes
 // show.
-static bool HasAllZiele(const TRaceKat& kat, const TStoredTeam& team, int legCount,
-                        bool& usedNotstart) {
+static bool HasZieleUntilNotstart(const TRaceKat& kat, const TStoredTeam& team, int legCount,
+                                  bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {
         const TStoredLeg& leg = team.Legs[lNr];
         if (leg.Ziel == Zeit::Keine || (lNr > 1 && leg.Start == TStoredLeg::NoStart)) return false;
@@ -92,7 +92,8 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
 
         if (kat.IsReserve()) continue;
         leg.Gesamt.NCKen = TeamNCKen(team, lNr);
-        if (leg.Gesamt.NCKen != 0 || !HasAllZiele(kat, team, lNr, leg.UsedNotstart)) continue;
+        if (leg.Gesamt.NCKen != 0 || !HasZieleUntilNotstart(kat, team, lNr, leg.UsedNotstart))
+            continue;
         // After a restart or mass start the total is the sum of the leg times, without waiting
         // times.
         const bool isSum = kat.HatRestart() || leg.UsedNotstart;

@@ -6,7 +6,8 @@ namespace {
 
 using TWork = std::vector<std::function<void()>>;
 
-std::map<TKarteiDatabase*, TWork>& Open() { // deferred work by folder, while a transaction is open
+// Deferred work by folder, while a transaction is open.
+std::map<TKarteiDatabase*, TWork>& DeferredWorkByFolder() {
     static std::map<TKarteiDatabase*, TWork> open;
     return open;
 }
@@ -14,16 +15,16 @@ std::map<TKarteiDatabase*, TWork>& Open() { // deferred work by folder, while a 
 } // namespace
 
 void RunAfterCommit(TKarteiDatabase& database, std::function<void()> work) {
-    const auto open = Open().find(&database);
-    if (open == Open().end()) return work();
+    const auto open = DeferredWorkByFolder().find(&database);
+    if (open == DeferredWorkByFolder().end()) return work();
     open->second.push_back(std::move(work));
 }
 
 void BeginDeferredWork(TKarteiDatabase& database) {
-    Open()[&database].clear();
+    DeferredWorkByFolder()[&database].clear();
 }
 
 std::vector<std::function<void()>> EndDeferredWork(TKarteiDatabase& database) {
-    const auto open = Open().extract(&database);
+    const auto open = DeferredWorkByFolder().extract(&database);
     return open ? open.mapped() : TWork();
 }

@@ -54,7 +54,7 @@ void CreateReserveTeiln(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
     teilnDB.FieldByName(Teiln::KatNr).SetValue(ReserveKatNr);
     teilnDB.FieldByName(Teiln::StBez).SetValue(reserve);
     PostWithNewIdNr(teilnDB);
-    AppendTeilnSt(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger(), 1);
+    AppendUnpostedTeilnSt(teilnStDB, teilnDB.FieldByName(Teiln::IdNr).AsInteger(), 1);
     teilnStDB.FieldByName(TeilnSt::Name).SetValue(reserve);
     PostWithNewIdNr(teilnStDB);
     teilnDB.FlushBuffers();
@@ -100,7 +100,7 @@ int CheckMergeChipTeam(TKarteiTable& teilnDB, TKarteiTable& teilnStDB) {
         lastLNr = lNr;
         const QVariantList values = ValuesOf(fields);
         if (!find(chipTeam, lNr)) {
-            AppendTeilnSt(runners, chipTeam, lNr);
+            AppendUnpostedTeilnSt(runners, chipTeam, lNr);
             PostWithNewIdNr(runners);
         }
         runners.StoreValues(fields, values);

@@ -33,7 +33,7 @@ TStaffelTables::TStaffelTables(const QString& wkVerz)
       SpPunch(TKarteiTable(wkVerz, SpPunch::Table)),
       FinishLog(TKarteiTable(wkVerz, FinishLog::Table)) {
     TeilnSt.BeforeDelete = [this](TDataSet&) { DeleteDependentRecords(); };
-    // MatchRunnersToClass() ignores errors, so these events record them.
+    // AdjustRunnersToKat() ignores errors, so these events record them.
     const auto note = [this](TDataSet&, const EDatabaseError&, TDataAction&) {
         failure_ = std::current_exception();
     };
@@ -41,7 +41,7 @@ TStaffelTables::TStaffelTables(const QString& wkVerz)
     TeilnSt.AfterPost = [this](TDataSet&) { failure_ = nullptr; }; // a second attempt has succeeded
 }
 
-bool TStaffelTables::LocateUnchanged(const QVariant& team, const QString& seen) {
+bool TStaffelTables::LocateOrThrowIfChanged(const QVariant& team, const QString& seen) {
     if (!Teiln.Locate(Teiln::IdNr, team)) return false;
     if (Teiln.RecordHash() != seen) {
         throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = Teiln::Table});
@@ -49,17 +49,17 @@ bool TStaffelTables::LocateUnchanged(const QVariant& team, const QString& seen) 
     return true;
 }
 
-void TStaffelTables::MatchTeamToKat(TDataSet& katDB) {
+void TStaffelTables::AdjustTeamToKat(TDataSet& katDB) {
     failure_ = nullptr;
-    MatchRunnersToClass(katDB, Teiln, TeilnSt);
+    AdjustRunnersToKat(katDB, Teiln, TeilnSt);
     if (failure_) std::rethrow_exception(failure_);
 }
 
-void TStaffelTables::MatchAllTeamsToKat(TDataSet& katDB) {
+void TStaffelTables::AdjustAllTeamsToKat(TDataSet& katDB) {
     const TFilterGuard filter(Teiln);
     Teiln.SetFilter(FilterText(Teiln::KatNr, katDB.FieldByName(Kat::KatNr).Value()));
     Teiln.SetFiltered(true);
-    for (; !Teiln.Eof(); Teiln.Next()) MatchTeamToKat(katDB);
+    for (; !Teiln.Eof(); Teiln.Next()) AdjustTeamToKat(katDB);
 }
 
 // --- Deleting ---
@@ -90,11 +90,11 @@ static int StartNrInFinishLog(const TKarteiTable& teilnDB, const QVariant& team)
 }
 
 void TStaffelTables::DeleteStaffel() {
-    DeleteLaeufer();
+    DeleteAllLaeufer();
     Teiln.Delete();
 }
 
-void TStaffelTables::DeleteLaeufer() {
+void TStaffelTables::DeleteAllLaeufer() {
     const QScopedValueRollback whole(isDeletingTeam_, true);
     const QVariant team = Teiln.FieldByName(Teiln::IdNr).Value();
     DeleteRunners(Teiln, TeilnSt);
@@ -108,7 +108,7 @@ void TStaffelTables::DeleteDependentRecords() {
     const int runner = TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
     while (Chip.Locate(Chip::IdNr, runner)) Chip.Delete();
     DeleteAdresse();
-    if (!isDeletingTeam_) DeletePunches();
+    if (!isDeletingTeam_) DeletePunchesAndUnassignTimes();
 }
 
 // Returns the LNr of the runner's second record on the leg (Strecken.h), or Null if there is none.
@@ -125,7 +125,7 @@ void TStaffelTables::DeleteAdresse() {
 }
 
 // For the leg's own runner, deletes all punches of the leg, since the leg is deleted too.
-void TStaffelTables::DeletePunches() {
+void TStaffelTables::DeletePunchesAndUnassignTimes() {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
     const auto [leg, xtraNr] = SplitLNr(lNr);
@@ -147,7 +147,7 @@ void TStaffelTables::DeletePunches() {
     }
 }
 
-static void Release(TDataSet& finishLogDB) {
+static void UnassignFinishTime(TDataSet& finishLogDB) {
     const bool hasChip = finishLogDB.FieldByName(FinishLog::ChipNr).AsInteger() > 0;
     finishLogDB.Edit();
     finishLogDB.FieldByName(FinishLog::StartNr).Clear();
@@ -158,7 +158,7 @@ static void Release(TDataSet& finishLogDB) {
 
 void TStaffelTables::ReassignFinishTimes(const QString& filter, const QVariant& newLNr) {
     ChangeAllMatching(FinishLog, filter, [&] {
-        if (newLNr.isNull()) return Release(FinishLog);
+        if (newLNr.isNull()) return UnassignFinishTime(FinishLog);
         FinishLog.StoreValues(FinishLog.FieldList(FinishLog::LNr), {newLNr});
     });
 }
@@ -176,9 +176,9 @@ void TStaffelTables::MoveLaeufer(int lNr) {
 
 // Moves the active team's finish times in the log. Calls `move` with the teams, the finish log, and
 // the start number under which the log has the team.
-static void
-MoveFinishTimes(const TKarteiTable& teilnDB,
-                const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {
+static void MoveFinishTimesAfterCommit(
+    const TKarteiTable& teilnDB,
+    const std::function<void(TTableCursor&, TTableCursor&, int startNr)>& move) {
     const auto run = [verz = teilnDB.DatabaseName(), move,
                       team = teilnDB.FieldByName(Teiln::IdNr).Value()] {
         const TOutcome outcome = RunUnattended(LockWait, [&] {
@@ -193,8 +193,8 @@ MoveFinishTimes(const TKarteiTable& teilnDB,
     RunAfterCommit(*teilnDB.Database(), run);
 }
 
-void MoveFinishTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
-    MoveFinishTimes(teilnDB, [lNrs](TTableCursor&, TTableCursor& times, int startNr) {
+void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs) {
+    MoveFinishTimesAfterCommit(teilnDB, [lNrs](TTableCursor&, TTableCursor& times, int startNr) {
         times.SetFilter(FilterText(FinishLog::StartNr, startNr));
         times.SetFiltered(true);
         TField& lNr = times.FieldByName(FinishLog::LNr);
@@ -211,9 +211,9 @@ void MoveFinishTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs
     });
 }
 
-void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr) {
-    MoveFinishTimes(teilnDB, [formerStartNr](TTableCursor& teams, TTableCursor& times,
-                                             int startNr) {
+void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr) {
+    MoveFinishTimesAfterCommit(teilnDB, [formerStartNr](TTableCursor& teams, TTableCursor& times,
+                                                        int startNr) {
         if (teams.Locate(Teiln::StartNr, formerStartNr)) return;
         const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
         if (!has(formerStartNr) && !has(startNr)) return;
@@ -224,7 +224,7 @@ void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr) {
                    FilterText(FinishLog::FCode, StartNrUnknown, "<>");
         };
         // The team that had this number before has none now, so its times belong to no runner.
-        ChangeAllMatching(times, timesOfTeam(startNr), [&] { Release(times); });
+        ChangeAllMatching(times, timesOfTeam(startNr), [&] { UnassignFinishTime(times); });
         ChangeAllMatching(times, timesOfTeam(formerStartNr), [&] {
             times.StoreValues(times.FieldList(FinishLog::StartNr), {startNr});
         });
@@ -253,7 +253,7 @@ static void DeleteAdressenOf(TDataSet& teilnStDB, TDataSet& adressDB) {
     }
 }
 
-void DeleteAllStaffeln(const TQVWKDaten& wk) {
+void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk) {
     std::map<QString, TTableCursor> tables;
     std::vector<TTableCursor*> changed;
     for (const QString& name :
@@ -274,7 +274,7 @@ void DeleteAllStaffeln(const TQVWKDaten& wk) {
     for (times.First(); !times.Eof();) {
         const QDateTime taken = MomentOfFinishTime(times, now);
         if (!taken.isValid() || taken >= today) {
-            Release(times);
+            UnassignFinishTime(times);
             times.Next();
         } else {
             times.Delete();

@@ -37,19 +37,19 @@ public:
     // Moves Teiln to the team. Returns false if another PC has deleted it. Throws
     // KARTEI_KEYORRECDELETED if its RecordHash isn't `seen` any more: the user mustn't delete
     // another PC's changes unseen.
-    bool LocateUnchanged(const QVariant& team, const QString& seen);
+    bool LocateOrThrowIfChanged(const QVariant& team, const QString& seen);
 
     // --- Functions for the current team of Teiln ---
 
     // Creates one runner for each leg of katDB's current class, and one extra runner where the
     // class allows them. Deletes all runners for whom the class has no place. katDB may be in edit
     // state.
-    void MatchTeamToKat(TDataSet& katDB);
-    void DeleteLaeufer();
+    void AdjustTeamToKat(TDataSet& katDB);
+    void DeleteAllLaeufer();
     void DeleteStaffel(); // deletes its runners too
 
-    // Calls MatchTeamToKat() for all teams of katDB's current class.
-    void MatchAllTeamsToKat(TDataSet& katDB);
+    // Calls AdjustTeamToKat() for all teams of katDB's current class.
+    void AdjustAllTeamsToKat(TDataSet& katDB);
 
     // Gives the current runner of TeilnSt another LNr, in the finish log too.
     void MoveLaeufer(int lNr);
@@ -57,7 +57,7 @@ public:
 private:
     void DeleteDependentRecords(); // call it before the runner is deleted
     void DeleteAdresse();
-    void DeletePunches();
+    void DeletePunchesAndUnassignTimes();
     void ReassignFinishTimes(const QString& filter, const QVariant& newLNr = {});
 
     bool isDeletingTeam_ = false;
@@ -67,9 +67,9 @@ private:
 // Call this after runners of the active team have got other LNrs. `lNrs` maps the old LNrs to the
 // new ones. Changes the finish log once the caller's transaction is committed, since transactions
 // for read cards don't include the log.
-void MoveFinishTimes(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
+void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
 // Call this after the active team has got another start number. Changes it in the finish log too.
-void MoveFinishTimes(const TKarteiTable& teilnDB, int formerStartNr);
+void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr);
 
 // The tables with race data outside of the teams: read cards, station memories, radio punches and
 // the finish log.
@@ -79,10 +79,10 @@ extern const QStringList RaceDataTables;
 // transaction. Only times taken today stay in the finish log. Don't empty Teiln and TeilnSt
 // instead: new runners would get the old numbers, and a card log, window or other PC would take
 // them for the old runners.
-void DeleteAllStaffeln(const TQVWKDaten& wk);
+void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk);
 
 // Deletes katDB's current class, which must have no teams, and its radio controls. Throws like
-// LocateUnchanged() if another PC has changed the class.
+// LocateOrThrowIfChanged() if another PC has changed the class.
 void DeleteKategorie(TKarteiTable& katDB);
 // Call this after the class has got another number. Changes it in the class's radio controls too.
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);

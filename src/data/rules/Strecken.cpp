@@ -44,7 +44,7 @@ struct TBahn {
 
 } // namespace
 
-void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr) {
+void AppendUnpostedTeilnSt(TKarteiTable& teilnStDB, int team, int lNr) {
     teilnStDB.Append();
     InitTeilnStRec(teilnStDB);
     teilnStDB.FieldByName(TeilnSt::StIdNr).SetValue(team);
@@ -54,12 +54,12 @@ void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr) {
 
 // --- Runners and class ---
 
-static void MatchRunnersToLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg,
-                              bool allowXtra) {
+static void AdjustRunnersToLeg(TKarteiTable& teilnStDB, int team, int lNr, bool isLeg,
+                               bool allowXtra) {
     const bool isThere = LocateRunner(teilnStDB, team, lNr);
     if (isThere && !isLeg) teilnStDB.Delete();
     if (!isThere && isLeg) {
-        AppendTeilnSt(teilnStDB, team, lNr);
+        AppendUnpostedTeilnSt(teilnStDB, team, lNr);
         PostWithNewIdNr(teilnStDB);
     }
     int xtraLNr = XtraLNr(lNr, 1);
@@ -69,19 +69,19 @@ static void MatchRunnersToLeg(TKarteiTable& teilnStDB, int team, int lNr, bool i
     }
     const TBahn bahn = TBahn::Of(teilnStDB);
     if (LocateRunner(teilnStDB, team, xtraLNr)) return;
-    AppendTeilnSt(teilnStDB, team, xtraLNr);
+    AppendUnpostedTeilnSt(teilnStDB, team, xtraLNr);
     bahn.WriteTo(teilnStDB);
     PostWithNewIdNr(teilnStDB);
 }
 
-void MatchRunnersToClass(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB) {
+void AdjustRunnersToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB) {
     const int team = IdNrOf(teilnDB);
     TryChanges(teilnStDB, [&] {
         const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
             const bool isLeg = lNr <= anzL;
             const bool allowXtra = isLeg && katDB.FieldByName(Kat::Xtra(lNr)).AsBoolean();
-            MatchRunnersToLeg(teilnStDB, team, lNr, isLeg, allowXtra);
+            AdjustRunnersToLeg(teilnStDB, team, lNr, isLeg, allowXtra);
         }
         teilnStDB.FlushBuffers();
     });
@@ -114,7 +114,7 @@ void CheckXtras(TKarteiTable& teilnStDB, int orgLNr, int maxXtraLNr) {
         const TBahn bahn = TBahn::Of(teilnStDB);
         for (int lNr = XtraLNr(orgLNr, 1); lNr <= maxXtraLNr; ++lNr) {
             if (!LocateRunner(teilnStDB, team, lNr)) {
-                AppendTeilnSt(teilnStDB, team, lNr);
+                AppendUnpostedTeilnSt(teilnStDB, team, lNr);
                 bahn.WriteTo(teilnStDB);
                 PostWithNewIdNr(teilnStDB);
             } else if (!bahn.IsEmpty() && TBahn::Of(teilnStDB).IsEmpty()) {
@@ -397,10 +397,10 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     runners.Locate(TeilnSt::IdNr, runner);
     runners.StoreValues(fields, values);
     SetLegResult(teams, katDB, lNr, {ziel, result[1].toInt()});
-    teams.CheckBrowseMode();
+    teams.FinishEditing();
     // The former runner's card was already copied to the record that keeps the result.
     if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
-    if (!moved.empty()) MoveFinishTimes(teams, moved);
+    if (!moved.empty()) MoveFinishTimesAfterCommit(teams, moved);
     transaction.Commit();
     teilnDB.Refresh();
     return kept;
@@ -468,9 +468,9 @@ std::map<int, TTeilnStListe> SortedRunnersByTeam(TDataSet& teilnStDB,
     return lists;
 }
 
-TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool isVakant) {
+TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsAllPlaces) {
     const std::map<int, TTeilnStListe> lists =
-        SortedRunnersByTeam(teilnStDB, [isVakant](int) { return isVakant; });
+        SortedRunnersByTeam(teilnStDB, [listsAllPlaces](int) { return listsAllPlaces; });
     return lists.empty() ? TTeilnStListe() : lists.begin()->second;
 }
 

@@ -15,13 +15,13 @@
 
 // Creates and deletes runners so that the team matches its class. katDB must be on the class, and
 // teilnDB on the team. Ignores errors.
-void MatchRunnersToClass(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
+void AdjustRunnersToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
 // Call this before the team is deleted. If it throws, the runners still exist, and the team must
 // stay.
 void DeleteRunners(TDataSet& teilnDB, TKarteiTable& teilnStDB);
 
 // Appends a runner with default values. Post it with PostWithNewIdNr(), which gives it a number.
-void AppendTeilnSt(TKarteiTable& teilnStDB, int team, int lNr);
+void AppendUnpostedTeilnSt(TKarteiTable& teilnStDB, int team, int lNr);
 
 // Returns whether the place in the team is empty: no card, no first name, and the name "N.N.".
 bool IsNobodyEntered(const QString& name, const QString& vorname, int chipNr);
@@ -99,9 +99,9 @@ using TTeilnStListe = std::vector<TTeilnStZeile>;
 
 // Returns the runners whom lists print, sorted by leg. The table must show only one team.
 //
-// With isVakant returns all runners of a vacant start place. Their maps are printed, since the team
-// that takes it may bring extra runners.
-TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool isVakant = false);
+// With listsAllPlaces returns all runners of a vacant start place. Their maps are printed, since
+// the team that takes it may bring extra runners.
+TTeilnStListe SortTeilnstDB(TDataSet& teilnStDB, bool listsAllPlaces = false);
 // Returns SortTeilnstDB() for each team, by team number, in one pass over the table.
 std::map<int, TTeilnStListe>
 SortedRunnersByTeam(TDataSet& teilnStDB, const std::function<bool(int team)>& isVakant = {});

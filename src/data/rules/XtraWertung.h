@@ -34,4 +34,4 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
 // Finds the runner of the record `idNr` again after PromoteBestRunner(). Returns the runner's
 // present IdNr, `idNr` if the runner isn't found, or -1 if the record was deleted.
-int LocateRunnerAgain(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);
+int FindPresentIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);

@@ -97,7 +97,7 @@ void InitKatTypDB(TKarteiTable& table) {
 // --- Read cards ---
 
 // Adds the fields of a punch: station code, day and time.
-static void AddPunch(TFields& fields, const QString& stem, const QString& number = {}) {
+static void AddPunchFields(TFields& fields, const QString& stem, const QString& number = {}) {
     fields.push_back({stem + "P" + number, ftSmallint});
     fields.push_back({stem + "Tag" + number, ftSmallint});
     fields.push_back({stem + number, ftInteger});
@@ -120,9 +120,10 @@ static TTableLayout ChipLayout(bool isLogDB) {
                                 });
     for (const char* stem : {Chip::ChipStart, Chip::ChipLastPosten, Chip::ChipZiel, Chip::ChipClear,
                              Chip::ChipCheck}) {
-        AddPunch(fields, stem);
+        AddPunchFields(fields, stem);
     }
-    for (int i = 1; i <= 64; ++i) AddPunch(fields, Chip::ChipStempel.Stem, QString::number(i));
+    for (int i = 1; i <= 64; ++i)
+        AddPunchFields(fields, Chip::ChipStempel.Stem, QString::number(i));
     if (!isLogDB)
         return {fields,
                 {{"", Keys(Chip::IdNr, Chip::TbNr), Primary}, {Chip::ByChipNr, Chip::ChipNr}}};

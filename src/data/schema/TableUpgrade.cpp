@@ -264,8 +264,8 @@ bool TTableUpgrade::Rebuild(const QString& tableName, const TCreateTable& create
     return true;
 }
 
-void TTableUpgrade::Replace(const QString& tableName, const TCreateTable& create,
-                            const TChange& change) {
+void TTableUpgrade::ReplaceWithoutRecords(const QString& tableName, const TCreateTable& create,
+                                          const TChange& change) {
     OpenOld(tableName);
     Create(tableName, create, change);
 }

@@ -3,7 +3,7 @@
 //     const TUpgradeLock lock(aktWKVerz);
 //     TTableUpgrade step(aktWKVerz);
 //     step.Rebuild("ArKat", CreateArKatDB, InitArKatRec, [](TKarteiTable& neu) {…});
-//     step.Replace("ArKatTyp", CreateArKatTypDB);
+//     step.ReplaceWithoutRecords("ArKatTyp", CreateArKatTypDB);
 //     step.Commit();
 //
 // The new tables are built in a subfolder, and Commit() puts all of them in place together. If
@@ -97,7 +97,8 @@ public:
     bool Rebuild(const QString& tableName, const TCreateTable& create, const TInitRec& initRec,
                  const TChange& change = {});
     // Replaces the old table by a new one without its records.
-    void Replace(const QString& tableName, const TCreateTable& create, const TChange& change = {});
+    void ReplaceWithoutRecords(const QString& tableName, const TCreateTable& create,
+                               const TChange& change = {});
     // Rebuilds the settings table with the new version.
     void RebuildWKCfg(const TCreateTable& create, const QString& dbVersion,
                       const TChange& change = {});

@@ -136,20 +136,20 @@ void TKarteiCursor::DetachTable() {
 
 // Properties
 
-static std::string NameOfTable(const TKarteiCursor& cursor, std::string_view value) {
+static std::string ExtractTableName(const TKarteiCursor& cursor, std::string_view value) {
     return ExtractFileBaseName(TrimText(value), cursor.Engine().DataExtension)
         .substr(0, MaxNameLength);
 }
 
 void TKarteiCursor::SetTableName(std::string_view value) {
-    const std::string name = NameOfTable(*this, value);
+    const std::string name = ExtractTableName(*this, value);
     if (name == FTableName) return;
     CheckNotOpen();
     FTableName = name;
 }
 
 void TKarteiCursor::SetErrorTableName(std::string_view value) {
-    FErrorTableName = NameOfTable(*this, value);
+    FErrorTableName = ExtractTableName(*this, value);
 }
 
 std::int64_t TKarteiCursor::TableSize() const {
@@ -285,7 +285,7 @@ void TKarteiCursor::ForceRefresh() {
     auto read = KeepReadLock();
     SynchLastUpdateStamps();
     RefreshRangeAndFilters();
-    const TKarteiDirection neighbourDirection = Reposition();
+    const TKarteiDirection neighbourDirection = RepositionOrGotoNeighbour();
     read.Run();
     FNeighbourDirection = neighbourDirection;
 }

@@ -528,7 +528,7 @@ public:
     [[noreturn]] void RaiseKeyViolation(int indexPos) const;
     // Fills an empty index. Leaves out records whose key another record already has, and returns
     // their numbers. Throws if OnDataLost rejects the loss, unless suppressKeyViolation is set.
-    std::vector<int> BuildIndex(int indexPos, bool suppressKeyViolation);
+    std::vector<int> BuildIndexAndFindDuplicates(int indexPos, bool suppressKeyViolation);
     void FreeIndexPages(int indexPos);
 
     // The full-text index with its settings, and the search for words, which needs no index.
@@ -635,7 +635,7 @@ private:
     bool MoveByKeys(TKarteiDirection direction, int count);
     bool StepPhysical(TKarteiDirection direction, int count);
     void RepositionPhysical();
-    TKarteiDirection Reposition();
+    TKarteiDirection RepositionOrGotoNeighbour();
     TKarteiDirection RepositionByKey(const std::uint8_t* key);
     bool RestoreBofOrEof();
     bool MoveToShownRecord(TKarteiDirection direction);
@@ -675,8 +675,8 @@ private:
     TKarteiIndexPlace FindMatch(TKarteiIndexTree& tree, const TSearch& search) const;
     int LocateByIndex(int indexPos, int fieldCount, const std::uint8_t* record,
                       int lastPartialLength);
-    int LocateByValues(std::span<const std::uint16_t> fields, const std::uint8_t* record,
-                       bool isCaseInsensitive, int lastPartialLength);
+    int FindRecordByValues(std::span<const std::uint16_t> fields, const std::uint8_t* record,
+                           bool isCaseInsensitive, int lastPartialLength);
     bool HasSameValues(std::span<const std::uint16_t> fields, const std::uint8_t* a,
                        const std::uint8_t* b, bool isCaseInsensitive, int lastPartialLength);
     bool HasSameValue(const TKarteiFieldDefinition& field, const std::uint8_t* a,
@@ -703,9 +703,9 @@ private:
                     std::uint8_t* bookmarks);
     int ReadBackward(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks);
     static void PutRecordResult(std::uint8_t* record, TKarteiRecordStatus status, int code);
-    void PutRecordMissing(std::uint8_t* record);
+    void MarkRecordAsDeleted(std::uint8_t* record);
     template <class TWork>
-    static bool TryRecord(std::uint8_t* record, TWork work);
+    static bool RunAndMarkFailure(std::uint8_t* record, TWork work);
     void SetFieldsFromParams(const std::uint8_t* params, std::uint8_t* record);
 
     // Records
@@ -716,7 +716,8 @@ private:
     bool BlobsDiffer(const std::uint8_t* a, const std::uint8_t* b) const;
     void FireRecordTrigger(TKarteiTriggerType type, int recordNumber, std::uint8_t* record);
     template <class TWrite>
-    void TryToWrite(TKarteiErrorType type, int recordNumber, std::uint8_t* record, TWrite write);
+    void WriteOrAskToRetry(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
+                           TWrite write);
     void PrepareScratchRecord(const std::uint8_t* record);
     void CopyScratchToCurrent();
     void InsertRecord(std::uint8_t* record, const TKarteiAppendOptions& options, bool& trying);
@@ -751,13 +752,14 @@ private:
     std::vector<int> FBlobsToWrite; // handles, for the record being written
 
     // Indexes
-    TKarteiIndexDefinition VerifyNewIndex(const TKarteiIndexDefinition& definition, bool isPrimary);
+    TKarteiIndexDefinition CompleteNewIndex(const TKarteiIndexDefinition& definition,
+                                            bool isPrimary);
     virtual void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,
                           bool suppressKeyViolation);
     template <class TChange, class TFollow>
     void ChangeIndexes(int indexPosToShow, TChange change, TFollow follow);
     void ConfirmDuplicateRemoval(int indexPos, std::size_t count);
-    void RemoveDuplicates(int indexPos, const std::vector<int>& recordNumbers);
+    void DeleteDuplicateRecords(int indexPos, const std::vector<int>& recordNumbers);
     void ResetToIndex(int indexPos);
 
     void VisitShownRecords(const std::function<void(int recordNumber)>& visit);

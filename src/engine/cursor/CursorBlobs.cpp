@@ -308,8 +308,8 @@ void TKarteiCursor::UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumber
 
 namespace {
 
-// Writes a BLOB to the file. HoldBlocks gets all blocks before Write changes any, so that nothing
-// is changed if a block can't be read.
+// Writes a BLOB to the file. GetOrAllocateBlocks gets all blocks before Write changes any, so that
+// nothing is changed if a block can't be read.
 class TBlobWriter {
 public:
     TBlobWriter(TKarteiCursor& cursor, TKarteiBlobBuffer& blob) : FCursor(cursor), FBlob(blob) {
@@ -328,7 +328,7 @@ public:
     TBlobWriter(const TBlobWriter&) = delete;
     TBlobWriter& operator=(const TBlobWriter&) = delete;
 
-    void HoldBlocks();
+    void GetOrAllocateBlocks();
     void Write();
 
 private:
@@ -348,7 +348,7 @@ void TBlobWriter::Add(TKarteiHeld<TKarteiBlock> block) {
     FBlocks.push_back(std::move(block));
 }
 
-void TBlobWriter::HoldBlocks() {
+void TBlobWriter::GetOrAllocateBlocks() {
     const auto count =
         static_cast<std::size_t>(BlocksFor(FCursor, static_cast<std::int64_t>(Content().size())));
     FBlocks.reserve(std::max<std::size_t>(count, 1));
@@ -392,7 +392,7 @@ bool TKarteiCursor::WriteDirtyBlobs() {
     std::vector<std::unique_ptr<TBlobWriter>> writers;
     for (const int handle : FBlobsToWrite) {
         writers.push_back(std::make_unique<TBlobWriter>(*this, FindBlobBuffer(handle)));
-        writers.back()->HoldBlocks();
+        writers.back()->GetOrAllocateBlocks();
     }
     for (const auto& writer : writers) writer->Write();
     FBlobsToWrite.clear();

@@ -154,15 +154,15 @@ bool TKarteiCursor::Locate(std::span<const std::uint16_t> fields, const std::uin
     const int number =
         indexPos && (!FRangeInEffect || *indexPos == FIndexPos)
             ? LocateByIndex(*indexPos, static_cast<int>(fields.size()), record, lastPartialLength)
-            : LocateByValues(fields, record, isCaseInsensitive, lastPartialLength);
+            : FindRecordByValues(fields, record, isCaseInsensitive, lastPartialLength);
     const bool found = number != 0 && GotoRecord(number);
     if (found && newRecord) CopyCurrentRecord(newRecord, nullptr);
     read.Run();
     return found;
 }
 
-// LocateByIndex and LocateByValues return the number of the first matching record, or 0. They don't
-// move the cursor.
+// LocateByIndex and FindRecordByValues return the number of the first matching record, or 0. They
+// don't move the cursor.
 
 int TKarteiCursor::LocateByIndex(int indexPos, int fieldCount, const std::uint8_t* record,
                                  int lastPartialLength) {
@@ -179,8 +179,9 @@ int TKarteiCursor::LocateByIndex(int indexPos, int fieldCount, const std::uint8_
     return number;
 }
 
-int TKarteiCursor::LocateByValues(std::span<const std::uint16_t> fields, const std::uint8_t* record,
-                                  bool isCaseInsensitive, int lastPartialLength) {
+int TKarteiCursor::FindRecordByValues(std::span<const std::uint16_t> fields,
+                                      const std::uint8_t* record, bool isCaseInsensitive,
+                                      int lastPartialLength) {
     TKarteiSparseBitmap candidates = FFilterBitmap;
     if (!FFiltersInEffect && FRangeInEffect) {
         candidates = TKarteiSparseBitmap(PhysicalRecordsUsed());

@@ -35,8 +35,8 @@ void TKarteiCursor::UpdateIndexDefinition(int indexPos, const TKarteiIndexDefini
 // Adding indexes
 
 // Returns the definition as it will be stored. Throws if it is invalid.
-TKarteiIndexDefinition TKarteiCursor::VerifyNewIndex(const TKarteiIndexDefinition& definition,
-                                                     bool isPrimary) {
+TKarteiIndexDefinition TKarteiCursor::CompleteNewIndex(const TKarteiIndexDefinition& definition,
+                                                       bool isPrimary) {
     if (!isPrimary && TrimText(definition.IndexName).empty())
         RaiseForIndex(*this, KARTEI_INDEXNAMEREQUIRED, definition.IndexName);
     TKarteiTableDefinition table;
@@ -66,14 +66,14 @@ void TKarteiCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPr
     int indexPos = PrimaryIndexPos;
     std::vector<int> duplicates;
     const auto add = [&] {
-        const TKarteiIndexDefinition verified = VerifyNewIndex(definition, isPrimary);
+        const TKarteiIndexDefinition verified = CompleteNewIndex(definition, isPrimary);
         if (isPrimary && AutoPrimaryIndex()) FreeIndexPages(PrimaryIndexPos);
         isPrimary ? Index().AddPrimaryIndex(verified) : Index().AddSecondaryIndex(verified);
         ReloadIndexes();
         if (!isPrimary) indexPos = IndexCount();
-        duplicates = BuildIndex(indexPos, suppressKeyViolation);
+        duplicates = BuildIndexAndFindDuplicates(indexPos, suppressKeyViolation);
     };
-    ChangeIndexes(IndexPos(), add, [&] { RemoveDuplicates(indexPos, duplicates); });
+    ChangeIndexes(IndexPos(), add, [&] { DeleteDuplicateRecords(indexPos, duplicates); });
 }
 
 // Runs `change`, writes the index file, and runs `follow`. Restores the file if `change` or writing
@@ -107,7 +107,8 @@ void TKarteiCursor::ResetToIndex(int indexPos) {
     SetToBegin();
 }
 
-std::vector<int> TKarteiCursor::BuildIndex(int indexPos, bool suppressKeyViolation) {
+std::vector<int> TKarteiCursor::BuildIndexAndFindDuplicates(int indexPos,
+                                                            bool suppressKeyViolation) {
     const TKarteiIndexKeys& keys = Keys(indexPos);
     TKarteiProgress progress(Session(), OnProgress);
     TKarteiKeySorter sorter(*FTableManager, keys);
@@ -153,7 +154,7 @@ void TKarteiCursor::ConfirmDuplicateRemoval(int indexPos, std::size_t count) {
 
 // Deletes the records that a new unique index has left out. If that fails, deletes the incomplete
 // index.
-void TKarteiCursor::RemoveDuplicates(int indexPos, const std::vector<int>& recordNumbers) {
+void TKarteiCursor::DeleteDuplicateRecords(int indexPos, const std::vector<int>& recordNumbers) {
     if (recordNumbers.empty()) return;
     TKarteiScopeGuard dropIndex([&] { DeleteIndexByPos(indexPos, true, true); });
     for (const int number : recordNumbers) {
@@ -206,7 +207,7 @@ void TKarteiCursor::DeleteIndexByPos(int indexPos, bool addPrimaryIfNeeded,
     if (adjustIndexDefinitions && activePos > indexPos && activePos <= MaxSecondaryIndexCount)
         activePos -= isPrimary ? 0 : 1;
     SelectIndexPos(activePos);
-    if (isPrimary && addPrimaryIfNeeded) BuildIndex(PrimaryIndexPos, true);
+    if (isPrimary && addPrimaryIfNeeded) BuildIndexAndFindDuplicates(PrimaryIndexPos, true);
 }
 
 void TKarteiCursor::DeleteIndex(std::string_view deleteIndexName) {

@@ -242,7 +242,7 @@ void TKarteiCursor::GotoSequenceNumber(int value) {
         found = StepPhysical(dirForward, value);
     } else {
         found = Walk([&](TKarteiIndexTree& tree) {
-            TKarteiIndexPlace place = tree.FindSequenceNumber(value + FBeginSequenceNumber - 1);
+            TKarteiIndexPlace place = tree.FindBySequenceNumber(value + FBeginSequenceNumber - 1);
             if (!place || !StepToShownRecord(tree, place, dirForward)) return false;
             SetCurrentPlace(place);
             return true;
@@ -394,11 +394,11 @@ bool TKarteiCursor::MoveToShownRecord(TKarteiDirection direction) {
 }
 
 void TKarteiCursor::RepositionCurrentRecord() {
-    Reposition();
+    RepositionOrGotoNeighbour();
 }
 
 // Moves back to the current record. If it is gone, returns on which side of it the cursor is now.
-TKarteiDirection TKarteiCursor::Reposition() {
+TKarteiDirection TKarteiCursor::RepositionOrGotoNeighbour() {
     auto read = KeepReadLock();
     TKarteiDirection neighbourDirection = dirNone;
     if (IsPhysicalNavigation()) {

@@ -158,14 +158,14 @@ void TKarteiCursor::PutRecordResult(std::uint8_t* record, TKarteiRecordStatus st
     SetRecordHeader(record, header);
 }
 
-void TKarteiCursor::PutRecordMissing(std::uint8_t* record) {
+void TKarteiCursor::MarkRecordAsDeleted(std::uint8_t* record) {
     ClearRecord(record);
     PutRecordResult(record, rsDeleted, KARTEI_KEYORRECDELETED);
 }
 
 // Returns whether `work` succeeded. Writes an error to the record's header.
 template <class TWork>
-bool TKarteiCursor::TryRecord(std::uint8_t* record, TWork work) {
+bool TKarteiCursor::RunAndMarkFailure(std::uint8_t* record, TWork work) {
     try {
         work();
         return true;
@@ -181,13 +181,13 @@ void TKarteiCursor::RefreshRecordBlock(int numRecords, std::uint8_t* records,
     auto read = ReadAccess();
     for (; numRecords > 0; numRecords--) {
         if (SetToBookmark(bookmarks, false, true)) {
-            TryRecord(records, [&] {
+            RunAndMarkFailure(records, [&] {
                 GetCurrentRecord(records);
                 GetBookmark(bookmarks);
                 PutRecordResult(records, rsActive, 0);
             });
         } else {
-            PutRecordMissing(records);
+            MarkRecordAsDeleted(records);
         }
         records += RecordSize();
         bookmarks += BookmarkSize();
@@ -218,7 +218,7 @@ void TKarteiCursor::SetFieldsFromParams(const std::uint8_t* params, std::uint8_t
 int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                                   std::uint8_t* bookmark) {
     TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
-    const bool added = TryRecord(record, [&] {
+    const bool added = RunAndMarkFailure(record, [&] {
         SetFieldsFromParams(params, record);
         AppendRecord(record);
         GetBookmark(bookmark);
@@ -231,11 +231,11 @@ int TKarteiCursor::AddRecordBlock(const std::uint8_t* params, std::uint8_t* reco
 int TKarteiCursor::UpdateRecordBlock(const std::uint8_t* params, std::uint8_t* record,
                                      std::uint8_t* bookmark) {
     if (!SetToBookmark(bookmark, false)) {
-        PutRecordMissing(record);
+        MarkRecordAsDeleted(record);
         return 0;
     }
     TKarteiScopeGuard release([&] { ReleaseBlobHandles(record, fnCursor); });
-    const bool updated = TryRecord(record, [&] {
+    const bool updated = RunAndMarkFailure(record, [&] {
         GetCurrentRecord(record, true);
         TKarteiScopeGuard cancel([&] { CancelRecord(); });
         SetFieldsFromParams(params, record);
@@ -253,13 +253,13 @@ int TKarteiCursor::DeleteRecordBlock(int numRecords, std::uint8_t* records,
     int deleted = 0;
     for (; numRecords > 0; numRecords--) {
         if (SetToBookmark(bookmarks, false)) {
-            deleted += TryRecord(records, [&] {
+            deleted += RunAndMarkFailure(records, [&] {
                 DeleteRecord(records);
                 Step(dirBackward);
                 PutRecordResult(records, rsDeleted, 0);
             });
         } else {
-            PutRecordMissing(records);
+            MarkRecordAsDeleted(records);
         }
         records += RecordSize();
         bookmarks += BookmarkSize();

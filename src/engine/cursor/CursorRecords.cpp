@@ -251,8 +251,8 @@ void TKarteiCursor::FireRecordTrigger(TKarteiTriggerType type, int recordNumber,
 // If a write fails, asks the application whether to try again. `write` sets `trying` only while it
 // stores the record. Errors of the triggers before and after are rethrown.
 template <class TWrite>
-void TKarteiCursor::TryToWrite(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
-                               TWrite write) {
+void TKarteiCursor::WriteOrAskToRetry(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
+                                      TWrite write) {
     for (;;) {
         bool trying = false;
         try {
@@ -283,7 +283,7 @@ void TKarteiCursor::CopyScratchToCurrent() {
 
 void TKarteiCursor::AppendRecord(std::uint8_t* record, const TKarteiAppendOptions& options) {
     CheckNotReadOnly();
-    TryToWrite(etInsertError, -1, record, [&](bool& trying) {
+    WriteOrAskToRetry(etInsertError, -1, record, [&](bool& trying) {
         EndEdit();
         FireRecordTrigger(ttBeforeInsert, -1, record);
         trying = true;
@@ -335,7 +335,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     TKarteiScopeGuard end([&] {
         if (!isEditing) EndEdit();
     });
-    TryToWrite(etUpdateError, number, record, [&](bool& trying) {
+    WriteOrAskToRetry(etUpdateError, number, record, [&](bool& trying) {
         FireRecordTrigger(ttBeforeUpdate, number, record);
         trying = true;
         UpdateRecord(record, options, isLocked, trying);
@@ -398,7 +398,7 @@ void TKarteiCursor::RepositionAfterUpdate(int recordNumber, const std::uint8_t* 
 void TKarteiCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
     CheckNotReadOnly();
     const int number = FCurRecordNumber;
-    TryToWrite(etDeleteError, number, record, [&](bool& trying) {
+    WriteOrAskToRetry(etDeleteError, number, record, [&](bool& trying) {
         trying = true;
         if (number == 0 || (FBOF && FEOF)) {
             ClearRecord(record);
@@ -537,8 +537,8 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
 
 // A client's record could refer to the blocks of another record. Throws unless each BLOB has its
 // old blocks or none.
-static void ValidateBlobSlots(const TKarteiCursor& cursor, const std::uint8_t* stored,
-                              std::uint8_t* record) {
+static void CheckAndRestoreBlobSlots(const TKarteiCursor& cursor, const std::uint8_t* stored,
+                                     std::uint8_t* record) {
     ForEachBlobField(cursor, [&](const TKarteiFieldDefinition& field) {
         const TBlobSlot storedSlot = LoadSlot(field, stored);
         TBlobSlot slot = LoadSlot(field, record);
@@ -558,7 +558,7 @@ static void ValidateBlobSlots(const TKarteiCursor& cursor, const std::uint8_t* s
 void TKarteiCursor::StoreChangedRecord(int number) {
     std::uint8_t* const record = FScratchRecord->Buffer();
     TKarteiHeld<TKarteiRecord> stored(Data().GetRecord(nullptr, number));
-    if (Session().ServesClient()) ValidateBlobSlots(*this, stored->Buffer(), record);
+    if (Session().ServesClient()) CheckAndRestoreBlobSlots(*this, stored->Buffer(), record);
     TKarteiKey oldKey;
     TKarteiKey newKey;
     const auto keyDiffers = [&](int pos) {

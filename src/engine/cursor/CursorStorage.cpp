@@ -149,8 +149,8 @@ void TKarteiCursor::FinishCrashedInserts() {
         if (LacksKeys()) AddMissingKeys();
         FlushBuffers(false, false, false, false, false);
         discardChanges.Dismiss();
-        Index().CutExcess();
-        if (BlobFieldCount() > 0) Blob().CutExcess();
+        Index().TruncateBehindLastBlock();
+        if (BlobFieldCount() > 0) Blob().TruncateBehindLastBlock();
         write.Run();
     } catch (const EKarteiEngineError&) {
         // Ignores the error, so that readable records are shown. The rest needs a repair.

@@ -109,17 +109,17 @@ int TKarteiIndexKeys::KeyPrefixLength(int fieldCount, int partialLength) const {
     return length;
 }
 
-void TKarteiIndexKeys::Fill(std::uint8_t* key, int length, bool high) const {
+void TKarteiIndexKeys::FillRest(std::uint8_t* key, int length, bool withHighest) const {
     int end = 0;
     for (const TField& field : FFields) {
         const int begin = std::max(length, end);
         end += field.KeySize;
         if (begin >= end) continue;
-        const TKarteiLocaleCharMap& letters = LocaleCharMap(FLocaleID);
+        const TKarteiLocaleCharMap& letters = CharsInLocaleOrder(FLocaleID);
         const std::uint8_t highest = field.IsText ? letters.back() : 255;
-        std::memset(key + begin, high != field.Descending ? highest : 0, end - begin);
+        std::memset(key + begin, withHighest != field.Descending ? highest : 0, end - begin);
     }
-    if (!KeyUnique()) std::memset(key + end, high ? 255 : 0, RecordIDSize);
+    if (!KeyUnique()) std::memset(key + end, withHighest ? 255 : 0, RecordIDSize);
 }
 
 } // namespace kartei

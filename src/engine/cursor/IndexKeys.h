@@ -58,8 +58,8 @@ public:
 
     // Fill up a search key behind its first `length` bytes, so that it comes before or after all
     // keys that begin with them.
-    void FillKeyLowValues(std::uint8_t* key, int length) const { Fill(key, length, false); }
-    void FillKeyHighValues(std::uint8_t* key, int length) const { Fill(key, length, true); }
+    void FillKeyLowValues(std::uint8_t* key, int length) const { FillRest(key, length, false); }
+    void FillKeyHighValues(std::uint8_t* key, int length) const { FillRest(key, length, true); }
 
 private:
     struct TField {
@@ -85,7 +85,7 @@ private:
     int CompareFields(const std::uint8_t* a, const std::uint8_t* b, int length) const;
     int CompareField(const TField& field, const std::uint8_t* a, const std::uint8_t* b,
                      int length) const;
-    void Fill(std::uint8_t* key, int length, bool high) const;
+    void FillRest(std::uint8_t* key, int length, bool withHighest) const;
 
     int FIndexPos = NaturalOrderPos;
     int FLocaleID = 0;

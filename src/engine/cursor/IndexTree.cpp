@@ -145,7 +145,7 @@ TKarteiIndexPlace TKarteiIndexTree::Find(const std::uint8_t* key) {
     return place;
 }
 
-TKarteiIndexPlace TKarteiIndexTree::FindSequenceNumber(int sequenceNumber) {
+TKarteiIndexPlace TKarteiIndexTree::FindBySequenceNumber(int sequenceNumber) {
     if (sequenceNumber < 1) return {};
     int remaining = sequenceNumber;
     TKarteiIndexPlace place;
@@ -276,7 +276,7 @@ void TKarteiIndexTree::AddKey(const std::uint8_t* key, int recordNumber) {
         leaf.Page->DeleteKey(leaf.Entry);
         ReleaseNewPages(path);
     });
-    HoldPagesForSplit(path, newRoot);
+    AllocatePagesForSplit(path, newRoot);
     removeAgain.Dismiss();
     AdjustKeyCounts(path, 1);
     UpdateParentKey(path, int(path.size()) - 1);
@@ -285,7 +285,7 @@ void TKarteiIndexTree::AddKey(const std::uint8_t* key, int recordNumber) {
 
 // Allocates a new page for the leaf and for each full page above it, and a new root if the root is
 // full too.
-void TKarteiIndexTree::HoldPagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& newRoot) {
+void TKarteiIndexTree::AllocatePagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& newRoot) {
     for (auto level = path.rbegin(); level != path.rend(); ++level) {
         const bool isFull = level->Page->NumberOfKeys() >= level->Page->MaximumKeys();
         if (level != path.rbegin() && !isFull) return;
@@ -358,7 +358,7 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
     if (path.empty() || path.back().Entry == 0 ||
         FKeys.CompareKeys(path.back().Page->GetKey(path.back().Entry), key) != 0)
         FFile.RaiseCorruptError();
-    HoldPagesForRemoval(path);
+    GetNeighboursForRemoval(path);
     TLevel& leaf = path.back();
     const int entry = leaf.Entry;
     const int recordNumber = leaf.Page->GetRecordNumber(entry);
@@ -374,7 +374,7 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
             InsertLeafKey(*leaf.Page, leaf.Entry, key, recordNumber);
             ReleaseNewPages(path);
         });
-        HoldPagesForSplit(path, newRoot);
+        AllocatePagesForSplit(path, newRoot);
         addAgain.Dismiss();
     }
     AdjustKeyCounts(path, -1);
@@ -382,7 +382,7 @@ void TKarteiIndexTree::RemoveKey(const std::uint8_t* key) {
     if (leaf.New)
         SplitPages(path, newRoot.get());
     else
-        ShortenRoot(path);
+        RemoveNeedlessRoot(path);
 }
 
 static bool BecomesTooSmall(const TKarteiPage& page, int numberOfKeys) {
@@ -390,7 +390,7 @@ static bool BecomesTooSmall(const TKarteiPage& page, int numberOfKeys) {
 }
 
 // Gets the neighbours of each page that may be removed or merged.
-void TKarteiIndexTree::HoldPagesForRemoval(TPath& path) {
+void TKarteiIndexTree::GetNeighboursForRemoval(TPath& path) {
     for (int i = int(path.size()) - 1; i > 0; i--) {
         TLevel& level = path[i];
         if (!BecomesTooSmall(*level.Page, level.Page->NumberOfKeys() - 1)) return;
@@ -455,7 +455,7 @@ void TKarteiIndexTree::MergeOrBalancePage(TPath& path, int level) {
 }
 
 // If the root has a single page below it, that page becomes the root.
-void TKarteiIndexTree::ShortenRoot(TPath& path) {
+void TKarteiIndexTree::RemoveNeedlessRoot(TPath& path) {
     TKarteiPage& root = *path[0].Page;
     if (root.IsLeaf() || root.NumberOfKeys() != 1) return;
     const TLevel& below = path[1];

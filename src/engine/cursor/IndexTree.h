@@ -48,7 +48,7 @@ public:
         return LastNotAbove(key, FKeys.KeySize());
     }
     TKarteiIndexPlace Find(const std::uint8_t* key); // exactly this key
-    TKarteiIndexPlace FindSequenceNumber(int sequenceNumber);
+    TKarteiIndexPlace FindBySequenceNumber(int sequenceNumber);
     int CountSequenceNumber(const TKarteiIndexPlace& place); // also without key statistics
     // Needs key statistics.
     int KeyCount();
@@ -95,17 +95,17 @@ private:
     static void InsertLeafKey(TKarteiPage& leaf, int& entry, const std::uint8_t* key,
                               int recordNumber);
 
-    void HoldPagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& newRoot);
+    void AllocatePagesForSplit(TPath& path, TKarteiHeld<TKarteiPage>& newRoot);
     void ReleaseNewPages(TPath& path);
     void SplitPages(TPath& path, TKarteiPage* newRoot);
     void DividePage(TKarteiPage& page, int moved, TKarteiPage& added);
 
-    void HoldPagesForRemoval(TPath& path);
+    void GetNeighboursForRemoval(TPath& path);
     void RemoveEntry(TPath& path, int level); // of an inner page
     void AdjustParentsAfterRemoval(TPath& path, int level);
     void RemovePage(TPath& path, int level);
     void MergeOrBalancePage(TPath& path, int level);
-    void ShortenRoot(TPath& path);
+    void RemoveNeedlessRoot(TPath& path);
 
     TKarteiIndexFile& FFile;
     const TKarteiIndexKeys& FKeys;

@@ -54,7 +54,7 @@ bool TKarteiKeySorter::IsBefore(const std::uint8_t* a, const std::uint8_t* b) co
 
 void TKarteiKeySorter::Add(const std::uint8_t* record, int recordNumber) {
     if (FEntries.size() == FMaxEntries * FEntrySize)
-        AddRun([&](const TVisit& add) { SortEntries(add); });
+        WriteRun([&](const TVisit& add) { VisitSortedEntries(add); });
     FEntries.resize(FEntries.size() + FEntrySize);
     std::uint8_t* const entry = FEntries.data() + FEntries.size() - FEntrySize;
     FKeys.GetKeyValues(record, entry);
@@ -65,21 +65,21 @@ void TKarteiKeySorter::Add(const std::uint8_t* record, int recordNumber) {
 void TKarteiKeySorter::Sort(
     const std::function<void(const std::uint8_t* key, int recordNumber)>& visit) {
     const TVisit visitEntry = [&](const std::uint8_t* entry) { visit(entry, RecordNumber(entry)); };
-    if (FRuns.empty()) return SortEntries(visitEntry);
+    if (FRuns.empty()) return VisitSortedEntries(visitEntry);
 
-    AddRun([&](const TVisit& add) { SortEntries(add); });
+    WriteRun([&](const TVisit& add) { VisitSortedEntries(add); });
     FEntries = TKarteiBytes();
     // Merging needs a piece of memory for each run read, and one for the run written.
     const std::size_t maxRuns = FMaxBytes / FPieceSize - 1;
     while (FRuns.size() > maxRuns) {
         const std::size_t count = std::min(maxRuns, FRuns.size() - maxRuns + 1);
-        AddRun([&](const TVisit& add) { Merge(count, add); });
+        WriteRun([&](const TVisit& add) { Merge(count, add); });
     }
     Merge(FRuns.size(), visitEntry);
 }
 
 // Uses a stable sort, which needs the fewest comparisons: comparing texts is expensive.
-void TKarteiKeySorter::SortEntries(const TVisit& visit) {
+void TKarteiKeySorter::VisitSortedEntries(const TVisit& visit) {
     std::vector<TPlace> order;
     order.reserve(FEntries.size() / FEntrySize);
     for (std::size_t i = 0; i < FEntries.size(); i += FEntrySize) {
@@ -108,7 +108,7 @@ void TKarteiKeySorter::CreateFile() {
     FFile.CreateFile();
 }
 
-void TKarteiKeySorter::AddRun(const std::function<void(const TVisit& add)>& fill) {
+void TKarteiKeySorter::WriteRun(const std::function<void(const TVisit& add)>& fill) {
     if (!FFile.IsOpen()) CreateFile();
     TRun run = {.Position = FFile.GetSize()};
     std::int64_t end = run.Position;

@@ -36,9 +36,10 @@ private:
 
     int RecordNumber(const std::uint8_t* entry) const;
     bool IsBefore(const std::uint8_t* a, const std::uint8_t* b) const;
-    void SortEntries(const TVisit& visit);              // visits and removes the entries in memory
+    // Visits and removes the entries in memory.
+    void VisitSortedEntries(const TVisit& visit);
     void Merge(std::size_t count, const TVisit& visit); // visits and removes the first runs
-    void AddRun(const std::function<void(const TVisit& add)>& fill);
+    void WriteRun(const std::function<void(const TVisit& add)>& fill);
     void CreateFile();
 
     TKarteiTableManager& FTable;

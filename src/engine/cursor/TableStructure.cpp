@@ -170,9 +170,9 @@ static void CompleteIndex(const TKarteiCursor& cursor, const TKarteiTableDefinit
     index.KeySize = static_cast<std::uint16_t>(keySize + (index.KeyUnique ? 0 : 4));
 }
 
-static void VerifyTextIndex(const TKarteiCursor& cursor,
-                            const std::vector<TKarteiFieldDefinition>& fields,
-                            TKarteiIndexDefinition& index) {
+static void CompleteTextIndex(const TKarteiCursor& cursor,
+                              const std::vector<TKarteiFieldDefinition>& fields,
+                              TKarteiIndexDefinition& index) {
     index.IndexName = std::string_view(TextIndexName);
     index.KeySize = TextIndexKeySize;
     index.KeyCompressionType = icFull;
@@ -207,7 +207,7 @@ void VerifyIndexDefinitions(const TKarteiCursor& cursor, TKarteiTableDefinition&
             RaiseForIndex(cursor, KARTEI_INDEXEXISTS, name);
         CompleteIndex(cursor, definition, index, name);
     }
-    VerifyTextIndex(cursor, definition.Fields, definition.TextIndex);
+    CompleteTextIndex(cursor, definition.Fields, definition.TextIndex);
 }
 
 int GetMaxPageSize(const TKarteiTableDefinition& definition) {

@@ -64,13 +64,14 @@ bool TKarteiTextIndex::IsTextIndexField(int fieldNum) const {
 }
 
 TKarteiLocaleStringList TKarteiTextIndex::WordsOf(std::string_view fieldName, std::string_view text,
-                                                  bool isSought) {
+                                                  bool isSearchText) {
     const TKarteiEngineEvents& events = FCursor.Engine().Events;
     const std::string table = FCursor.ProperTableName();
     TKarteiLocaleStringList words(FCursor.LocaleID());
     BuildWordList(events, table, fieldName,
-                  isSought ? std::string(text) : TextIndexFilter(events, table, fieldName, text),
-                  {Settings().SpaceChars, Settings().IncludeChars, true, isSought}, words);
+                  isSearchText ? std::string(text)
+                               : TextIndexFilter(events, table, fieldName, text),
+                  {Settings().SpaceChars, Settings().IncludeChars, true, isSearchText}, words);
     return words;
 }
 
@@ -159,7 +160,7 @@ TKarteiSparseBitmap TKarteiTextIndex::FindRecords(int fieldNum, std::string_view
 TKarteiSparseBitmap TKarteiTextIndex::FindWord(TKarteiIndexTree& tree, int fieldPos,
                                                const TSought& sought) const {
     const TKey key = MakeKey(fieldPos, sought.Text);
-    const char highest = static_cast<char>(LocaleCharMap(FCursor.LocaleID()).back());
+    const char highest = static_cast<char>(CharsInLocaleOrder(FCursor.LocaleID()).back());
     const std::string last =
         sought.Text + std::string(sought.IsPrefix ? MaxWordLength : 0, highest);
     TKarteiSparseBitmap found(FCursor.PhysicalRecordsUsed());

@@ -64,7 +64,7 @@ private:
     };
 
     TKarteiLocaleStringList WordsOf(std::string_view fieldName, std::string_view text,
-                                    bool isSought);
+                                    bool isSearchText);
     std::vector<TSought> SoughtWords(std::string_view fieldName, std::string_view words);
     bool IsStopWord(std::string_view word) const;
     std::string Upper(std::string_view word) const;

@@ -120,8 +120,8 @@ void TKarteiExprEvaluator::EvaluatePredicate(TKarteiExprToken& token) const {
 
 // The escape character must be a constant.
 bool TKarteiExprEvaluator::EvaluateLike(TKarteiExprToken& token) const {
-    const TKarteiExprToken& value = Argument(token, 0);
-    const TKarteiExprToken& pattern = Argument(token, 1);
+    const TKarteiExprToken& value = EvaluateArgument(token, 0);
+    const TKarteiExprToken& pattern = EvaluateArgument(token, 1);
     const TKarteiExprToken* escape = token.GetArgumentExpToken(2);
     return !value.IsNull && !pattern.IsNull &&
            MatchLikePattern(FLocaleID, value.Value.Text(), pattern.Value.Text(),
@@ -130,9 +130,9 @@ bool TKarteiExprEvaluator::EvaluateLike(TKarteiExprToken& token) const {
 
 // Stops at the first item that is equal.
 bool TKarteiExprEvaluator::EvaluateIn(TKarteiExprToken& token) const {
-    const TKarteiExprToken& value = Argument(token, 0);
+    const TKarteiExprToken& value = EvaluateArgument(token, 0);
     for (std::size_t i = 1; i < token.ArgumentExpTokens.size(); ++i) {
-        EvaluateBinaryOperator(eoEQ, value, Argument(token, i), token, FLocaleID);
+        EvaluateBinaryOperator(eoEQ, value, EvaluateArgument(token, i), token, FLocaleID);
         if (IsTrue(token)) return true;
     }
     return false;
@@ -150,11 +150,12 @@ bool TKarteiExprEvaluator::EvaluateBetween(TKarteiExprToken& token) const {
 bool TKarteiExprEvaluator::EvaluateSubSelect(TKarteiExprToken& token) const {
     TKarteiSubSelectSource* subSelect = token.ArgumentExpTokens[1]->SourceObject;
     if (!subSelect) RaiseMisplaced(token, "Sub-select");
-    Argument(token, 0);
+    EvaluateArgument(token, 0);
     return subSelect->BuildSubSelectFilter(token);
 }
 
-TKarteiExprToken& TKarteiExprEvaluator::Argument(TKarteiExprToken& token, std::size_t index) const {
+TKarteiExprToken& TKarteiExprEvaluator::EvaluateArgument(TKarteiExprToken& token,
+                                                         std::size_t index) const {
     TKarteiExprToken& argument = *token.ArgumentExpTokens[index];
     Evaluate(argument);
     return argument;

@@ -30,18 +30,19 @@ private:
     bool EvaluateBetween(TKarteiExprToken& token) const;
     bool EvaluateSubSelect(TKarteiExprToken& token) const;
 
-    TKarteiExprToken& Argument(TKarteiExprToken& token, std::size_t index) const; // evaluates it
+    // Evaluates it.
+    TKarteiExprToken& EvaluateArgument(TKarteiExprToken& token, std::size_t index) const;
     void EvaluateArguments(TKarteiExprToken& token) const;
 
     // In FunctionEvaluation.cpp.
     void EvaluateFunction(TKarteiExprToken& token) const;
     void EvaluateCaseChange(TKarteiExprToken& token) const;
-    void EvaluateText(TKarteiExprToken& token) const;
+    void EvaluateTextPart(TKarteiExprToken& token) const;
     void EvaluateRepeat(TKarteiExprToken& token) const;
     void EvaluateReplace(TKarteiExprToken& token) const;
-    void EvaluateSearch(TKarteiExprToken& token) const;
+    void EvaluatePositionOrCount(TKarteiExprToken& token) const;
     void EvaluateMSecsPart(TKarteiExprToken& token) const;
-    void EvaluateNumber(TKarteiExprToken& token) const;
+    void EvaluateRoundingOrSign(TKarteiExprToken& token) const;
     void EvaluateMathematical(TKarteiExprToken& token) const;
     void EvaluateRand(TKarteiExprToken& token) const;
     void EvaluateNow(TKarteiExprToken& token) const;

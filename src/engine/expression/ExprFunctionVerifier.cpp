@@ -169,13 +169,13 @@ void TKarteiExprVerifier::VerifyFunctionArgument(TKarteiExprToken& argument, cha
         argument.SetType(row.ParameterType, subNone, row.ParameterSize);
     }
     if (kind == 'd' && argument.TokenType == etCONST && argument.DataType == dtString) {
-        ReadDateTimeText(argument);
+        ConvertToDateTime(argument);
     }
     CheckFamily(argument, row.Family, options.AllowUnknownTypes);
 }
 
 // Converts a text constant to a date, time or timestamp, the first that is possible.
-void TKarteiExprVerifier::ReadDateTimeText(TKarteiExprToken& token) const {
+void TKarteiExprVerifier::ConvertToDateTime(TKarteiExprToken& token) const {
     const std::string text(token.Value.Text());
     for (const auto type : {dtDate, dtTime, dtTimestamp}) {
         if (SQLTextToDateTimeValue(token.Value.Data(), type)) {

@@ -84,7 +84,7 @@ private:
     // hold any of them.
     void VerifyCompatibleArguments(TKarteiExprToken& token, std::size_t first, const char* name,
                                    const TOptions& options) const;
-    void ReadDateTimeText(TKarteiExprToken& token) const;
+    void ConvertToDateTime(TKarteiExprToken& token) const;
 
     void CheckOperands(TKarteiExprOperator op, TKarteiExprToken& left, TKarteiExprToken& right,
                        const TOptions& options) const;

@@ -55,7 +55,7 @@ std::optional<std::int64_t> Truncated(const TKarteiExprToken& token) {
     return value;
 }
 
-std::optional<std::int64_t> RoundedTo(const TKarteiExprToken& token, bool up) {
+std::optional<std::int64_t> RoundedTo(const TKarteiExprToken& token, bool roundUp) {
     const std::optional<std::int64_t> whole = Truncated(token);
     if (!whole) return {};
     double rest = 0;
@@ -63,7 +63,7 @@ std::optional<std::int64_t> RoundedTo(const TKarteiExprToken& token, bool up) {
     if (token.DataType == dtBcd) {
         rest = static_cast<double>(BcdToCurrency(token.Value.Get<TKarteiBcd>()) % CurrencyUnit);
     }
-    return *whole + (up && rest > 0) - (!up && rest < 0);
+    return *whole + (roundUp && rest > 0) - (!roundUp && rest < 0);
 }
 
 // The time of a date and the date of a time are 0.
@@ -132,7 +132,7 @@ void TKarteiExprEvaluator::EvaluateFunction(TKarteiExprToken& token) const {
         return token.CopyValue(*token.ArgumentExpTokens[0]);
     }
     if (op >= eoEXTRACTYEAR && op <= eoEXTRACTMSECOND) {
-        const TKarteiExprToken& source = Argument(token, 0);
+        const TKarteiExprToken& source = EvaluateArgument(token, 0);
         if (source.IsNull) return AssignNull(token);
         return token.Value.Put<std::int32_t>(ExtractPart(op, source));
     }
@@ -148,7 +148,7 @@ void TKarteiExprEvaluator::EvaluateFunction(TKarteiExprToken& token) const {
     case eoTRIMBOTH:
     case eoLEFT:
     case eoRIGHT:
-        return EvaluateText(token);
+        return EvaluateTextPart(token);
     case eoREPEAT:
         return EvaluateRepeat(token);
     case eoREPLACE:
@@ -160,7 +160,7 @@ void TKarteiExprEvaluator::EvaluateFunction(TKarteiExprToken& token) const {
     case eoPOS:
     case eoOCCURS:
     case eoLENGTH:
-        return EvaluateSearch(token);
+        return EvaluatePositionOrCount(token);
     case eoCAST:
         return Assign(token, *token.ArgumentExpTokens[0]);
     case eoIF:
@@ -175,7 +175,7 @@ void TKarteiExprEvaluator::EvaluateFunction(TKarteiExprToken& token) const {
     case eoCEILING:
     case eoFLOOR:
     case eoSIGN:
-        return EvaluateNumber(token);
+        return EvaluateRoundingOrSign(token);
     case eoMOD:
         EvaluateArguments(token);
         return EvaluateBinaryOperator(eoMOD, *token.ArgumentExpTokens[0],
@@ -207,7 +207,7 @@ void TKarteiExprEvaluator::EvaluateFunction(TKarteiExprToken& token) const {
 }
 
 void TKarteiExprEvaluator::EvaluateCaseChange(TKarteiExprToken& token) const {
-    token.CopyValue(Argument(token, 0));
+    token.CopyValue(EvaluateArgument(token, 0));
     const std::span<char> text(token.Value.Data(), token.Value.Text().size());
     if (token.TokenOperator == eoUPPER) {
         UpperCaseLocale(FLocaleID, text);
@@ -217,12 +217,12 @@ void TKarteiExprEvaluator::EvaluateCaseChange(TKarteiExprToken& token) const {
 }
 
 // Evaluates the functions that return a part of a text.
-void TKarteiExprEvaluator::EvaluateText(TKarteiExprToken& token) const {
+void TKarteiExprEvaluator::EvaluateTextPart(TKarteiExprToken& token) const {
     const TKarteiExprOperator op = token.TokenOperator;
     if (op >= eoTRIMLEADING && op <= eoTRIMBOTH) {
         // The character must be a constant.
         const char c = token.ArgumentExpTokens[0]->Value.Data()[0];
-        const TKarteiExprToken& source = Argument(token, 1);
+        const TKarteiExprToken& source = EvaluateArgument(token, 1);
         const std::string_view text = source.Value.Text();
         const auto size = static_cast<std::int64_t>(text.size()) + 1;
         return PutText(token, TrimChars(text, c, op != eoTRIMTRAILING, op != eoTRIMLEADING),
@@ -244,8 +244,8 @@ void TKarteiExprEvaluator::EvaluateText(TKarteiExprToken& token) const {
 }
 
 void TKarteiExprEvaluator::EvaluateRepeat(TKarteiExprToken& token) const {
-    const TKarteiExprToken& source = Argument(token, 0);
-    const std::int64_t count = std::max(IntegerOf(Argument(token, 1)), 0);
+    const TKarteiExprToken& source = EvaluateArgument(token, 0);
+    const std::int64_t count = std::max(IntegerOf(EvaluateArgument(token, 1)), 0);
     const std::string_view text = source.Value.Text();
     const auto length = static_cast<std::int64_t>(text.size());
     token.SetDataSize(count * std::max<std::int64_t>(source.DataSize() - 1, length) + 1);
@@ -257,9 +257,9 @@ void TKarteiExprEvaluator::EvaluateRepeat(TKarteiExprToken& token) const {
 }
 
 void TKarteiExprEvaluator::EvaluateReplace(TKarteiExprToken& token) const {
-    const std::string_view text = Argument(token, 2).Value.Text();
-    const std::string_view replacement = Argument(token, 1).Value.Text();
-    const std::string_view search = Argument(token, 0).Value.Text();
+    const std::string_view text = EvaluateArgument(token, 2).Value.Text();
+    const std::string_view replacement = EvaluateArgument(token, 1).Value.Text();
+    const std::string_view search = EvaluateArgument(token, 0).Value.Text();
     const std::int64_t length = ReplacedLength(search, replacement, text);
     token.SetDataSize(length + 1);
     ReplaceInBuffer(search, replacement, text, token.Value.Data());
@@ -268,7 +268,7 @@ void TKarteiExprEvaluator::EvaluateReplace(TKarteiExprToken& token) const {
 }
 
 // Evaluates POS, OCCURS and LENGTH. They are 0 if the text is NULL.
-void TKarteiExprEvaluator::EvaluateSearch(TKarteiExprToken& token) const {
+void TKarteiExprEvaluator::EvaluatePositionOrCount(TKarteiExprToken& token) const {
     EvaluateArguments(token);
     const TKarteiExprToken& source = *token.ArgumentExpTokens.back();
     const std::string_view text = source.IsNull ? std::string_view() : source.Value.Text();
@@ -280,14 +280,14 @@ void TKarteiExprEvaluator::EvaluateSearch(TKarteiExprToken& token) const {
 }
 
 void TKarteiExprEvaluator::EvaluateMSecsPart(TKarteiExprToken& token) const {
-    const TKarteiExprToken& source = Argument(token, 0);
+    const TKarteiExprToken& source = EvaluateArgument(token, 0);
     const std::optional<std::int64_t> msecs = Truncated(source);
     if (source.IsNull || !msecs) return AssignNull(token);
     const auto part = static_cast<TMSecsPart>(token.TokenOperator - eoMSECSYEARS);
     token.Value.Put<std::int32_t>(static_cast<std::int32_t>(MSecsToPart(part, *msecs)));
 }
 
-void TKarteiExprEvaluator::EvaluateNumber(TKarteiExprToken& token) const {
+void TKarteiExprEvaluator::EvaluateRoundingOrSign(TKarteiExprToken& token) const {
     const TKarteiExprOperator op = token.TokenOperator;
     EvaluateArguments(token);
     const TKarteiExprToken& source = *token.ArgumentExpTokens[0];
@@ -339,7 +339,7 @@ void TKarteiExprEvaluator::EvaluateRand(TKarteiExprToken& token) const {
     static std::mutex mutex;
     static std::mt19937_64 generator(std::random_device{}());
     const TKarteiExprToken* range = token.GetArgumentExpToken(0);
-    if (range) Argument(token, 0);
+    if (range) EvaluateArgument(token, 0);
 
     const std::lock_guard lock(mutex);
     const double value = std::uniform_real_distribution<double>()(generator);
@@ -365,9 +365,9 @@ void TKarteiExprEvaluator::EvaluateChoice(TKarteiExprToken& token) const {
     auto& arguments = token.ArgumentExpTokens;
     switch (token.TokenOperator) {
     case eoIF:
-        return Assign(token, *arguments[IsTrue(Argument(token, 0)) ? 1 : 2]);
+        return Assign(token, *arguments[IsTrue(EvaluateArgument(token, 0)) ? 1 : 2]);
     case eoIFNULL:
-        return Assign(token, *arguments[Argument(token, 0).IsNull ? 1 : 2]);
+        return Assign(token, *arguments[EvaluateArgument(token, 0).IsNull ? 1 : 2]);
     case eoCOALESCE:
         for (const auto& argument : arguments) {
             Assign(token, *argument);
@@ -375,8 +375,8 @@ void TKarteiExprEvaluator::EvaluateChoice(TKarteiExprToken& token) const {
         }
         return;
     case eoNULLIF: {
-        const TKarteiExprToken& value = Argument(token, 0);
-        EvaluateBinaryOperator(eoEQ, value, Argument(token, 1), *arguments[2], FLocaleID);
+        const TKarteiExprToken& value = EvaluateArgument(token, 0);
+        EvaluateBinaryOperator(eoEQ, value, EvaluateArgument(token, 1), *arguments[2], FLocaleID);
         if (IsTrue(*arguments[2])) return AssignNull(token);
         return value.DataType == token.DataType ? token.CopyValue(value)
                                                 : AssignExprValue(token, value, FLocaleID);
@@ -394,8 +394,8 @@ void TKarteiExprEvaluator::EvaluateChoice(TKarteiExprToken& token) const {
 }
 
 void TKarteiExprEvaluator::EvaluateTextSearch(TKarteiExprToken& token) const {
-    const std::string_view words = Argument(token, 0).Value.Text();
-    const TKarteiExprToken& field = Argument(token, 1);
+    const std::string_view words = EvaluateArgument(token, 0).Value.Text();
+    const TKarteiExprToken& field = EvaluateArgument(token, 1);
     const std::string_view text = field.Value.Text();
     TKarteiExprDataSource* source = field.DataSource;
     if (token.TokenOperator == eoTEXTSEARCH) {

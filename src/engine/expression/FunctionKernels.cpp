@@ -35,7 +35,7 @@ const TEqualChars& EqualChars(int localeID) {
     thread_local TEqualChars equal;
     if (equal.LocaleID == localeID) return equal;
 
-    const TKarteiLocaleCharMap& order = LocaleCharMap(localeID);
+    const TKarteiLocaleCharMap& order = CharsInLocaleOrder(localeID);
     char first = 0;
     for (const std::uint8_t byte : order) {
         const char c = static_cast<char>(byte);
@@ -55,7 +55,7 @@ std::int32_t FirstDayOfYear(std::int32_t day) {
 // Computes in long double: 2.675 is stored as a little less, but in double 2.675 * 100 would be
 // exactly 267.5, and rounded up.
 template <class TFunction>
-double WithDecimals(int decimals, double value, TFunction function) {
+double RoundAtDecimals(int decimals, double value, TFunction function) {
     constexpr long double end = 9223372036854775808.0L; // 2^63
     const long double scale = std::pow(10.0L, std::clamp(decimals, -300, MaxFloatDecimals));
     const long double scaled = value * scale;
@@ -124,11 +124,11 @@ std::int64_t MSecsToPart(TMSecsPart part, std::int64_t msecs) {
 }
 
 double TruncateFloatDecimals(int decimals, double value) {
-    return WithDecimals(decimals, value, [](long double scaled) { return std::trunc(scaled); });
+    return RoundAtDecimals(decimals, value, [](long double scaled) { return std::trunc(scaled); });
 }
 
 double RoundFloatDecimals(int decimals, double value) {
-    return WithDecimals(decimals, value, [](long double scaled) { return std::round(scaled); });
+    return RoundAtDecimals(decimals, value, [](long double scaled) { return std::round(scaled); });
 }
 
 } // namespace kartei

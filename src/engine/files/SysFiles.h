@@ -53,9 +53,10 @@ bool SysRenameFile(const std::string& name, const std::string& newName); // neve
 bool SysFlushFolder(const std::string& folder); // writes the folder's list of files to the disk
 bool SysIsOnNetwork(const std::string& folder);
 
-// Gives the file the access rights of all files in `models`, and with keepOwn also its own. Changes
-// only what the system allows this user to change.
-void SysCopyRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn);
+// Gives the file the access rights of all files in `models`, and with keepOwnRights also its own.
+// Changes only what the system allows this user to change.
+void SysCopyRights(const std::string& name, const std::vector<std::string>& models,
+                   bool keepOwnRights);
 
 // Returns the path with the letter case that it has on disk, or unchanged if it doesn't exist.
 std::string FindPath(const std::string& path);

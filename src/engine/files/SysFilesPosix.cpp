@@ -68,14 +68,14 @@ bool StatOnServer(int file, const std::string& path, int flags, struct statx& in
 // Asks the server of a network folder whether the file exists, since cached names may be outdated.
 // Asks for the folder first: an NFS client drops cached names only when the folder has changed. An
 // SMB client asks again for a missing file only if links aren't followed.
-bool RefreshName(const std::string& path, struct statx& info) {
+bool RefreshCachedName(const std::string& path, struct statx& info) {
     StatOnServer(AT_FDCWD, FolderOf(path), 0, info);
     return StatOnServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
 }
 
-void RefreshName(const std::string& path) {
+void RefreshCachedName(const std::string& path) {
     struct statx info;
-    RefreshName(path, info);
+    RefreshCachedName(path, info);
 }
 
 enum TProtocol { Local, NFS, SMB };
@@ -123,7 +123,7 @@ bool OthersHoldLock(int file, std::int64_t offset, std::int64_t length) {
     return fcntl(file, F_OFD_GETLK, &lock) != 0 || lock.l_type != F_UNLCK;
 }
 
-bool LockAlone(int file, std::int64_t offset, std::int64_t length) {
+bool LockExclusively(int file, std::int64_t offset, std::int64_t length) {
     if (SetLock(file, F_WRLCK, offset, length)) return true;
     if (errno != EBADF) return false;
     // A file that is opened for reading can only have shared locks. So check for other locks after
@@ -135,13 +135,14 @@ bool LockAlone(int file, std::int64_t offset, std::int64_t length) {
 }
 
 bool LockOpenByte(int file, bool exclusive) {
-    return exclusive ? LockAlone(file, SysOpenByte, 1) : SetLock(file, F_RDLCK, SysOpenByte, 1);
+    return exclusive ? LockExclusively(file, SysOpenByte, 1)
+                     : SetLock(file, F_RDLCK, SysOpenByte, 1);
 }
 
 // Returns false if the file was renamed, deleted or replaced before its lock was taken.
 bool IsStillNamed(int file, const std::string& path) {
     struct statx name;
-    const bool isKnown = RefreshName(path, name) && !S_ISLNK(name.stx_mode);
+    const bool isKnown = RefreshCachedName(path, name) && !S_ISLNK(name.stx_mode);
     struct stat opened, named;
     if (fstat(file, &opened) != 0) return false;
     if (isKnown && opened.st_ino == name.stx_ino &&
@@ -161,7 +162,7 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
         TOpenedFile file = OpenOwnHandle(path, access);
         if (!file || !IsPlainFile(file.Get()) || !LockOpenByte(file.Get(), exclusive)) {
             if (errno != ESTALE || attempt == MaxAttempts) return TOpenedFile();
-            RefreshName(path); // another PC has deleted the file
+            RefreshCachedName(path); // another PC has deleted the file
         } else if (IsStillNamed(file.Get(), path) || attempt == MaxAttempts) {
             return file;
         }
@@ -169,7 +170,7 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
 }
 
 // Opens a file exclusively, to rename or delete it. Doesn't need the right to write the file.
-TOpenedFile OpenAlone(const std::string& path) {
+TOpenedFile OpenExclusively(const std::string& path) {
     TOpenedFile file = Open(path, O_RDWR, true);
     return file ? std::move(file) : Open(path, O_RDONLY, true);
 }
@@ -260,7 +261,7 @@ std::string FindPathIgnoringCase(const std::string& wanted) {
 // the file doesn't need this.
 std::string FindUncachedPath(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
-    RefreshName(wanted);
+    RefreshCachedName(wanted);
     return FindPathIgnoringCase(wanted);
 }
 
@@ -388,7 +389,7 @@ bool SysIsReplaced(TSysFile file, const std::string& name) {
 }
 
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
-    return LockAlone(static_cast<int>(file), offset, length);
+    return LockExclusively(static_cast<int>(file), offset, length);
 }
 
 bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
@@ -411,7 +412,7 @@ int SysFileReadOnly(const std::string& name) {
 
 bool SysDeleteFile(const std::string& name) {
     const std::string path = FindPath(name);
-    const TOpenedFile file = OpenAlone(path);
+    const TOpenedFile file = OpenExclusively(path);
     if (!file) return false;
     return IsMarkedReadOnly(path) ? Fail(EACCES) : unlink(path.c_str()) == 0;
 }
@@ -419,7 +420,7 @@ bool SysDeleteFile(const std::string& name) {
 bool SysRenameFile(const std::string& name, const std::string& newName) {
     const std::string path = FindPath(name);
     const std::string found = FindUncachedPath(newName);
-    const TOpenedFile file = OpenAlone(path);
+    const TOpenedFile file = OpenExclusively(path);
     if (!file) return false;
     if (found == path) { // differs at most in letter case
         const std::string newPath = ExtractFilePath(path) + ExtractFileName(newName);
@@ -455,7 +456,8 @@ bool SysIsOnNetwork(const std::string& folder) {
     return ProtocolOf(FindPath(folder)) != Local;
 }
 
-void SysCopyRights(const std::string& name, const std::vector<std::string>& models, bool keepOwn) {
+void SysCopyRights(const std::string& name, const std::vector<std::string>& models,
+                   bool keepOwnRights) {
     const std::optional<struct stat> rights = RightsOf(models);
     if (!rights) return;
     // Refuses symbolic and hard links, through which another user could make this program change a
@@ -465,10 +467,10 @@ void SysCopyRights(const std::string& name, const std::vector<std::string>& mode
     if (!file || fstat(file.Get(), &own) != 0 || own.st_nlink != 1) return;
 
     const mode_t mode =
-        (rights->st_mode | S_IRUSR | S_IWUSR | (keepOwn ? own.st_mode : 0)) & ReadAndWrite;
+        (rights->st_mode | S_IRUSR | S_IWUSR | (keepOwnRights ? own.st_mode : 0)) & ReadAndWrite;
     if (mode != (own.st_mode & ReadAndWrite)) fchmod(file.Get(), mode);
     const uid_t owner = geteuid() == 0 ? rights->st_uid : own.st_uid; // only root can change owners
-    const bool isGroupChosen = keepOwn && (own.st_mode & S_IWGRP);
+    const bool isGroupChosen = keepOwnRights && (own.st_mode & S_IWGRP);
     const gid_t group = isGroupChosen ? own.st_gid : rights->st_gid;
     if (owner != own.st_uid || group != own.st_gid) std::ignore = fchown(file.Get(), owner, group);
 }

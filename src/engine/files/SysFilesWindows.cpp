@@ -84,7 +84,7 @@ struct TWish {
 };
 
 // Opens a file and locks its SysOpenByte. Child processes don't inherit the handle.
-TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
+TOpenedFile OpenAndLock(const std::wstring& name, const TWish& wish) {
     const DWORD share = wish.Exclusive ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
     TOpenedFile file(CreateFileW(name.c_str(), wish.Access, share, nullptr, wish.Disposition,
                                  wish.Flags, nullptr));
@@ -93,7 +93,7 @@ TOpenedFile OpenOnce(const std::wstring& name, const TWish& wish) {
 
 // Returns whether the file is in use only by programs that don't lock its SysOpenByte, such as
 // virus scanners. Locks the byte meanwhile, so that other users can't open the file.
-bool IsHeldByForeigner(const std::wstring& name) {
+bool IsInUseByOtherProgram(const std::wstring& name) {
     for (const DWORD access : {GENERIC_READ | GENERIC_WRITE, GENERIC_READ}) {
         const TOpenedFile file(
             CreateFileW(name.c_str(), access, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));
@@ -119,7 +119,7 @@ TOpenedFile Open(const std::string& path, const TWish& wish) {
     const std::wstring name = WidePath(path);
     const bool isOnNetwork = SysIsOnNetwork(path);
     for (int attempt = 1;; ++attempt) {
-        TOpenedFile file = OpenOnce(name, wish);
+        TOpenedFile file = OpenAndLock(name, wish);
         if (file) {
             if (!isOnNetwork || attempt >= MaxAttempts || IsStillNamed(file.Get(), name))
                 return file;
@@ -129,7 +129,7 @@ TOpenedFile Open(const std::string& path, const TWish& wish) {
         const bool isBriefly = error == ERROR_LOCK_VIOLATION
                                    ? attempt < MaxAttempts && !wish.Exclusive
                                    : error == ERROR_SHARING_VIOLATION &&
-                                         attempt < ForeignAttempts && IsHeldByForeigner(name);
+                                         attempt < ForeignAttempts && IsInUseByOtherProgram(name);
         if (!isBriefly) return SetLastError(error), TOpenedFile();
         Sleep(error == ERROR_LOCK_VIOLATION ? 1 : ForeignPause);
     }
@@ -137,7 +137,7 @@ TOpenedFile Open(const std::string& path, const TWish& wish) {
 
 // Opens a file exclusively, to rename or delete it. On a share this needs the right to write the
 // file: see LockOpenByte().
-TOpenedFile OpenAlone(const std::string& path) {
+TOpenedFile OpenExclusively(const std::string& path) {
     const auto open = [&](DWORD access) {
         return Open(path, {.Access = access | DELETE,
                            .Exclusive = true,
@@ -279,7 +279,7 @@ std::vector<std::string> SysFileNames(const std::string& folder) {
 }
 
 bool SysDeleteFile(const std::string& name) {
-    const TOpenedFile file = OpenAlone(name);
+    const TOpenedFile file = OpenExclusively(name);
     FILE_DISPOSITION_INFO info = {TRUE};
     return file && SetFileInformationByHandle(file.Get(), FileDispositionInfo, &info, sizeof info);
 }
@@ -287,7 +287,7 @@ bool SysDeleteFile(const std::string& name) {
 bool SysRenameFile(const std::string& name, const std::string& newName) {
     const std::wstring target = WidePath(newName);
     {
-        const TOpenedFile file = OpenAlone(name);
+        const TOpenedFile file = OpenExclusively(name);
         if (!file) return false;
         if (RenameOpened(file.Get(), target)) return true;
         if (GetLastError() != ERROR_NOT_SAME_DEVICE) return false;

@@ -33,7 +33,7 @@ TReader FilterReader(const TKarteiCursor& cursor) {
 }
 
 // Finds a column's stored field. A live query result may show it under another name.
-bool FindColumn(const TKarteiCursor& cursor, TKarteiExprToken& column) {
+bool ResolveColumn(const TKarteiCursor& cursor, TKarteiExprToken& column) {
     if (cursor.ResultSet && cursor.FieldExists(column.FieldName)) {
         const auto* const stored = cursor.GetPhysicalFieldDefinitionForFieldName(column.FieldName);
         if (!stored) return false;
@@ -68,7 +68,9 @@ TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_vie
     TKarteiExprTokenPtr tree = parser.ParseExpression1(pmAllowExtPredicates);
 
     auto verifier = FilterReader<TKarteiExprVerifier>(cursor);
-    verifier.OnVerifyField = [&](TKarteiExprToken& column) { return FindColumn(cursor, column); };
+    verifier.OnVerifyField = [&](TKarteiExprToken& column) {
+        return ResolveColumn(cursor, column);
+    };
     verifier.VerifyExpression(tree, true, true, false);
     if (tree->DataType != dtBoolean)
         RaiseInvalidFilter(cursor, "filter expression must be a boolean expression", *tree);

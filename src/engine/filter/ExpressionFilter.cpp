@@ -46,10 +46,10 @@ TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
         return Holds(token, nullptr) ? FindAll(within)
                                      : TKarteiSparseBitmap(FCursor.PhysicalRecordsUsed());
     }
-    if (token.OptimizeLevel == olNone) return FindByRecords(token, within);
+    if (token.OptimizeLevel == olNone) return FindByReadingRecords(token, within);
     switch (token.TokenOperator) {
     case eoAND:
-        return FindByBoth(token, within);
+        return FindByAnd(token, within);
     case eoOR: {
         TKarteiSparseBitmap found = Find(*token.LeftExpToken, within);
         found.OrBits(Find(*token.RightExpToken, within));
@@ -66,7 +66,7 @@ TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
     }
     // If the index was deleted since the condition was rated, reads the records.
     auto condition = TKarteiKeyCondition::Make(FCursor, token);
-    if (!condition) return FindByRecords(token, within);
+    if (!condition) return FindByReadingRecords(token, within);
     token.Bitmap = std::make_unique<TKarteiSparseBitmap>(condition->FindRecords());
     return *token.Bitmap;
 }
@@ -79,8 +79,8 @@ TKarteiSparseBitmap TKarteiExpressionFilter::FindAll(const TKarteiSparseBitmap* 
     return all;
 }
 
-TKarteiSparseBitmap TKarteiExpressionFilter::FindByBoth(TKarteiExprToken& token,
-                                                        const TKarteiSparseBitmap* within) {
+TKarteiSparseBitmap TKarteiExpressionFilter::FindByAnd(TKarteiExprToken& token,
+                                                       const TKarteiSparseBitmap* within) {
     TKarteiSparseBitmap found = Find(*token.LeftExpToken, within);
     if (within) found.AndBits(*within);
     found.AndBits(Find(*token.RightExpToken, &found));
@@ -95,8 +95,9 @@ TKarteiSparseBitmap TKarteiExpressionFilter::FindByNot(TKarteiExprToken& token,
     return others;
 }
 
-TKarteiSparseBitmap TKarteiExpressionFilter::FindByRecords(TKarteiExprToken& token,
-                                                           const TKarteiSparseBitmap* within) {
+TKarteiSparseBitmap
+TKarteiExpressionFilter::FindByReadingRecords(TKarteiExprToken& token,
+                                              const TKarteiSparseBitmap* within) {
     TKarteiSparseBitmap found;
     if (within) found = *within;
     FCursor.EvaluateFilterRecords(found, within != nullptr, [&](const std::uint8_t* record, int) {

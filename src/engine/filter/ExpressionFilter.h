@@ -29,9 +29,10 @@ public:
 private:
     TKarteiSparseBitmap Find(TKarteiExprToken& token, const TKarteiSparseBitmap* within);
     TKarteiSparseBitmap FindAll(const TKarteiSparseBitmap* within);
-    TKarteiSparseBitmap FindByBoth(TKarteiExprToken& token, const TKarteiSparseBitmap* within);
+    TKarteiSparseBitmap FindByAnd(TKarteiExprToken& token, const TKarteiSparseBitmap* within);
     TKarteiSparseBitmap FindByNot(TKarteiExprToken& token, const TKarteiSparseBitmap* within);
-    TKarteiSparseBitmap FindByRecords(TKarteiExprToken& token, const TKarteiSparseBitmap* within);
+    TKarteiSparseBitmap FindByReadingRecords(TKarteiExprToken& token,
+                                             const TKarteiSparseBitmap* within);
     bool Holds(TKarteiExprToken& token, const std::uint8_t* record);
 
     TKarteiCursor& FCursor;

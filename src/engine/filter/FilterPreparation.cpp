@@ -136,7 +136,7 @@ private:
     TKarteiExprTokenPtr PrepareComparison(TKarteiExprToken& token) const;
     TKarteiExprTokenPtr PreparePredicate(TKarteiExprToken& token) const;
     TKarteiExprTokenPtr PrepareLike(TKarteiExprToken& token) const;
-    TKarteiExprTokenPtr PrepareList(TKarteiExprToken& token) const;
+    TKarteiExprTokenPtr PrepareInOrBetween(TKarteiExprToken& token) const;
     TKarteiExprTokenPtr PrepareFunction(TKarteiExprToken& token) const;
 
     const int FLocaleID;
@@ -216,7 +216,7 @@ TKarteiExprTokenPtr TPreparation::PreparePredicate(TKarteiExprToken& token) cons
     case eoNOTIN:
     case eoBETWEEN:
     case eoNOTBETWEEN:
-        return PrepareList(token);
+        return PrepareInOrBetween(token);
     default: {
         TKarteiExprTokenPtr node = CopyNode(token);
         for (const auto& argument : token.ArgumentExpTokens) {
@@ -254,7 +254,7 @@ TKarteiExprTokenPtr TPreparation::PrepareLike(TKarteiExprToken& token) const {
     return node;
 }
 
-TKarteiExprTokenPtr TPreparation::PrepareList(TKarteiExprToken& token) const {
+TKarteiExprTokenPtr TPreparation::PrepareInOrBetween(TKarteiExprToken& token) const {
     const auto& given = token.ArgumentExpTokens;
     TKarteiExprTokenPtr node = CopyNode(token);
     node->CaseInsensitive = std::all_of(given.begin() + 1, given.end(), [&](const auto& other) {

@@ -121,7 +121,7 @@ bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
     if (FIndex.KeyCaseInsensitive) UpperCaseLocale(FLocaleID, text);
     TBound bound{text, text};
     if (PartialLength() > 0)
-        bound.High.append(FField.DataSize, static_cast<char>(LocaleCharMap(FLocaleID).back()));
+        bound.High.append(FField.DataSize, static_cast<char>(CharsInLocaleOrder(FLocaleID).back()));
     if (!IsPrefixContiguous(bound)) return false;
     FBounds.push_back(std::move(bound));
     return true;

@@ -102,7 +102,8 @@ static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
 
 // Altering a table in place
 
-static bool NeedsNewWords(const TKarteiCursor& cursor, const TKarteiTableDefinition& definition) {
+static bool NeedsNewTextIndex(const TKarteiCursor& cursor,
+                              const TKarteiTableDefinition& definition) {
     TKarteiTextSettings settings;
     return !settings.Load(cursor.Index()) || settings != NewTextSettings(cursor, definition) ||
            IndexDefinitionChanged(cursor, cursor.GetIndexDefinition(TextIndexPos),
@@ -127,12 +128,12 @@ static std::vector<int> ChangedIndexes(const TKarteiCursor& cursor,
 
 // Changes the table in place. If a unique index can't take all records, returns false and changes
 // nothing. The caller then writes a new table, which may leave out records.
-static bool ChangeDefinitions(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
-                              TKarteiProgress& progress) {
+static bool AlterInPlace(TKarteiCursor& cursor, const TKarteiTableDefinition& definition,
+                         TKarteiProgress& progress) {
     const int indexCount = static_cast<int>(definition.SecondaryIndexes.size());
     // The full-text settings can be stored only in an empty index file. So if they change, all
     // indexes are rebuilt.
-    const bool newWords = NeedsNewWords(cursor, definition);
+    const bool newWords = NeedsNewTextIndex(cursor, definition);
     const std::vector<int> changed = ChangedIndexes(cursor, definition, newWords);
     TKarteiIndexFile& index = cursor.Index();
     std::optional<TKarteiIndexCopy> copy;
@@ -182,7 +183,7 @@ void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool s
     cursor.CheckNotReadOnly();
     cursor.SelectIndexPos(NaturalOrderPos);
     definition.LastAutoIncID = LastAutoIncFor(cursor, definition);
-    if (!NeedsNewRecords(cursor, definition) && ChangeDefinitions(cursor, definition, progress)) {
+    if (!NeedsNewRecords(cursor, definition) && AlterInPlace(cursor, definition, progress)) {
         close.Run();
         return progress.Finish();
     }

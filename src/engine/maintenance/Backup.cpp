@@ -190,7 +190,7 @@ void SetTableFileName(TKarteiEngineFile& file, const TKarteiDatabaseManager& dat
 void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
                            const TKarteiBackupEvents& events) {
     Log(events, "Starting restore of table " + name);
-    const std::string freeName = FreeTableName(name);
+    const std::string freeName = UnusedTableName(name);
     reader.ReadTable(name, [&](const TFileKind& kind, TKarteiEngineFile& source,
                                std::int64_t size) {
         TKarteiEngineFile file(FDatabase.Engine().Files);

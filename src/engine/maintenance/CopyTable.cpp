@@ -51,7 +51,8 @@ static TKarteiDatabaseManager& OpenTarget(TKarteiDatabaseManager& source, std::s
         ++source.UseCount;
         return source;
     }
-    if (session.KnowsByName(name)) return session.OpenServerDatabase(std::string(name), false);
+    if (session.IsKnownByNameOnly(name))
+        return session.OpenServerDatabase(std::string(name), false);
     return session.OpenDatabase(name, IsMemoryDatabase(name) ? "" : name, false, false);
 }
 

@@ -8,7 +8,7 @@
 namespace kartei {
 
 TKarteiIndexCopy::TKarteiIndexCopy(TKarteiTableManager& table)
-    : FTable(table), FFileName(FreeFileName(table.IndexFile().FileName)) {
+    : FTable(table), FFileName(UnusedFileName(table.IndexFile().FileName)) {
     TKarteiScopeGuard deleteCopy([&] { Delete(); });
     table.FlushBuffers(false, false, false, false);
     table.IndexFile().CopyToFile(FFileName, 0);

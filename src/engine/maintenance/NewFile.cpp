@@ -10,7 +10,7 @@ namespace kartei {
 TKarteiNewFile::TKarteiNewFile(TKarteiFileRegistry& registry, std::string fileName)
     : FRegistry(registry),
       FFileName(std::move(fileName)),
-      FFreeName(FreeFileName(FFileName)),
+      FFreeName(UnusedFileName(FFileName)),
       FFile(registry) {
     FFile.ProperName = Utf8ToAnsi(FFileName);
     FFile.FileName = FFreeName;
@@ -25,7 +25,7 @@ TKarteiNewFile::~TKarteiNewFile() {
 void TKarteiNewFile::ReplaceOldFile() {
     FFile.Flush();
     FFile.CloseFile();
-    const std::string setAside = FreeFileName(FFileName);
+    const std::string setAside = UnusedFileName(FFileName);
     TKarteiRenames renames(FRegistry, false, {.TableName = FFile.ProperName});
     renames.Add(FFileName, setAside);
     renames.Add(FFreeName, FFileName);

@@ -15,7 +15,7 @@ TKarteiNewTable::TKarteiNewTable(TKarteiDatabaseManager& tempDatabase,
       FCursor(tempDatabase.AddCursor(std::make_unique<TKarteiCursor>(tempDatabase))) {
     FCursor.SetErrorTableName(tableName); // strips folder and extension
     FTableName = FCursor.ErrorTableName();
-    FCursor.SetTableName(FreeTableName(FTableName));
+    FCursor.SetTableName(UnusedTableName(FTableName));
     FCursor.Exclusive = true;
     FCursor.SuppressRecordIDs = true;
     FCursor.SuppressTriggers = true;
@@ -129,7 +129,7 @@ bool BuildIndexes(TKarteiCursor& cursor, const TKarteiTableDefinition& definitio
             cursor.OnProgress = [=](int percent) {
                 progress->Reached(100 * i + percent, 100 * count);
             };
-        if (!cursor.BuildIndex(positions[i], true).empty()) return false;
+        if (!cursor.BuildIndexAndFindDuplicates(positions[i], true).empty()) return false;
     }
     return true;
 }

@@ -119,7 +119,7 @@ TKarteiRecordConverter::ConvertToText(const TKarteiFieldDefinition& from, std::u
     return isNumber && converted.find_first_of(".,") <= room ? Cut : Lost;
 }
 
-static bool FitsWhole(int dataType, std::int64_t value) {
+static bool FitsIntegerType(int dataType, std::int64_t value) {
     switch (dataType) {
     case dtSmallInt:
         return value == static_cast<std::int16_t>(value);
@@ -149,7 +149,8 @@ TKarteiRecordConverter::ConvertValue(const TKarteiFieldDefinition& from, std::ui
     case dtInteger: {
         if (from.DataType == dtBytes || from.DataType == dtVarBytes) break;
         const bool isWhole = ConvertDataValue(TypeOf(from), value, {dtLargeInt, 8}, FLocaleID);
-        return isWhole && FitsWhole(to.DataType, LoadValue<std::int64_t>(value)) ? Kept : Lost;
+        return isWhole && FitsIntegerType(to.DataType, LoadValue<std::int64_t>(value)) ? Kept
+                                                                                       : Lost;
     }
     case dtBcd:
         if (from.DataType != dtBcd || from.DataDecimals == to.DataDecimals) break;

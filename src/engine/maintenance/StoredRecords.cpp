@@ -129,7 +129,8 @@ void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
         damagedHeader.RecordCount, SoundCount(), FCount + blanks + unclear + cutOff));
 }
 
-static bool DescribesFields(std::span<const std::uint8_t> file, const TKarteiPassword* password) {
+static bool HasValidFieldDefinitions(std::span<const std::uint8_t> file,
+                                     const TKarteiPassword* password) {
     const TKarteiDataHeader header = HeaderOf(file);
     if (header.FieldCount == 0 || file.size() < HeaderAndFieldsSize(header)) return false;
     std::vector<TKarteiFieldDefinition> fields(header.FieldCount);
@@ -145,7 +146,7 @@ static bool DescribesFields(std::span<const std::uint8_t> file, const TKarteiPas
 }
 
 int CountDamagedRecords(std::span<const std::uint8_t> file, const TKarteiPassword* password) {
-    if (!DescribesFields(file, password)) return -1;
+    if (!HasValidFieldDefinitions(file, password)) return -1;
     const TKarteiDataHeader header = HeaderOf(file);
     std::span<const std::uint8_t> rest = file.subspan(HeaderAndFieldsSize(header));
     std::vector<std::uint8_t> record(header.RecordLength);

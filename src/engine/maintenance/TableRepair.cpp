@@ -275,7 +275,7 @@ void TKarteiTableRepair::RebuildIndexes() {
     ClearIndexes();
     if (!BuildIndexes(progress)) {
         ClearIndexes();
-        AddRecordsOneByOne(progress);
+        AddKeysRecordByRecord(progress);
     }
     FCursor.TextIndex().AddAllEntries();
     progress.Finish();
@@ -294,7 +294,7 @@ bool TKarteiTableRepair::BuildIndexes(TKarteiProgress& progress) {
         FCursor.OnProgress = [&, indexPos](int percent) {
             progress.Reached(100LL * indexPos + percent, 100LL * count);
         };
-        if (!FCursor.BuildIndex(indexPos, true).empty()) return false;
+        if (!FCursor.BuildIndexAndFindDuplicates(indexPos, true).empty()) return false;
     }
     return true;
 }
@@ -302,19 +302,19 @@ bool TKarteiTableRepair::BuildIndexes(TKarteiProgress& progress) {
 // Of several records with equal keys, keeps the first one with a correct checksum, or else the
 // first one. Adds each record to all indexes before the next record: a record that one index
 // rejects must not displace another record in the next index.
-void TKarteiTableRepair::AddRecordsOneByOne(TKarteiProgress& progress) {
+void TKarteiTableRepair::AddKeysRecordByRecord(TKarteiProgress& progress) {
     const int count = FCursor.PhysicalRecordsUsed();
     for (const bool isDoubtful : {false, true}) {
         for (int number = 1; number <= count; number++) {
             if (FDoubtful.contains(number) != isDoubtful) continue;
             const TKarteiHeld<TKarteiRecord> record = FCursor.GetTableRecord(number, dirForward);
-            if (record->Status() != rsDeleted) AddRecord(*record);
+            if (record->Status() != rsDeleted) AddKeysOrDeleteRecord(*record);
             if (!isDoubtful) progress.Reached(number, count);
         }
     }
 }
 
-void TKarteiTableRepair::AddRecord(TKarteiRecord& record) {
+void TKarteiTableRepair::AddKeysOrDeleteRecord(TKarteiRecord& record) {
     if (IsDuplicate(record.Buffer())) {
         FFindings.ReportAndMayRepair("Error rebuilding index keys" +
                                          RecordLogText(record.Number(), record.ID()),
@@ -345,10 +345,10 @@ bool TKarteiTableRepair::IsDuplicate(const std::uint8_t* record) {
 
 void TKarteiTableRepair::CheckCounters() {
     TKarteiDataFile& data = FCursor.Data();
-    if (IsCounterTooLow(FLastRecordID, FHighestRecordID, "record ID"))
+    if (ReportIfCounterTooLow(FLastRecordID, FHighestRecordID, "record ID"))
         FLastRecordID = FHighestRecordID;
     if (!FOptions.VerifyOnly) data.SetLastRecordID(FLastRecordID);
-    if (IsCounterTooLow(data.GetLastAutoIncID(), FHighestAutoIncID, "auto-increment value"))
+    if (ReportIfCounterTooLow(data.GetLastAutoIncID(), FHighestAutoIncID, "auto-increment value"))
         data.SetLastAutoIncID(FHighestAutoIncID);
 
     if (data.RecordCount() == FRecordCount) return;
@@ -362,7 +362,7 @@ void TKarteiTableRepair::CheckCounters() {
 
 // Returns whether the counter would give numbers that are in use. A counter at its maximum would,
 // since it starts again at 1.
-bool TKarteiTableRepair::IsCounterTooLow(int counter, int highest, const char* name) {
+bool TKarteiTableRepair::ReportIfCounterTooLow(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
     return (counter < highest || isAtEnd) &&
            FFindings.ReportAndMayRepair("Invalid next available " + std::string(name) + " of " +

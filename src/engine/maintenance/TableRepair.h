@@ -37,12 +37,12 @@ private:
     void RebuildIndexes();
     void ClearIndexes();
     bool BuildIndexes(TKarteiProgress& progress);
-    void AddRecordsOneByOne(TKarteiProgress& progress);
-    void AddRecord(TKarteiRecord& record);
+    void AddKeysRecordByRecord(TKarteiProgress& progress);
+    void AddKeysOrDeleteRecord(TKarteiRecord& record);
     bool IsDuplicate(const std::uint8_t* record);
 
     void CheckCounters();
-    bool IsCounterTooLow(int counter, int highest, const char* name);
+    bool ReportIfCounterTooLow(int counter, int highest, const char* name);
 
     void Log(const std::string& line) const {
         if (FOnLog) FOnLog(line);

@@ -75,7 +75,7 @@ void RepeatWhileInUse(const TKarteiSessionManager& session, const std::function<
             return attempt();
         } catch (const EKarteiEngineError& e) {
             if (e.ErrorCode != KARTEI_OSEACCES || retries <= 0 ||
-                !TKarteiLockWaitEnd::Sleep(pause, start))
+                !TKarteiLockWaitCanceller::Sleep(pause, start))
                 throw;
         }
     }
@@ -130,8 +130,8 @@ void CopyFile(const TKarteiDatabaseManager& from, const std::string& name,
 }
 
 // Gives the new files their access rights, and flushes them before they get their final names.
-void PrepareFiles(const TKarteiDatabaseManager& database, const TFileNames& newFiles,
-                  const TFileNames& oldFiles) {
+void SetRightsAndFlush(const TKarteiDatabaseManager& database, const TFileNames& newFiles,
+                       const TFileNames& oldFiles) {
     const auto models =
         database.InMemory() ? std::vector<std::string>() : RightsModelFiles(database, oldFiles);
     for (std::size_t i = 0; i < newFiles.size(); i++) {
@@ -144,11 +144,11 @@ void PrepareFiles(const TKarteiDatabaseManager& database, const TFileNames& newF
 struct TSwap {
     TSwap(const TFileNames& newFiles, const TFileNames& oldFiles)
         : NewFiles(newFiles), OldFiles(oldFiles) {
-        std::ranges::transform(OldFiles, SetAside.begin(), FreeFileName);
+        std::ranges::transform(OldFiles, SetAside.begin(), UnusedFileName);
     }
     void SetBackupNames(const TFileNames& backups) {
         Backups = backups;
-        std::ranges::transform(backups, SetAside.begin(), FreeFileName);
+        std::ranges::transform(backups, SetAside.begin(), UnusedFileName);
     }
 
     void AddOldFileRenames(TKarteiRenames& renames) const {
@@ -185,11 +185,11 @@ void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps
 
 } // namespace
 
-std::string FreeTableName(const std::string& tableName) {
+std::string UnusedTableName(const std::string& tableName) {
     return ReplacementName(tableName, MaxNameLength);
 }
 
-std::string FreeFileName(const std::string& fileName) {
+std::string UnusedFileName(const std::string& fileName) {
     return fileName + "~" + UniqueNumber();
 }
 
@@ -205,7 +205,7 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
         newDatabase.InMemory() != database.InMemory() ||
         FileNameKey(newDatabase.Directory()) != FileNameKey(database.Directory());
     const TFileNames newFiles =
-        isElsewhere ? FileNames(database, FreeTableName(tableName)) : sourceFiles;
+        isElsewhere ? FileNames(database, UnusedTableName(tableName)) : sourceFiles;
     TKarteiScopeGuard deleteCopies([&] {
         if (isElsewhere) Delete(database, newFiles);
     });
@@ -213,7 +213,7 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
     for (std::size_t i = 0; isElsewhere && i < newFiles.size(); i++)
         if (i == 0 || Exists(newDatabase, sourceFiles[i]))
             CopyFile(newDatabase, sourceFiles[i], database, newFiles[i]);
-    PrepareFiles(database, newFiles, oldFiles);
+    SetRightsAndFlush(database, newFiles, oldFiles);
 
     // Anyone who opens the old table now waits for this lock, and an open table can't be renamed.
     // So nothing is written to it any more.
@@ -241,7 +241,7 @@ void ReplaceTables(TKarteiDatabaseManager& database,
         database.CheckNotReadOnly(name);
         const TSwap& swap =
             swaps.emplace_back(FileNames(database, newName), FileNames(database, name));
-        PrepareFiles(database, swap.NewFiles, swap.OldFiles);
+        SetRightsAndFlush(database, swap.NewFiles, swap.OldFiles);
         CloseIdleTable(database, name);
         names += (names.empty() ? "" : ", ") + name;
     }

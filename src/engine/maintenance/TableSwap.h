@@ -14,9 +14,9 @@ namespace kartei {
 class TKarteiDatabaseManager;
 
 // Returns a unique name for a table that will replace the given one.
-std::string FreeTableName(const std::string& tableName);
+std::string UnusedTableName(const std::string& tableName);
 // Returns the path with "~" and a unique number behind it.
-std::string FreeFileName(const std::string& fileName);
+std::string UnusedFileName(const std::string& fileName);
 
 // The extensions that the old files get.
 enum TKarteiBackupKind : bool { bkBackup, bkUpgrade };

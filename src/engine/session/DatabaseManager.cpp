@@ -282,7 +282,7 @@ void TKarteiDatabaseManager::StartTransaction(const std::vector<std::string>& ta
     FTransactionNames = tableNames;
     TKarteiScopeGuard end([&] { EndTransaction(&TKarteiTableManager::RollbackTransaction); });
     if (FRestrictedTransaction) {
-        OpenTransactionTables();
+        OpenAndLockTransactionTables();
     } else {
         FLockManager.TransLockDatabase();
         for (const auto& table : FTableManagers) table->StartTransaction();
@@ -299,7 +299,7 @@ void TKarteiDatabaseManager::NoteRemoteTransaction(bool isOpen, bool isRestricte
 
 // All sessions lock tables in the order of their numbers, so that two sessions never wait for each
 // other.
-void TKarteiDatabaseManager::OpenTransactionTables() {
+void TKarteiDatabaseManager::OpenAndLockTransactionTables() {
     for (const std::string& name : FTransactionNames) {
         TKarteiTableManager& table = OpenTable(name, {.SystemOpen = true});
         const bool isNamedTwice =
@@ -344,12 +344,13 @@ void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLock
 }
 
 void TKarteiDatabaseManager::FlushLastCommit(const std::vector<TKarteiTableManager*>& tables) {
-    if (IsCommitSafe()) return;
+    if (IsLastCommitOnDisk()) return;
     try {
         FJournal.ClearAndFlush(
             [&] { return std::ranges::none_of(tables, &TKarteiTableManager::IsLastWriteUndone); });
     } catch (const EKarteiEngineError&) {
-        // Throw nothing, since the commit itself has succeeded. IsCommitSafe() returns false now.
+        // Throw nothing, since the commit itself has succeeded. IsLastCommitOnDisk() returns false
+        // now.
     }
 }
 
@@ -374,7 +375,7 @@ bool TKarteiDatabaseManager::HoldsLocks() const {
            });
 }
 
-void TKarteiDatabaseManager::RevokeLocks() {
+void TKarteiDatabaseManager::RollbackAndRevokeLocks() {
     TKarteiScopeGuard lose([this, wasOpen = InTransaction()] { FTransactionIsLost = wasOpen; });
     RollbackTransaction();
     lose.Run();

@@ -134,18 +134,18 @@ public:
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
     // Returns whether the last flushed commit would survive a power cut. If not, the next commit
     // flushes it again. Always true for a remote database.
-    bool IsCommitSafe() const { return RemoteID != 0 || FJournal.IsLastWriteFlushed(); }
+    bool IsLastCommitOnDisk() const { return RemoteID != 0 || FJournal.IsLastWriteFlushed(); }
     void RollbackTransaction();
     void CheckTransaction(); // commits an open transaction, before work that can't be part of it
     // Also true if the transaction was rolled back because its client couldn't be reached. The
     // client must still end it.
     bool InTransaction() const { return FInTransaction || FTransactionIsLost; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
-    // If a client can't be reached, RevokeLocks() rolls back its transaction, so that others can
-    // lock the same records. Until the client rolls back too, CheckTransactionNotLost() throws
-    // KARTEI_REMOTECOMMLOST: otherwise only a part of the transaction would be stored.
+    // If a client can't be reached, RollbackAndRevokeLocks() rolls back its transaction, so that
+    // others can lock the same records. Until the client rolls back too, CheckTransactionNotLost()
+    // throws KARTEI_REMOTECOMMLOST: otherwise only a part of the transaction would be stored.
     bool HoldsLocks() const;
-    void RevokeLocks();
+    void RollbackAndRevokeLocks();
     void CheckTransactionNotLost() const;
     // On a client: call this when the server has begun or ended a transaction, also by an SQL
     // statement.
@@ -181,7 +181,7 @@ private:
     void CloseUnusedTables();
 
     void CheckLocal() const;
-    void OpenTransactionTables();
+    void OpenAndLockTransactionTables();
     void FlushLastCommit(const std::vector<TKarteiTableManager*>& tables);
     void WriteUnlockTransaction();
     void EndTransaction(void (TKarteiTableManager::*endTable)());

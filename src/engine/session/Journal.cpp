@@ -43,7 +43,7 @@ void AfterWrite(TWork work) {
 } // namespace
 
 template <class TWork>
-void TKarteiJournal::Locked(TWork work) {
+void TKarteiJournal::RunLocked(TWork work) {
     FLocks.LockJournal();
     const TKarteiScopeGuard unlock([&] { FLocks.UnlockJournal(); });
     work();
@@ -57,7 +57,7 @@ TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLock
     FFile.FileName = FDirectory + engine.LockFileName + ".jnl";
     FFile.InMemory = inMemory;
     try {
-        if (!FLocks.ReadOnly()) Locked([&] { Open(); });
+        if (!FLocks.ReadOnly()) RunLocked([&] { Open(); });
     } catch (const EKarteiEngineError&) {
         // The tables can be read without the journal. The first write tries again to create it, and
         // throws if this fails.
@@ -108,7 +108,7 @@ void TKarteiJournal::Write(bool flush,
         if (flush) FlushTogether(batch.Files());
         // If the connection to the server was interrupted, our locks were released, and another PC
         // may have undone the first part of the write.
-        if (!HoldsSaved()) RaiseError(KARTEI_WRITEERR, {.TableName = FFile.ProperFileName()});
+        if (!HoldsSavedRecord()) RaiseError(KARTEI_WRITEERR, {.TableName = FFile.ProperFileName()});
         Clear();
         takeBack.Dismiss();
         AfterWrite([&] { Shrink(); });
@@ -121,8 +121,8 @@ void TKarteiJournal::Write(bool flush,
 // Takes the journal's lock again, since the failed write may have lost it.
 void TKarteiJournal::UndoOwnWrite(const TKarteiUndoRecord& record, bool isApplied) {
     if (record.Tables.empty()) return;
-    Locked([&] {
-        if (isApplied && !HoldsSaved()) {
+    RunLocked([&] {
+        if (isApplied && !HoldsSavedRecord()) {
             UndoWrite();
             Save(record);
             Flush();
@@ -173,21 +173,21 @@ void TKarteiJournal::UndoUnfinishedWrite() {
 //
 // If the journal isn't empty, a power cut of the server may have brought back the undo record of
 // our last write. Then this function undoes that write, and IsLastWriteFlushed() must return false.
-void TKarteiJournal::ClearAndFlush(const std::function<bool()>& isThere) {
-    Locked([&] {
+void TKarteiJournal::ClearAndFlush(const std::function<bool()>& isLastWriteThere) {
+    RunLocked([&] {
         Open();
         const bool wasEmpty = IsEmpty();
         UndoWrite();
         Clear();
         Flush();
-        FIsLastWriteFlushed = false; // in case that isThere throws
-        FIsLastWriteFlushed = wasEmpty && isThere();
+        FIsLastWriteFlushed = false; // in case that isLastWriteThere throws
+        FIsLastWriteFlushed = wasEmpty && isLastWriteThere();
     });
 }
 
 void TKarteiJournal::RunBetweenWrites(const std::function<void()>& work) {
     if (FLocks.ReadOnly()) return work();
-    Locked([&] {
+    RunLocked([&] {
         if (!FFile.IsOpen() && FFile.Exists()) Open();
         if (FFile.IsOpen()) UndoWrite();
         work();
@@ -259,7 +259,7 @@ void TKarteiJournal::Save(const TKarteiUndoRecord& record) {
     FFile.Write(FBytes.data(), static_cast<int>(FBytes.size()));
 }
 
-bool TKarteiJournal::HoldsSaved() {
+bool TKarteiJournal::HoldsSavedRecord() {
     std::uint8_t head[sizeof(THead)] = {};
     FFile.Seek(0);
     FFile.Read(head, sizeof head, true);

@@ -55,17 +55,17 @@ public:
     // power cut, the write could then be undone. Write() doesn't throw for this reason, since its
     // caller would write a second time.
     bool IsLastWriteFlushed() const { return FIsLastWriteFlushed; }
-    // Empties the journal again and flushes it. Also call this when a table is flushed. isThere()
-    // must return false if another user has already undone the last write.
-    void ClearAndFlush(const std::function<bool()>& isThere = [] { return true; });
+    // Empties the journal again and flushes it. Also call this when a table is flushed.
+    // isLastWriteThere() must return false if another user has already undone the last write.
+    void ClearAndFlush(const std::function<bool()>& isLastWriteThere = [] { return true; });
 
 private:
     template <class TWork>
-    void Locked(TWork work);
+    void RunLocked(TWork work);
     void Open();
     bool IsEmpty();
     void Save(const TKarteiUndoRecord& record);
-    bool HoldsSaved();
+    bool HoldsSavedRecord();
     TKarteiUndoRecord Load();
     void Clear();
     void Shrink();

@@ -108,10 +108,10 @@ void TKarteiLockFile::Create() {
     WriteTables();
 }
 
-void TKarteiLockFile::CopyRightsFromTables(bool keepOwn) {
+void TKarteiLockFile::CopyRightsFromTables(bool keepOwnRights) {
     if (!FFile.InMemory)
         SysCopyRights(FFile.FileName, ListFilePaths(FDirectory + "*" + FEngine.DataExtension),
-                      keepOwn);
+                      keepOwnRights);
 }
 
 int TKarteiLockFile::AddTable(std::string_view tableName) {
@@ -215,7 +215,7 @@ bool TKarteiLockFile::TryFor(int timeout, const std::function<bool()>& attempt) 
             break;
         }
         Pause(start);
-    } while (TClock::now() - start < wait && !TKarteiLockWaitEnd::Reached(start));
+    } while (TClock::now() - start < wait && !TKarteiLockWaitCanceller::MustEndWait(start));
     return false;
 }
 

@@ -53,7 +53,7 @@ public:
 
 private:
     void Create();
-    void CopyRightsFromTables(bool keepOwn);
+    void CopyRightsFromTables(bool keepOwnRights);
     void ReadTables();
     void LoadTables(); // this and the next one need a lock on the list
     void WriteTables();

@@ -122,10 +122,10 @@ bool TKarteiSessionManager::HoldsLocks() const {
     return false;
 }
 
-bool TKarteiSessionManager::RevokeLocks() {
+bool TKarteiSessionManager::RollbackAndRevokeLocks() {
     const bool heldAny = HoldsLocks();
     for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);)
-        database->RevokeLocks();
+        database->RollbackAndRevokeLocks();
     return heldAny;
 }
 

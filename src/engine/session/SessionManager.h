@@ -56,7 +56,8 @@ public:
     // setting this to false, call CloseIdleTables().
     bool KeepIdleTables = false;
     void CloseIdleTables();
-    bool RevokeLocks(); // also rolls back transactions; returns whether there were any locks
+    // Also rolls back transactions; returns whether there were any locks.
+    bool RollbackAndRevokeLocks();
     bool HoldsLocks() const;
     int Progress = 20; // number of progress reports of a long operation
     int ProgressPercent() const { return Progress ? 100 / Progress : 100; }
@@ -114,7 +115,7 @@ public:
     bool ServesClient() const { return OnGetPath && !FInsideEngine; }
     // Returns whether the database must be opened with OpenServerDatabase(): any database in a
     // client's request, only the in-memory database in the server's own handlers.
-    bool KnowsByName(std::string_view database) const {
+    bool IsKnownByNameOnly(std::string_view database) const {
         return ServesClient() || (OnGetPath && IsMemoryDatabase(database));
     }
 

@@ -114,7 +114,7 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     });
 
     if (FTableManagerLocks) journal.UndoUnfinishedWrite();
-    OpenIndexFile();
+    OpenOrCreateIndexFile();
     if (HasBlobFile()) FBlobFile.OpenFile();
     for (const TTableFile& file : Files()) {
         ReadOnly |= file.File.ReadOnly;
@@ -129,7 +129,7 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
 
 // Creates a new index file only if it is missing or too short to be one: indexes must not be lost
 // because the file couldn't be read for a moment.
-void TKarteiTableManager::OpenIndexFile() {
+void TKarteiTableManager::OpenOrCreateIndexFile() {
     try {
         FIndexFile.OpenFile();
         return;
@@ -316,11 +316,11 @@ void TKarteiTableManager::EmptyTable(const std::function<void()>& fillIndex) {
 
 void TKarteiTableManager::CutOldBlocks() {
     TKarteiScopeGuard refuseNewOnes([&] {
-        for (const TTableFile& file : Files()) file.File.DistrustEnd();
+        for (const TTableFile& file : Files()) file.File.CheckEndBeforeAppend();
     });
-    FIndexFile.CutExcess();
-    if (HasBlobFile()) FBlobFile.CutExcess();
-    FDataFile.CutExcess();
+    FIndexFile.TruncateBehindLastBlock();
+    if (HasBlobFile()) FBlobFile.TruncateBehindLastBlock();
+    FDataFile.TruncateBehindLastBlock();
     refuseNewOnes.Dismiss();
     FDataFile.SetLastRecordID(0);
 }
@@ -352,7 +352,7 @@ void TKarteiTableManager::FinishCrashedEmptying() {
 void TKarteiTableManager::EmptyIndex() {
     FIndexFile.ClearHeader();
     FIndexFile.FreeBuffers();
-    FIndexFile.CutExcess();
+    FIndexFile.TruncateBehindLastBlock();
 }
 
 std::string TKarteiTableManager::IndexBackupName(const TKarteiDatabaseManager& database) const {
@@ -418,7 +418,7 @@ TKarteiTableManager::TValidHeaders TKarteiTableManager::RepairHeaders(const TKar
 void TKarteiTableManager::UpdateDataHeader(const TKarteiTableSettings& settings) {
     TMD5Digest digest;
     if (settings.Encrypted) {
-        FDataPassword = FindPassword([&](const TKarteiSessionManager& session) {
+        FDataPassword = FindOrAskPassword([&](const TKarteiSessionManager& session) {
             return session.GetDataPassword(settings.Password);
         });
         digest = FDataPassword->CheckValue();
@@ -429,13 +429,13 @@ void TKarteiTableManager::UpdateDataHeader(const TKarteiTableSettings& settings)
 }
 
 void TKarteiTableManager::VerifyDigest(const TMD5Digest& value) {
-    FDataPassword = FindPassword(
+    FDataPassword = FindOrAskPassword(
         [&](const TKarteiSessionManager& session) { return session.GetPasswordForDigest(value); });
 }
 
 // As long as the session has no suitable password, asks the application for more.
 template <class TFind>
-TKarteiPasswordPtr TKarteiTableManager::FindPassword(TFind find) const {
+TKarteiPasswordPtr TKarteiTableManager::FindOrAskPassword(TFind find) const {
     const TKarteiSessionManager& session = FDatabaseManager.Session();
     do {
         if (TKarteiPasswordPtr password = find(session)) return password;
@@ -472,7 +472,7 @@ bool TKarteiTableManager::PerformChangeDetection() {
     // have undone it since we read them.
     FDatabaseManager.Journal().UndoUnfinishedWrite();
     FreeBuffers(false, true, false);
-    for (const TTableFile& file : Files()) file.File.DistrustEnd();
+    for (const TTableFile& file : Files()) file.File.CheckEndBeforeAppend();
     FCacheIsStale = false;
     if (FMayBeUndone) {
         ++FDiscardCount; // changes Stamp() even if a later write repeats the old stamp
@@ -484,7 +484,7 @@ bool TKarteiTableManager::PerformChangeDetection() {
 // On a network share, reading a single block takes as long as reading bytesPerMiss bytes at once.
 // When the single blocks have taken as long as both complete files would, the files are read
 // completely. So no task takes more than twice the necessary time.
-void TKarteiTableManager::CountMiss() {
+void TKarteiTableManager::HandleCacheMiss() {
     const std::int64_t bytesPerMiss = 64 << 10;
     const std::int64_t fewestMisses = 16, mostMisses = 100;
     if (!FTableManagerLocks || FIsWriting || FDataFile.InMemory) return;
@@ -557,7 +557,7 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     const auto start = std::chrono::steady_clock::now();
     for (int failures = 0; !attempt(); remaining -= pause) {
         if (++failures > session.LockRetries || remaining.count() <= 0) return false;
-        if (!TKarteiLockWaitEnd::Sleep(std::min(pause, remaining), start)) return false;
+        if (!TKarteiLockWaitCanceller::Sleep(std::min(pause, remaining), start)) return false;
     }
     return true;
 }
@@ -708,7 +708,7 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
     if (forceDataHeader) FDataFile.SetHeaderIsDirty();
     if (forceIndexHeader) FIndexFile.SetHeaderIsDirty();
     if (forceBlobHeader) FBlobFile.SetHeaderIsDirty();
-    if (Exclusive) WriteBulkDirectly();
+    if (Exclusive) WriteDirectlyIfMany();
     WriteChanges({this}, forceOSFlush);
     forget.Dismiss();
     for (const TTableFile& file : Files()) {
@@ -718,7 +718,7 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
 
 // Writes many changed blocks without the journal, which would take twice the time and three times
 // the memory, and block all other writers of the folder.
-void TKarteiTableManager::WriteBulkDirectly() {
+void TKarteiTableManager::WriteDirectlyIfMany() {
     const std::int64_t mostThroughJournal = 1 << 20;
     std::int64_t bytes = 0;
     for (const TTableFile& file : Files()) bytes += file.File.ChangedBytes();

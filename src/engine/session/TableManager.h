@@ -182,7 +182,7 @@ public:
     bool WrittenTo() const override { return FWrittenTo; }
     void SetWrittenTo(bool value) override { FWrittenTo = value; }
     void PrepareDirectWrite() override;
-    void CountMiss() override;
+    void HandleCacheMiss() override;
     void VerifyDigest(const TMD5Digest& value) override;
     void Encrypt(void* buffer, std::size_t size) override { FDataPassword->Encrypt(buffer, size); }
     void Decrypt(void* buffer, std::size_t size) override { FDataPassword->Decrypt(buffer, size); }
@@ -199,7 +199,7 @@ private:
     bool HasBlobFile() const { return FDataFile.BlobFieldCount() > 0; }
     void AssignTableParams(bool deleteOnClose, bool isResultSet);
     void OpenFiles(bool doHeaderChecks);
-    void OpenIndexFile();
+    void OpenOrCreateIndexFile();
     bool IndexFileIsMissing();
     void FinishCrashedEmptying();
     void CutOldBlocks();
@@ -207,14 +207,14 @@ private:
     void DeleteIfExists(const std::string& fileName) const;
     std::string IndexBackupName(const TKarteiDatabaseManager& database) const;
     template <class TFind>
-    TKarteiPasswordPtr FindPassword(TFind find) const;
+    TKarteiPasswordPtr FindOrAskPassword(TFind find) const;
 
     bool PerformChangeDetection();
     template <class TAttempt>
     bool TryLock(TAttempt attempt) const;
     void ReleaseLocks();
 
-    void WriteBulkDirectly();
+    void WriteDirectlyIfMany();
     void FlushFiles();
     void UndoFailedWrite();
     bool HasChanges();

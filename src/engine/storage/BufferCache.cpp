@@ -54,7 +54,7 @@ TKarteiBuffer* TKarteiBufferCache::Add(std::unique_ptr<TKarteiBuffer> buffer) {
     bucket = std::move(buffer);
     FCount++;
     LinkFirst(*added);
-    BecameFree(*added);
+    NoteFreeBuffer(*added);
     return added;
 }
 
@@ -86,7 +86,7 @@ bool TKarteiBufferCache::HasBelow(int number) const {
     return buffer != nullptr;
 }
 
-void TKarteiBufferCache::BecameFree(TKarteiBuffer& buffer) {
+void TKarteiBufferCache::NoteFreeBuffer(TKarteiBuffer& buffer) {
     if (!FOldestFree || buffer.FLastUse < FOldestFree->FLastUse) FOldestFree = &buffer;
 }
 

@@ -87,7 +87,7 @@ public:
 
     // Returns the free buffer that was used longest ago, or nullptr.
     TKarteiBuffer* FindFreeBuffer();
-    void BecameFree(TKarteiBuffer& buffer);
+    void NoteFreeBuffer(TKarteiBuffer& buffer);
 
 private:
     std::size_t Bucket(int number) const {

@@ -55,10 +55,10 @@ TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
     if (bufferNum == IOBlocksUsed() + 1) return Hold(AppendBlock(definitionPos, bufferNum));
 
     // A block whose bytes are in memory already needs no lock, just like a cached block.
-    const bool isAtHand = IsAtHand(BlockPosition(bufferNum), IOBlockSize());
+    const bool isAtHand = AreBytesCached(BlockPosition(bufferNum), IOBlockSize());
     if (reader && !isAtHand) {
         if (!FTable.StrictChangeDetection() && reader->ReadLockTableForChanges()) return nullptr;
-        FTable.CountMiss();
+        FTable.HandleCacheMiss();
     }
     const int count = isAtHand ? 1 : CountToRead(reader, bufferNum, readAhead, direction);
     const int first = direction == dirBackward ? bufferNum - count + 1 : bufferNum;
@@ -78,7 +78,7 @@ bool TKarteiBufferedFile::CopyBlockIfCached(int bufferNum, std::uint8_t* bytes) 
     const std::int64_t position = BlockPosition(bufferNum);
     // Reject invalid numbers, which a damaged index may contain. Number 0 would return the header.
     const bool isBlock = size > 0 && bufferNum > 0 && bufferNum <= IOBlocksUsed();
-    return isBlock && ((InMemory && Exclusive) || IsAtHand(position, size)) &&
+    return isBlock && ((InMemory && Exclusive) || AreBytesCached(position, size)) &&
            ReadThroughCache(position, bytes, size) == size;
 }
 
@@ -95,7 +95,7 @@ void TKarteiBufferedFile::PutBuffer(TKarteiBuffer* buffer) {
         FWriteBuffers.push_back(buffer);
         buffer->FWriteFlag = true;
     }
-    if (buffer->IsFree()) FCache.BecameFree(*buffer);
+    if (buffer->IsFree()) FCache.NoteFreeBuffer(*buffer);
 }
 
 TKarteiBuffer* TKarteiBufferedFile::Hold(TKarteiBuffer* buffer) {
@@ -145,7 +145,7 @@ void TKarteiBufferedFile::PrefetchAll(int maxBytes) {
     }
 }
 
-bool TKarteiBufferedFile::IsAtHand(std::int64_t position, int count) const {
+bool TKarteiBufferedFile::AreBytesCached(std::int64_t position, int count) const {
     return FImage.Has(position, count) ||
            (ReadsPieces() && count <= MaxInPieces && FPieces.Has(position, count));
 }
@@ -262,7 +262,7 @@ bool TKarteiBufferedFile::FlushBuffers() {
     }
 
     const std::size_t count = end - FWriteBuffers.begin();
-    WriteFirst(count);
+    WriteFirstBlocks(count);
     return count > 0;
 }
 
@@ -283,7 +283,7 @@ void TKarteiBufferedFile::RestoreChanges(TChanges changes) {
 }
 
 // Writes the first `count` changed blocks.
-void TKarteiBufferedFile::WriteFirst(std::size_t count) {
+void TKarteiBufferedFile::WriteFirstBlocks(std::size_t count) {
     std::size_t written = 0;
     const auto forgetWritten = [&] {
         FWriteBuffers.erase(FWriteBuffers.begin(), FWriteBuffers.begin() + written);
@@ -350,7 +350,7 @@ void TKarteiBufferedFile::WriteRun(std::size_t first, std::size_t count) {
     for (std::size_t i = first; i < first + count; i++) {
         TKarteiBuffer& buffer = *FWriteBuffers[i];
         buffer.FIsDirty = buffer.FWriteFlag = false;
-        FCache.BecameFree(buffer);
+        FCache.NoteFreeBuffer(buffer);
     }
 }
 
@@ -432,7 +432,7 @@ void TKarteiBufferedFile::CheckVersion(int versionNum, const TMD5Digest& fileSig
     if (versionNum != CurrentVersion || !known) Raise(KARTEI_BADSIGNATURE);
 }
 
-void TKarteiBufferedFile::CutExcess() {
+void TKarteiBufferedFile::TruncateBehindLastBlock() {
     if (GetSize() > FileSize()) TruncateTo(FileSize());
 }
 

@@ -81,15 +81,16 @@ public:
     virtual void ReadHeader() = 0;
     virtual bool WriteHeader(bool forceHeader) = 0; // false if there was nothing to write
     virtual void UpdateHeaderStamp() = 0;
-    virtual void ClearHeader() = 0; // sets the number of blocks to 0; next call CutExcess
+    // Sets the number of blocks to 0; next call TruncateBehindLastBlock.
+    virtual void ClearHeader() = 0;
     virtual void CheckHeader() = 0;
     // Returns whether the header has no errors. Corrects errors in memory, unless verifyOnly is
     // true.
     virtual bool RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) = 0;
     bool CheckForChanges(); // rereads the header; true if another user has written it
     // Makes the next append first compare the header's block count with the file's size.
-    void DistrustEnd() { FIsEndTrusted = false; }
-    void CutExcess(); // removes everything behind the last block
+    void CheckEndBeforeAppend() { FIsEndTrusted = false; }
+    void TruncateBehindLastBlock(); // removes everything behind the last block
 
     [[noreturn]] virtual void RaiseCorruptError() const = 0;
 
@@ -155,12 +156,12 @@ private:
     std::unique_ptr<TKarteiBuffer> AcquireBuffer(std::uint8_t definitionPos, int bufferNum);
     void MakeRoom(int count);
     bool MayWriteEarly() const;
-    void WriteFirst(std::size_t count);
+    void WriteFirstBlocks(std::size_t count);
     std::size_t RunLength(std::size_t first, std::size_t end) const;
     bool CanWriteTogether(int number, int next) const;
     void WriteRun(std::size_t first, std::size_t count);
     std::int64_t BlockPosition(int bufferNum) const;
-    bool IsAtHand(std::int64_t position, int count) const; // whether the bytes are in memory
+    bool AreBytesCached(std::int64_t position, int count) const; // whether the bytes are in memory
     void DiscardReadCache();
     int ReadThroughCache(std::int64_t position, std::uint8_t* buffer, int count);
     std::uint8_t* TransferBuffer(std::size_t size); // memory for blocks that are read or written

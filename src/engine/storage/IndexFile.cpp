@@ -201,7 +201,7 @@ static void CopyKeyFields(const TKarteiIndexDefinition& from, TKarteiIndexDefini
     std::memcpy(to.KeyDescendingFields, from.KeyDescendingFields, sizeof to.KeyDescendingFields);
 }
 
-void TKarteiIndexFile::StoreDefinition(int indexPos, const TKarteiIndexDefinition& definition) {
+void TKarteiIndexFile::StartEmptyIndex(int indexPos, const TKarteiIndexDefinition& definition) {
     TKarteiIndexDefinition stored;
     stored.IndexName = definition.IndexName;
     stored.KeySize = definition.KeySize;
@@ -218,7 +218,7 @@ void TKarteiIndexFile::StoreDefinition(int indexPos, const TKarteiIndexDefinitio
 }
 
 void TKarteiIndexFile::SetIndexDefinition(int indexPos, const TKarteiIndexDefinition& buffer) {
-    StoreDefinition(indexPos, buffer);
+    StartEmptyIndex(indexPos, buffer);
 }
 
 void TKarteiIndexFile::UpdateIndexDefinition(int indexPos, const TKarteiIndexDefinition& buffer) {
@@ -257,7 +257,7 @@ void TKarteiIndexFile::AddPrimaryIndex(const TKarteiIndexDefinition& newIndexDef
     TKarteiIndexDefinition primary = newIndexDefinition;
     primary.IndexName = {};
     primary.KeyUnique = true;
-    StoreDefinition(PrimaryIndexPos, primary);
+    StartEmptyIndex(PrimaryIndexPos, primary);
     FHeader.DataRootPages[PrimaryIndexPos] = 0;
 }
 
@@ -271,7 +271,7 @@ void TKarteiIndexFile::AddSecondaryIndex(const TKarteiIndexDefinition& newIndexD
 
     const int indexPos = IndexCount() + 1;
     FHeader.IndexCount = static_cast<std::uint8_t>(indexPos);
-    StoreDefinition(indexPos, newIndexDefinition);
+    StartEmptyIndex(indexPos, newIndexDefinition);
     FHeader.DataRootPages[indexPos] = 0;
 }
 

@@ -95,7 +95,7 @@ private:
         FHeaderIsDirty = true;
     }
     bool IsValidPage(int pageNum) const;
-    void StoreDefinition(int indexPos, const TKarteiIndexDefinition& definition);
+    void StartEmptyIndex(int indexPos, const TKarteiIndexDefinition& definition);
     void CheckNewIndex(const TKarteiIndexDefinition& definition, std::string_view name) const;
     [[noreturn]] void RaiseForIndex(TKarteiErrorCode code, std::string_view indexName,
                                     std::string_view fieldName = {}) const;

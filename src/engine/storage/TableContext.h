@@ -37,7 +37,7 @@ public:
     virtual void PrepareDirectWrite() = 0;
 
     // Called when a reader needs a block that isn't in memory. The table is locked then.
-    virtual void CountMiss() {}
+    virtual void HandleCacheMiss() {}
 
     // Finds the password of an encrypted table by the check value in its header. Throws
     // KARTEI_NOTSUFFTABLERIGHTS if there is none. Encrypt() and Decrypt() work in place with this

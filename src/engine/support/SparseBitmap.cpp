@@ -72,12 +72,12 @@ bool TKarteiSparseBitmap::PriorBitClear(int& value) const {
     return FindBelow(value, false);
 }
 
-bool TKarteiSparseBitmap::FindAbove(int& value, bool set) const {
+bool TKarteiSparseBitmap::FindAbove(int& value, bool isSet) const {
     if (value < 0 || value >= FBitCount) return false;
     int bit = value % PartSize;
     for (int part = value / PartSize; part < PartCount(); ++part, bit = 0) {
-        if (set && !HasPart(part)) continue;
-        if (!(set ? Part(part).NextBitSet(bit) : Part(part).NextBitClear(bit))) continue;
+        if (isSet && !HasPart(part)) continue;
+        if (!(isSet ? Part(part).NextBitSet(bit) : Part(part).NextBitClear(bit))) continue;
         // Ignore unused bits of the last part, which are above BitCount.
         if (bit > FBitCount - part * PartSize) return false;
         value = part * PartSize + bit;
@@ -86,13 +86,13 @@ bool TKarteiSparseBitmap::FindAbove(int& value, bool set) const {
     return false;
 }
 
-bool TKarteiSparseBitmap::FindBelow(int& value, bool set) const {
+bool TKarteiSparseBitmap::FindBelow(int& value, bool isSet) const {
     if (value <= 1 || FBitCount == 0) return false;
     const int highest = std::min(value - 1, FBitCount);
     int bit = (highest - 1) % PartSize + 2;
     for (int part = (highest - 1) / PartSize; part >= 0; --part, bit = PartSize + 1) {
-        if (set && !HasPart(part)) continue;
-        if (!(set ? Part(part).PriorBitSet(bit) : Part(part).PriorBitClear(bit))) continue;
+        if (isSet && !HasPart(part)) continue;
+        if (!(isSet ? Part(part).PriorBitSet(bit) : Part(part).PriorBitClear(bit))) continue;
         value = part * PartSize + bit;
         return true;
     }

@@ -49,8 +49,8 @@ private:
     TKarteiBitmap& MakePart(int index);
     void DropPartIfEmpty(int index);
     void ClearBitsBeyondCount();
-    bool FindAbove(int& value, bool set) const;
-    bool FindBelow(int& value, bool set) const;
+    bool FindAbove(int& value, bool isSet) const;
+    bool FindBelow(int& value, bool isSet) const;
 
     std::vector<TKarteiBitmap> FParts; // each has PartSize numbers, or none if it is empty
     int FBitCount;

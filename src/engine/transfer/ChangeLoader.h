@@ -17,7 +17,7 @@ public:
     void Apply(std::uint8_t* change);
 
 private:
-    bool ReadStored(const TKarteiRecordHeader& seenHeader);
+    bool GotoAndReadStored(const TKarteiRecordHeader& seenHeader);
     void ApplyOnce(TKarteiCacheOperation operation, const TKarteiRecordHeader& seenHeader,
                    std::uint8_t* change);
     void Update(int number, const std::uint8_t* change);

@@ -41,7 +41,7 @@ private:
     }
     void ReadColumnName();
     void ReadColumnValue();
-    void EndLine();
+    void StoreLine();
 
     TKarteiCursor& FCursor;
     std::vector<int> FFields;
@@ -70,13 +70,13 @@ void TImport::ReadLines(std::string_view text) {
             break;
         case tkCarriageReturn:
             if (FParser.NextToken() != tkLineFeed) FParser.ExpectedTokenError('\n');
-            EndLine();
+            StoreLine();
             FParser.IncLine();
             break;
         case tkLineFeed:
             FParser.InvalidExpressionError();
         case tkEnd:
-            if (!FIsHeader) EndLine();
+            if (!FIsHeader) StoreLine();
             return;
         }
     }
@@ -99,7 +99,7 @@ void TImport::ReadColumnValue() {
     FCursor.PutField(fieldPos, FRecord.data(), value);
 }
 
-void TImport::EndLine() {
+void TImport::StoreLine() {
     const bool isEmpty = FColumn == 0 && !FHasValue;
     FColumn = 0;
     FHasValue = false;

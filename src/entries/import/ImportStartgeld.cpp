@@ -16,7 +16,7 @@ bool TQVRptMldImportForm::NeedsZuschlag(const TImportLine& line) const {
 
 // If another program's list has only the usual fee of the class, computes the fee, since late
 // entries cost more.
-void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
+void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNewInList) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const TField& kat = TeilnDB.FieldByName(Teiln::KatNr);
     const QVariant formerFee = fee.Value();
@@ -24,7 +24,7 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
     // A vacant place has no fee, so a team that takes it pays like a new team.
     const bool isNew = TeilnDB.State() == dsInsert || formerFee.isNull();
     std::optional<double> fileFee;
-    if (isNew || isNews) fileFee = line.Amount(TeamFeld::Startgeld);
+    if (isNew || isNewInList) fileFee = line.Amount(TeamFeld::Startgeld);
     const bool isUsual = !fileFee || (!line.IsFromOwnExport() && fileFee == katFees.FirstFee);
     double amount = isUsual ? formerFee.toDouble() : *fileFee;
     if (isUsual && isNew) {
@@ -42,12 +42,12 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNews) {
 
 // Lists of other programs contain the paid amount instead of a mark. Compares it with the fee if
 // one of them has changed.
-void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNews) {
+void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNewInList) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);
     const double fee = stored.AsFloat();
     const double paid = line.IsFromOwnExport() ? 0 : line.Amount(TeamFeld::Bezahlt).value_or(0);
-    if (paid > 0 && (isNews || stored.Value() != stored.OldValue())) {
+    if (paid > 0 && (isNewInList || stored.Value() != stored.OldValue())) {
         if (ToCents(paid) >= ToCents(fee)) {
             mark.SetValue(true);
         } else {

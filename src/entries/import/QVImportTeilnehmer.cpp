@@ -31,15 +31,15 @@ TQVImportTeilnehmerForm::TQVImportTeilnehmerForm(QWidget* owner, const QString& 
     columns->addLayout(right);
     AddClubChoice(clubs_, right);
     AddKatChoice(kategorien_, right);
-    action_.LinkDeletion(clubs_);
-    action_.LinkDeletion(kategorien_);
+    action_.AllowDeletionOnlyWithThis(clubs_);
+    action_.AllowDeletionOnlyWithThis(kategorien_);
 }
 
 void TQVImportTeilnehmerForm::ReadImportOptions() {
     CSVId = "0001_V12";
     const IniFile ini(ImportHandler.IniFilename);
-    action_.Show(ImportHandler.ImportAction);
-    ident_.Show(ImportHandler.ImportIdentField);
+    action_.SelectOrDefault(ImportHandler.ImportAction);
+    ident_.SelectOrDefault(ImportHandler.ImportIdentField);
     fld_ZeitFormat->SetWKZeitFormat(ReadImportZeitFormat(ini));
 }
 

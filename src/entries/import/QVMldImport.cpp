@@ -32,7 +32,7 @@ TQVMldImportForm::TQVMldImportForm(QWidget* owner, const QString& iniDateiName)
         fld_UseArchivClubNr->setEnabled(fld_MldMitArchiv->isChecked());
     };
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
-    action_.LinkDeletion(clubs_);
+    action_.AllowDeletionOnlyWithThis(clubs_);
     BuildNachmeldungGroup();
 }
 

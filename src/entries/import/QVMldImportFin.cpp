@@ -34,7 +34,7 @@ TQVMldImportFinForm::TQVMldImportFinForm(QWidget* owner, const QString& iniDatei
         box->setEnabled(false);
     }
     clubs_.Group->Items->addStretch();
-    action_.LinkDeletion(clubs_);
+    action_.AllowDeletionOnlyWithThis(clubs_);
 }
 
 void TQVMldImportFinForm::ReadImportOptions() {

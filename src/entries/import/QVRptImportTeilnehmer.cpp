@@ -125,11 +125,11 @@ void TQVRptImportTeilnehmerForm::ImportLine(const TImportLine& line) {
             FindOrAppendClub(ClubDB, InitClubRec, line, TeamFeld::ClubNr, ClubCounts, *this)
                 .value_or(-1);
         const int katNr = FindOrAppendKat(
-            KatDB, FindKatOfTeam(KatDB, line).value_or(line.Int(TeamFeld::KatNr)),
+            KatDB, LocateKatOfTeam(KatDB, line).value_or(line.Int(TeamFeld::KatNr)),
             line.Text(TeamFeld::KatKurz), line.Text(TeamFeld::KatLang), KatCounts,
             [&](int neuNr, const QString& katKurz) { AppendKat(line, neuNr, katKurz); });
         CheckZeiten(TeamZeiten(line));
-        target = FindTeam(line);
+        target = MatchTeamOrReject(line);
         KatDB.Locate(Kat::KatNr, katNr);
         if (target != TTeamFinder::ttSkipped) WriteTeam(line, target == TTeamFinder::ttNew);
         ++(target == TTeamFinder::ttNew ? ImportInserts : ImportUpdates);

@@ -89,7 +89,7 @@ void TQVRptMldImportForm::DisableDeletion() {
 }
 
 // Searches as iaAdd does, since iaAddAlle doesn't look for existing teams.
-int TQVRptMldImportForm::CountDuplicateTeams() {
+int TQVRptMldImportForm::CountAlreadyEnteredTeams() {
     TImportHandler settings = ImportHandler;
     settings.ImportAction = iaAdd;
     TTeamFinder finder(TeilnDB, TeilnStDB, settings);
@@ -149,7 +149,7 @@ std::vector<TImportLine> TQVRptMldImportForm::TeamLines() {
 }
 
 void TQVRptMldImportForm::CheckTeam(const TImportLine& line) {
-    if (!FindKatOfTeam(KatDB, line)) Reject("Kategorie unbekannt");
+    if (!LocateKatOfTeam(KatDB, line)) Reject("Kategorie unbekannt");
 }
 
 bool TQVRptMldImportForm::AcceptFile() {
@@ -158,7 +158,7 @@ bool TQVRptMldImportForm::AcceptFile() {
     std::erase_if(lines, [this](const TImportLine& line) { return !AcceptLine(line); });
     QStringList reasons;
     for (const TImportLine& line : lines) {
-        reasons += TryImport("Staffel wurde nicht importiert", [&] { CheckTeam(line); });
+        reasons += CatchRejection("Staffel wurde nicht importiert", [&] { CheckTeam(line); });
         if (reasons.last().isEmpty()) return true;
     }
     ReportWriter.WriteLog("*** " + MLText("Keine Staffel der Datei kann importiert werden. Es "
@@ -185,12 +185,12 @@ void TQVRptMldImportForm::BeforeImport() {
         followUp_->DiscardVakantCounts();
     }
     kombis_.emplace(*Staffeln);
-    ReadLastEntries(TeamsOfFile());
+    MatchTeamsAndClubs(TeamsOfFile());
 }
 
 // --- What is known of the teams ---
 
-void TQVRptMldImportForm::ReadLastEntries(TFileTeams lines) {
+void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     lastEntries_.reset();
     if (!IsOwnExport()) {
         lastEntries_.emplace(Daten().aktWKVerz, IsXMLImport() ? Command : Info.ReportId, lines,
@@ -228,7 +228,7 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
     TTeamIdentity identity{
         .ClubNr = numberOf(FindNamedClub(ClubDB, line.Int(TeamFeld::ClubNr), club[1], club[2]),
                            club[0] == "0" ? club.mid(1) : club),
-        .KatNr = numberOf(FindKatOfTeam(KatDB, line), kat),
+        .KatNr = numberOf(LocateKatOfTeam(KatDB, line), kat),
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
         .IsNumberEntryId = isByEntry,
@@ -256,7 +256,7 @@ void TQVRptMldImportForm::DeleteOldData() {
         const bool isEntered = TeilnDB.FieldByName(Teiln::KatNr).Value() != ReserveKatNr;
         if (isEntered) LogLoss("Staffeln", TeamText());
     }
-    DeleteAllStaffeln(*AktWK());
+    DeleteAllStaffelnAndRaceData(*AktWK());
     for (TKarteiTable* table : {&TeilnDB, &TeilnStDB, &ChipDB, &AdressDB}) table->Refresh();
     if (ImportClubNeu) DeleteClubs();
 }
@@ -311,9 +311,9 @@ void TQVRptMldImportForm::ImportTempLines() {
 
 void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
     if (line.IsEmpty()) return; // an empty row of a spreadsheet
-    const std::optional<TImportLine> former = LineInLastImport();
+    const std::optional<TImportLine> former = FormerLineToCompare();
     const TImportLine news = former ? line.ChangesSince(*former) : line;
-    if (WasDeletedAtDesk(line)) return;
+    if (LogIfDeletedAtDesk(line)) return;
     if (news.IsEmpty()) return;
     TTeamFinder::TTarget target = TTeamFinder::ttSkipped;
     const bool isAccepted = TryLine(line.Raw(), "Staffel wurde nicht importiert", [&] {
@@ -325,7 +325,7 @@ void TQVRptMldImportForm::ImportLine(const TImportLine& line) {
         if (!IsXMLImport() && !ClubImport->ImportClubFields(line, TeamFeld::ClubNr)) {
             Reject("Verein unbekannt");
         }
-        target = FindTeam(line);
+        target = MatchTeamOrReject(line);
         if (target != TTeamFinder::ttSkipped) {
             EditOrAppendTeam(TeilnDB, target == TTeamFinder::ttNew);
             SetTeamFields(TeilnDB, news);
@@ -355,7 +355,7 @@ void TQVRptMldImportForm::RememberLine(const TImportLine& line, const std::vecto
 
 // --- The team ---
 
-std::optional<TImportLine> TQVRptMldImportForm::LineInLastImport() const {
+std::optional<TImportLine> TQVRptMldImportForm::FormerLineToCompare() const {
     const int line = ImportAnz - 1;
     if (!lastEntries_ || ImportHandler.ImportAction != iaAddUpdate ||
         !lastEntries_->WasListed(line))
@@ -363,7 +363,7 @@ std::optional<TImportLine> TQVRptMldImportForm::LineInLastImport() const {
     return finder_.Team(line) ? std::optional(lastEntries_->FormerTeamLine(line)) : std::nullopt;
 }
 
-bool TQVRptMldImportForm::WasDeletedAtDesk(const TImportLine& line) {
+bool TQVRptMldImportForm::LogIfDeletedAtDesk(const TImportLine& line) {
     const bool hasTeams = !finder_.Teams().empty(); // otherwise all lines are new
     const bool isKnown = lastEntries_ && hasTeams && ImportHandler.ImportAction == iaAddUpdate;
     if (!isKnown || !lastEntries_->WasListed(ImportAnz - 1) || finder_.Team(ImportAnz - 1))
@@ -391,10 +391,10 @@ bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
     const bool isOld =
         former && line.Texts(TeamFeld::KatNr, 3) == former->Texts(TeamFeld::KatNr, 3);
     if (isOld) return KatDB.Locate(Kat::KatNr, finder_.Team(ImportAnz - 1)->KatNr);
-    return FindKatOfTeam(KatDB, line).has_value();
+    return LocateKatOfTeam(KatDB, line).has_value();
 }
 
-TTeamFinder::TTarget TQVRptMldImportForm::FindTeam(const TImportLine& line) {
+TTeamFinder::TTarget TQVRptMldImportForm::MatchTeamOrReject(const TImportLine& line) {
     const TTeamFinder::TTarget target = finder_.Find(ImportAnz - 1);
     teamText_ = target == TTeamFinder::ttNew ? QString() : TeamText();
     return target;
@@ -474,7 +474,7 @@ std::vector<int> TQVRptMldImportForm::WriteRunners(const TImportLine& line,
     if (former) formerRunners = RunnersOf(*former, FirstRunnerField());
     AddVacatedLegs(runners, formerRunners, KatDB.FieldByName(Kat::AnzL).AsInteger());
     const auto isWritten = [&](const std::function<void()>& write) {
-        const QString reason = TryImport("Laeufer wurde nicht importiert", write);
+        const QString reason = CatchRejection("Laeufer wurde nicht importiert", write);
         if (reason.isEmpty()) return true;
         Tables.Cancel();
         ++TeilnStCounts.Fehler;
@@ -486,7 +486,7 @@ std::vector<int> TQVRptMldImportForm::WriteRunners(const TImportLine& line,
         writer.emplace(KatDB, TeilnDB, TeilnStDB, *Staffeln, *this, isNew ? QString() : teamText_,
                        runners);
         if (former) writer->SetFormerRunners(formerRunners);
-        writer->PrepareTeam();
+        writer->AdjustTeamToKatAndList();
     });
     std::vector<int> refused;
     for (int i = 0; i < std::ssize(runners); ++i) {
@@ -534,13 +534,13 @@ void TQVRptMldImportForm::CollectKatChanges() {
         const QString team = GetStaffelText(TeilnDB, ClubDB) + ": ";
         if (former->Legs.HasZiel()) {
             const TRaceKat* const kat = raceBefore_.Race.Kat(katNr); // nullptr for a new class
-            KatChangeList +=
-                team + KatStartText(former->KatNr, KatDB) + " -> " + KatStartText(katNr, KatDB);
+            KatChangeList += team + KatAndStartText(former->KatNr, KatDB) + " -> " +
+                             KatAndStartText(katNr, KatDB);
             if (kat && kat->HatRestart()) {
                 KatChangeList.back() += ". " + MLText(NeustartBerechnenText);
             }
         }
-        if (HasOtherBahn(raceBefore_, *former, katNr)) {
+        if (HasOtherBahnInKat(raceBefore_, *former, katNr)) {
             OtherBahnList += team + former->KatKurz() + " -> " + GetKatKurz(katNr, KatDB);
         }
     }

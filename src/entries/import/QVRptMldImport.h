@@ -35,7 +35,7 @@ protected:
 
     TVerluste CountRecordsToDelete() override;
     void DisableDeletion() override;
-    int CountDuplicateTeams() override;
+    int CountAlreadyEnteredTeams() override;
     TEnteredValues EnteredValues() override { return EnteredTeamValues(TeilnDB, TeilnStDB); }
     QString AdviceFor(const QString& reason) const override;
 
@@ -63,18 +63,18 @@ protected:
     // --- For the team of a line, in this order ---
 
     // An existing team becomes TeilnDB's current record.
-    TTeamFinder::TTarget FindTeam(const TImportLine& line);
+    TTeamFinder::TTarget MatchTeamOrReject(const TImportLine& line);
     // Returns the team's line from the last import, or std::nullopt if all values are to be
     // written.
-    std::optional<TImportLine> LineInLastImport() const;
+    std::optional<TImportLine> FormerLineToCompare() const;
     // Writes number, club and class (KatDB's current record) into the record being edited.
     void SetTeamKeys(const TImportLine& line, const std::optional<TImportLine>& former);
     // Writes the file's fee, otherwise that of the class. An existing team keeps its fee unless the
-    // file has a new one (isNews) or another class.
-    void SetStartgeld(const TImportLine& line, bool isNews);
+    // file has a new one (isNewInList) or another class.
+    void SetStartgeld(const TImportLine& line, bool isNewInList);
     // Marks the team as paid if it has paid its whole fee according to the list. Never removes the
     // mark.
-    void SetBezahlt(const TImportLine& line, bool isNews);
+    void SetBezahlt(const TImportLine& line, bool isNewInList);
     // Returns the indexes (from 0) of the runners that were rejected.
     std::vector<int> WriteRunners(const TImportLine& line, const std::optional<TImportLine>& former,
                                   bool isNew);
@@ -109,10 +109,10 @@ private:
     }
     TTeamIdentity TeamIdentityOf(const TImportLine& line);
     TFileTeams TeamsOfFile();
-    void ReadLastEntries(TFileTeams lines);
+    void MatchTeamsAndClubs(TFileTeams lines);
     // Returns true if the team was in the last list, but was deleted or made vacant here. The
     // import skips such a team, and the protocol reports it.
-    bool WasDeletedAtDesk(const TImportLine& line);
+    bool LogIfDeletedAtDesk(const TImportLine& line);
     // Stores the line without rejected runners for comparison with the next list. Does nothing for
     // lists of this program.
     void RememberLine(const TImportLine& line, const std::vector<int>& refused = {});

@@ -17,7 +17,7 @@ void AddTeamActionChoice(TImportChoice& choice, TControlPlace to, const QString&
 }
 
 void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last) {
-    choice.Show(last.ImportAction == iaUpdate ? iaAddUpdate : last.ImportAction);
+    choice.SelectOrDefault(last.ImportAction == iaUpdate ? iaAddUpdate : last.ImportAction);
 }
 
 void AddFixedTeamAction(TImportChoice& choice, TControlPlace to) {
@@ -36,7 +36,9 @@ void AddTeamIdentChoice(TImportChoice& choice, TControlPlace to) {
 void PreselectTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML) {
     const bool isLastFormat =
         !last.ImportIdentField.isEmpty() && isXML == (last.ImportTyp == TExportTyp::XML);
-    choice.Show(isLastFormat ? last.ImportIdentField : isXML ? Teiln::EntryIdNr : Teiln::StartNr);
+    choice.SelectOrDefault(isLastFormat ? last.ImportIdentField
+                           : isXML      ? Teiln::EntryIdNr
+                                        : Teiln::StartNr);
 }
 
 void AddClubChoice(TImportChoice& choice, TControlPlace to) {

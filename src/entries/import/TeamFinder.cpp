@@ -65,8 +65,9 @@ std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamIdent
 
 // --- Finding ---
 
-// Ignores the numbers of vacant places unless isOwn is set: only this program's lists have them.
-void TTeamFinder::ReadTeams(bool isOwn) {
+// Ignores the numbers of vacant places unless isOwnExport is set: only this program's lists have
+// them.
+void TTeamFinder::ReadTeams(bool isOwnExport) {
     teams_.clear();
     QHash<int, TTeamIdentity> runners;
     TRecordReader runner(teilnStDB_, TRunnerIdentity::Fields + QStringList(TeilnSt::StIdNr));
@@ -84,15 +85,15 @@ void TTeamFinder::ReadTeams(bool isOwn) {
                           .KatNr = team.Value(2),
                           .StBez = team.Value(3).toString(),
                           .RunnerKeys = runners.value(idNr).RunnerKeys,
-                          .Number = isVakant && !isOwn ? 0 : team.Value(4).toInt(),
+                          .Number = isVakant && !isOwnExport ? 0 : team.Value(4).toInt(),
                           .IdNr = idNr});
     }
 }
 
-void TTeamFinder::MatchTeams(TFileTeams lines, bool isOwn) {
+void TTeamFinder::MatchTeams(TFileTeams lines, bool isOwnExport) {
     const int action = settings_.ImportAction;
     lines_ = std::move(lines);
-    ReadTeams(isOwn);
+    ReadTeams(isOwnExport);
     teamIndexes_ = FindTeams(
         lines_, action == iaNeu || action == iaAddAlle ? std::vector<TTeamIdentity>() : teams_);
 }

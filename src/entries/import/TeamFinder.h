@@ -48,8 +48,8 @@ public:
     TTeamFinder(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, const TImportHandler& settings)
         : teilnDB_(teilnDB), teilnStDB_(teilnStDB), settings_(settings) {}
 
-    // Call it before the first team is written. isOwn: this program has exported the list.
-    void MatchTeams(TFileTeams lines, bool isOwn);
+    // Call it before the first team is written. isOwnExport: this program has exported the list.
+    void MatchTeams(TFileTeams lines, bool isOwnExport);
 
     enum TTarget { ttNew, ttFound, ttSkipped };
     // Returns what the import does with the team of a line (from 0). An existing team becomes
@@ -61,7 +61,7 @@ public:
     const std::vector<TTeamIdentity>& Teams() const { return teams_; }
 
 private:
-    void ReadTeams(bool isOwn);
+    void ReadTeams(bool isOwnExport);
 
     TKarteiTable& teilnDB_;
     TKarteiTable& teilnStDB_;

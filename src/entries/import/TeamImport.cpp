@@ -30,7 +30,7 @@ void PostTeam(TKarteiTable& teilnDB) {
 
 // In this program's lists the short name of the class decides, since a user who moves a team may
 // change nothing else.
-std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line) {
+std::optional<int> LocateKatOfTeam(TDataSet& katDB, const TImportLine& line) {
     const QString kurz = line.Text(TeamFeld::KatKurz);
     if (line.IsFromOwnExport() && !kurz.isEmpty() && !IsKatKurzFree(katDB, kurz)) {
         return katDB.FieldByName(Kat::KatNr).AsInteger();
@@ -116,7 +116,7 @@ void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB) {
     const int runner = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (chipNr <= 0) return;
-    const QString failure = TryImport("Fehlerhafte Chipnr.", [&] {
+    const QString failure = CatchRejection("Fehlerhafte Chipnr.", [&] {
         if (!chipDB.Locate(Chip::IdNr, runner)) return;
         for (; !chipDB.Eof() && chipDB.FieldByName(Chip::IdNr).AsInteger() == runner;
              chipDB.Next()) {

@@ -43,7 +43,7 @@ constexpr int FirstRunnerXML = 33;
 void EditOrAppendTeam(TKarteiTable& teilnDB, bool isNew);
 void PostTeam(TKarteiTable& teilnDB);
 // Finds the class of a team's line, makes it katDB's current record, and returns its number.
-std::optional<int> FindKatOfTeam(TDataSet& katDB, const TImportLine& line);
+std::optional<int> LocateKatOfTeam(TDataSet& katDB, const TImportLine& line);
 QString TeamText(TDataSet& teilnDB, TDataSet& clubDB); // "12 OLG Altdorf 1", for protocols
 // Writes all fields except club, class and fee into the record being edited. Never removes the mark
 // for a paid fee.

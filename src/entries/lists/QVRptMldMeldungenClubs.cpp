@@ -24,7 +24,7 @@ TQVRptMldMeldungenClubsForm::TQVRptMldMeldungenClubsForm(QWidget* owner, const c
                         .Name = Club::Ort,
                         .Vorname = Club::Abk},
                        ClubColumns());
-    AddOhneVereinRow();
+    EnableOhneVereinRow();
     InitSubIndexes(
         {{"Eingabereihenfolge", {}}, {"Startnr", Teiln::ByStartNr}, {"Kategorie", Teiln::ByKatNr}});
     ReportWriter.TeilnReportTyp = trtClub;

@@ -159,14 +159,14 @@ void TArchivPanel::EnableControls(bool canOpen, bool canTakeRunner) {
     tvArchiv->update();
 }
 
-void TArchivPanel::RestoreLayout(const QString& iniFile) {
+void TArchivPanel::RestoreDefaultLayout(const QString& iniFile) {
     LoadViewLayout(*tvArchiv, IniFile(iniFile), tvArchiv->Name() + OrgLayoutSuffix);
     if (IsOpen() && tvArchiv->Options.GridMode) SortGridByIndexOrName(*tvArchiv, ArTeilnDB);
 }
 
 // --- The archive ---
 
-std::unique_ptr<TArchivDaten> OpenAktArchiv() {
+std::unique_ptr<TArchivDaten> OpenAktArchivOrAbort() {
     try {
         auto daten = std::make_unique<TArchivDaten>();
         daten->Create(AppCfg().LastArchivVerz);
@@ -181,7 +181,7 @@ std::unique_ptr<TArchivDaten> OpenAktArchiv() {
 
 void TArchivPanel::LinkArchiv() {
     try {
-        ArchivDaten = OpenAktArchiv();
+        ArchivDaten = OpenAktArchivOrAbort();
         for (TKarteiTable* table : Tables()) ArchivDaten->LinkDB(*table);
     } catch (...) {
         // Ignores the error, since users can enter teams without an archive.
@@ -203,12 +203,12 @@ void TArchivPanel::OpenTables() {
     failed.dismiss();
 }
 
-void TArchivPanel::ShowRunners(bool gridMode) {
+void TArchivPanel::ShowRunners(bool readsVisibleOnly) {
     auto failed = qScopeGuard([this] { Close(); });
-    tvArchiv->Options.GridMode = gridMode;
-    tvArchiv->Options.ColumnFiltering = !gridMode;
+    tvArchiv->Options.GridMode = readsVisibleOnly;
+    tvArchiv->Options.ColumnFiltering = !readsVisibleOnly;
     tvArchiv->OptionsChanged();
-    if (gridMode) SortGridByIndexOrName(*tvArchiv, ArTeilnDB);
+    if (readsVisibleOnly) SortGridByIndexOrName(*tvArchiv, ArTeilnDB);
     tvArchiv->SetDataSet(&ArTeilnDB);
     if (tvArchiv->RowCount() > 0) tvArchiv->FocusRow(0);
     // Focuses the sorted column, since typing in the grid searches the focused one.

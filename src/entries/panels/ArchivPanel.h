@@ -11,7 +11,7 @@
 
 // Opens the archive in the settings. If that fails, shows a message, aborts, and removes it from
 // the settings, unless it is damaged and can be repaired.
-std::unique_ptr<TArchivDaten> OpenAktArchiv();
+std::unique_ptr<TArchivDaten> OpenAktArchivOrAbort();
 
 // Either Enter key, without Shift, Ctrl or Alt.
 bool IsPlainEnter(const QKeyEvent& e);
@@ -41,14 +41,14 @@ public:
     // OpenTables() is quick for any archive. ShowRunners() then fills the grid; gridMode reads only
     // visible runners. If either function throws, the archive is closed.
     void OpenTables();
-    void ShowRunners(bool gridMode);
+    void ShowRunners(bool readsVisibleOnly);
     void Close();
     bool IsOpen() const { return ArTeilnDB.Active(); }
     void Refresh();
 
     void SetClubFilter(std::optional<int> clubNr); // std::nullopt shows all runners
     void EnableControls(bool canOpen, bool canTakeRunner);
-    void RestoreLayout(const QString& iniFile); // restores the default layout
+    void RestoreDefaultLayout(const QString& iniFile); // restores the default layout
 
 private:
     std::array<TKarteiTable*, 4> Tables() { return {&ArKatDB, &ArClubDB, &ArAdressDB, &ArTeilnDB}; }

@@ -137,7 +137,7 @@ TClubDetails TClubPanel::Details() const {
 }
 
 // Returns whether the record has got another club while the panel showed a new club or none.
-bool TClubPanel::HasClubChanged(const QVariant& clubNr) const {
+bool TClubPanel::WasOtherClubChosen(const QVariant& clubNr) const {
     const bool exists = !IsNewRecord() && !clubNr.isNull();
     return !exists && !LinkField().IsNull() && LinkField().Value() != assignedNr_;
 }
@@ -150,7 +150,7 @@ void TClubPanel::ProposeClubNr(int wanted) {
 
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
-    if (HasClubChanged(Details().ClubNr)) return Show(Record());
+    if (WasOtherClubChosen(Details().ClubNr)) return Show(Record());
     // Proposes a new number, since another PC may have taken the first one.
     const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
     if (isProposed) ProposeClubNr(proposedNr_.toInt());
@@ -184,7 +184,7 @@ void TClubPanel::RefreshAfterSave() {
 void TClubPanel::Save() {
     if (!IsGeaendert() && !IsNewRecord()) return;
     TTableCursor clubDB(clubDB_), adressDB(adressDB_);
-    StoreInTransaction(&Form, {&clubDB, &adressDB}, [&] { Write(clubDB, adressDB); });
+    StoreInTransactionOrAbort(&Form, {&clubDB, &adressDB}, [&] { Write(clubDB, adressDB); });
     RefreshAfterSave();
 }
 

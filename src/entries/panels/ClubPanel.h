@@ -33,7 +33,7 @@ private:
     void ClearEdits();
     void ShowAdressen(const TDataSet& club);
     bool IsClubRecord() const;
-    bool HasClubChanged(const QVariant& clubNr) const;
+    bool WasOtherClubChosen(const QVariant& clubNr) const;
     void ProposeClubNr(int wanted);
     TClubDetails Details() const;
     void Write(TTableCursor& clubDB, TTableCursor& adressDB);

@@ -70,7 +70,7 @@ void TKatTypPanel::Save() {
     TTableCursor katTypDB(katTypDB_);
     const bool isNeu = fld_Nr->IsNull();
     QVariant idNr;
-    StoreInTransaction(&Form, {&katTypDB}, [&] { idNr = Write(katTypDB); });
+    StoreInTransactionOrAbort(&Form, {&katTypDB}, [&] { idNr = Write(katTypDB); });
     ResetChanges();
     katTypDB_.Refresh();
     if (isNeu) LinkField().SetValue(idNr); // this also updates the panel

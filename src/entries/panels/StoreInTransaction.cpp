@@ -7,8 +7,8 @@
 
 #include <QScopeGuard>
 
-void StoreInTransaction(QWidget* owner, const std::vector<TTableCursor*>& tables,
-                        const std::function<void()>& store) {
+void StoreInTransactionOrAbort(QWidget* owner, const std::vector<TTableCursor*>& tables,
+                               const std::function<void()>& store) {
     try {
         RunWithLockRetry(*tables.front(), [&] {
             // Discards the edits of a failed attempt.
@@ -31,6 +31,6 @@ void DeleteRecordAndAdressen(QWidget* window, TKarteiTable& table, TKarteiTable&
         }
     });
     TTableCursor owners(table), addresses(adressDB);
-    StoreInTransaction(window, {&owners, &addresses},
-                       [&] { DeleteWithAdressen(owners, addresses, table); });
+    StoreInTransactionOrAbort(window, {&owners, &addresses},
+                              [&] { DeleteWithAdressen(owners, addresses, table); });
 }

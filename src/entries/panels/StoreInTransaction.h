@@ -5,8 +5,8 @@
 class QWidget;
 
 // Runs `store` in one transaction. If it fails, shows a message and aborts.
-void StoreInTransaction(QWidget* owner, const std::vector<TTableCursor*>& tables,
-                        const std::function<void()>& store);
+void StoreInTransactionOrAbort(QWidget* owner, const std::vector<TTableCursor*>& tables,
+                               const std::function<void()>& store);
 // Deletes the table's current runner or club with its addresses in one transaction, and refreshes
 // both tables.
 void DeleteRecordAndAdressen(QWidget* window, TKarteiTable& table, TKarteiTable& adressDB);

@@ -13,12 +13,12 @@ struct TClubTables {
     const char* Adressen = Adress::Table;
 };
 
-inline QString GetAdressTypName(int typ) { // German, not translated
+inline QString GetNativeAdressTypText(int typ) { // German, not translated
     return "Club_Address" + QString::number(typ);
 }
 // Returns the address type's name as the user has set it, translated.
 inline QString GetAdressTypText(int typ) {
-    return MLText(GetAdressTypName(typ));
+    return MLText(GetNativeAdressTypText(typ));
 }
 // Returns the number of an address of clubDB's current club, or Null or 0 if there is none.
 inline QVariant GetClubAdressIdNr(TDataSet& clubDB, int typ) {

@@ -26,7 +26,8 @@ TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner, const char*
     DeclareAuswahl();
     fld_SelectAdressTyp = AddSchnellauswahl(
         "fld_SelectAdressTyp", "Schnellauswahl",
-        {GetAdressTypName(1), GetAdressTypName(2), GetAdressTypName(3)}, [this](TGridRecord row) {
+        {GetNativeAdressTypText(1), GetNativeAdressTypText(2), GetNativeAdressTypText(3)},
+        [this](TGridRecord row) {
             return tvReportAuswahl->Value(row, ClubAdresse::AdressTyp).toInt();
         });
     Fields({

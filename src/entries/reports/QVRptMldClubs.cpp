@@ -47,7 +47,7 @@ TQVRptMldClubsForm::TQVRptMldClubsForm(QWidget* owner, const char* name, const T
 }
 
 TZNCheckbox* TQVRptMldClubsForm::AddAdressCheckbox(const char* name, int typ) {
-    return FormSettings.Bind(AddCheckbox(gb_Adressen, name, GetAdressTypName(typ)),
+    return FormSettings.Bind(AddCheckbox(gb_Adressen, name, GetNativeAdressTypText(typ)),
                              "Adr" + QString::number(typ), typ == 1, objectName());
 }
 

@@ -22,7 +22,7 @@ TQVRptMldKategorienForm::TQVRptMldKategorienForm(QWidget* owner, const char* nam
     SetRecordTable(KatDB, Kat::KatNr);
     Fields({
         {Feld::AnzL, Number(KatDB, Kat::AnzL)},
-        {Feld::Xtra, [this] { return GetXtraText(); }},
+        {Feld::Xtra, [this] { return GetXtraLegsText(); }},
         {Feld::Startgeld, MoneyText(KatDB, Kat::Startgeld)},
         {Feld::KatTyp, [this] { return GetKatTypText(); }},
         {Feld::Startgeld2, MoneyText(KatDB, Kat::Startgeld2)},
@@ -35,7 +35,7 @@ QString TQVRptMldKategorienForm::GetKatTypText() {
     return GetKatTypName(KatDB.FieldByName(Kat::KatTyp1).Value(), KatTypDB);
 }
 
-QString TQVRptMldKategorienForm::GetXtraText() {
+QString TQVRptMldKategorienForm::GetXtraLegsText() {
     QStringList legs;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
         if (KatDB.FieldByName(Kat::Xtra(lNr)).AsBoolean()) legs << QString::number(lNr);

@@ -18,7 +18,7 @@ protected:
 private:
     // Both describe KatDB's current class:
     QString GetKatTypText();
-    QString GetXtraText(); // the legs with extra runners: "1,3"
+    QString GetXtraLegsText(); // the legs with extra runners: "1,3"
 
     TKarteiTable& KatTypDB = AddTable(KatTyp::Table);
 };

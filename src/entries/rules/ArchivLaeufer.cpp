@@ -4,7 +4,7 @@
 #include "data/schema/FieldNames.h"
 
 void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKarteiTable& chipDB,
-                       TChipSystem chipSystem, bool setGemietet) {
+                       TChipSystem chipSystem, bool rentsIfWithoutChip) {
     const std::pair<const char*, const char*> fields[]{
         {ArTeiln::Name, TeilnSt::Name},           {ArTeiln::Vorname, TeilnSt::Vorname},
         {ArTeiln::Maennlich, TeilnSt::Maennlich}, {ArTeiln::Jgg, TeilnSt::Jgg},
@@ -23,7 +23,7 @@ void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKa
     }
     const bool isSI = chipSystem == TChipSystem::SportIdent;
     chipNr.SetValue(arTeilnDB.FieldByName(isSI ? ArTeiln::ChipNr : ArTeiln::ChipNrDaze).Value());
-    mietChip.SetValue(setGemietet && chipNr.IsNull());
+    mietChip.SetValue(rentsIfWithoutChip && chipNr.IsNull());
 }
 
 bool IsMietChip(const TKarteiTable& arTeilnDB, int chipNr, TChipSystem chipSystem) {

@@ -5,10 +5,10 @@
 #include "tables/engine/KarteiTable.h"
 
 // Copies the archive's current runner, except his address, into the runner being edited.
-// setGemietet: a runner without a card rents one. A card that was rented for this place or read
-// here stays.
+// rentsIfWithoutChip: a runner without a card rents one. A card that was rented for this place or
+// read here stays.
 void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKarteiTable& chipDB,
-                       TChipSystem chipSystem, bool setGemietet);
+                       TChipSystem chipSystem, bool rentsIfWithoutChip);
 
 // Returns whether the card belongs to the archive's rented ones. Ignores the dataset's filter and
 // keeps its current record.

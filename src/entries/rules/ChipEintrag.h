@@ -11,10 +11,10 @@ struct TChipField {
 };
 // Returns the field for the current runner's next card. If he needs only one card, the new number
 // replaces the former one.
-TChipField FindChipField(const TDataSet& teilnStDB, bool twoChips);
+TChipField FindChipField(const TDataSet& teilnStDB, bool needsTwoChips);
 
 // Returns the teams that have a runner with this card number, or with no number if it is Null.
 // Ignores the dataset's filter.
 QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr);
 // Returns true if nobody has the current runner's card on another leg or in another team.
-bool IsOnlyChipHolder(const TKarteiTable& teilnStDB);
+bool IsOnlyRunnerWithChip(const TKarteiTable& teilnStDB);

@@ -40,20 +40,20 @@ static std::optional<TPersonalData> FindSameRunnerInClub(const TKarteiTable& tei
     return {};
 }
 
-bool IsPersonReplaced(const TDataSet& runner, bool isKnown) {
+bool IsPersonReplaced(const TDataSet& runner, bool isKnownInClub) {
     const auto named = [](const TPersonKey& person) {
         return TRunnerIdentity({person.Name, person.Vorname, 0});
     };
     const TRunnerIdentity former = named(TPersonKey::BeforeEdit(runner)),
                           current = named(TPersonKey(runner));
     if (former.HasNoName()) return !current.HasNoName();
-    if (Compare(former, current)) return false;
+    if (LikenessOf(former, current)) return false;
     const auto keeps = [&](const char* name) {
         const TField& field = runner.FieldByName(name);
         return !field.AsString().isEmpty() && field.Value() == field.OldValue();
     };
     const bool isMarried = keeps(TeilnSt::Vorname) && keeps(TeilnSt::Jgg) && keeps(TeilnSt::ChipNr);
-    return current.HasNoName() || isKnown || !isMarried;
+    return current.HasNoName() || isKnownInClub || !isMarried;
 }
 
 std::optional<TPersonalData> TFormerRunners::Find(const TKarteiTable& teilnStDB, int clubNr) const {
@@ -64,7 +64,8 @@ std::optional<TPersonalData> TFormerRunners::Find(const TKarteiTable& teilnStDB,
     return inClub || overwritten == typedOver_.end() ? inClub : overwritten->second;
 }
 
-std::optional<TPersonalData> TFormerRunners::Exchange(const TKarteiTable& teilnStDB, int clubNr) {
+std::optional<TPersonalData> TFormerRunners::RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
+                                                                      int clubNr) {
     const TRunnerIdentity former(TPersonKey::BeforeEdit(teilnStDB));
     const std::optional<TPersonalData> newData = Find(teilnStDB, clubNr);
     TTableCursor runners(teilnStDB);

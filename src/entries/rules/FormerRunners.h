@@ -15,8 +15,8 @@ struct TPersonalData {
 };
 
 // Returns whether the new name in the record being edited is another person's, and not just
-// corrected. isKnown: the club has another runner with this name.
-bool IsPersonReplaced(const TDataSet& runner, bool isKnown = false);
+// corrected. isKnownInClub: the club has another runner with this name.
+bool IsPersonReplaced(const TDataSet& runner, bool isKnownInClub = false);
 
 class TFormerRunners {
 public:
@@ -25,7 +25,8 @@ public:
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
     // Call it before a runner is stored under another name, while teilnStDB is editing him. Returns
     // the new runner's data, which may be empty, or std::nullopt if it is the same person.
-    std::optional<TPersonalData> Exchange(const TKarteiTable& teilnStDB, int clubNr);
+    std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
+                                                          int clubNr);
 
 private:
     std::map<std::pair<int, QString>, TPersonalData> typedOver_; // by club and name

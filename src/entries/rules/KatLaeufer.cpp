@@ -9,8 +9,8 @@
 #include "framework/basics/ZNML.h"
 #include "tables/dataset/RecordReader.h"
 
-TVerluste VerlusteInKat(const TUrWKDaten& wk, const TDataSet& katDB,
-                        const std::function<bool(int)>& teams, const TDataSet* edited) {
+TVerluste VerlusteIfAdjustedToKat(const TUrWKDaten& wk, const TDataSet& katDB,
+                                  const std::function<bool(int)>& teams, const TDataSet* edited) {
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     std::set<int> xtraLegs;
     for (int leg = 1; leg <= anzL; ++leg) {
@@ -34,7 +34,7 @@ static QString ZeitText(int zeit) {
     return zeit < Zeit::Keine ? TWKZeit().Init(zeit, SSMMSS, nullzeit, true).RptText() : "---";
 }
 
-QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB) {
+QString KatAndStartText(const QVariant& katNr, const TKarteiTable& katDB) {
     const std::optional<TRaceKat> kat = FindKat(katNr, katDB);
     if (!kat) return "???";
     return kat->KatKurz + ' ' +
@@ -58,24 +58,25 @@ static QStringList StartChangeTexts(const TRaceKat& former, const TRaceKat& kat)
     return texts;
 }
 
-QString ChangedResultsWarning(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
+QString ChangedResultsWarning(int staffelCount, const QVariant& katNrVon, const QVariant& katNrNach,
                               const TKarteiTable& katDB) {
-    if (staffeln == 0) return {};
+    if (staffelCount == 0) return {};
     const QString text =
-        staffeln == 1 ? MLText("1 Staffel hat bereits Zielzeiten, und ihre Ergebnisse koennen sich "
-                               "aendern.")
-                      : MLText("%1 Staffeln haben bereits Zielzeiten, und ihre Ergebnisse koennen "
-                               "sich aendern.")
-                            .arg(staffeln);
-    QStringList lines{text, MLText("Start:") + ' ' + KatStartText(katNrVon, katDB) + " -> " +
-                                KatStartText(katNrNach, katDB)};
+        staffelCount == 1
+            ? MLText("1 Staffel hat bereits Zielzeiten, und ihre Ergebnisse koennen sich "
+                     "aendern.")
+            : MLText("%1 Staffeln haben bereits Zielzeiten, und ihre Ergebnisse koennen "
+                     "sich aendern.")
+                  .arg(staffelCount);
+    QStringList lines{text, MLText("Start:") + ' ' + KatAndStartText(katNrVon, katDB) + " -> " +
+                                KatAndStartText(katNrNach, katDB)};
     const auto former = FindKat(katNrVon, katDB), kat = FindKat(katNrNach, katDB);
     if (former && kat) lines += StartChangeTexts(*former, *kat);
     if (kat && kat->HatRestart()) lines += MLText(NeustartBerechnenText);
     return lines.join('\n');
 }
 
-bool HasOtherBahn(const TWKSnapshot& stand, const TRaceTeam& team, int katNr) {
+bool HasOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int katNr) {
     const TRaceKat* const kat = stand.Race.Kat(katNr); // nullptr for a new class
     return team.Kat && std::ranges::any_of(team.Runners, [&](const TRaceRunner& runner) {
                const int leg = runner.Leg();
@@ -89,7 +90,7 @@ QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,
                          const std::function<bool(int)>& teams) {
     const TWKSnapshot stand = ReadWKSnapshot(wk, katNrVon);
     const auto count = std::ranges::count_if(stand.Race.Teams, [&](const auto& entry) {
-        return teams(entry.first) && HasOtherBahn(stand, entry.second, katNrNach);
+        return teams(entry.first) && HasOtherBahnInKat(stand, entry.second, katNrNach);
     });
     if (count == 0) return {};
     return count == 1 ? MLText("1 Staffel laeuft dort eine andere Bahn, und ihre gedruckten Karten "

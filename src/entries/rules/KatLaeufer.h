@@ -8,25 +8,25 @@
 
 #include <set>
 
-// Counts the data of the runners whom TStaffelTables::MatchTeamToKat would delete. The class
+// Counts the data of the runners whom TStaffelTables::AdjustTeamToKat would delete. The class
 // (katDB's current record) and one runner (`edited`) may be unsaved.
-TVerluste VerlusteInKat(const TUrWKDaten& wk, const TDataSet& katDB,
-                        const std::function<bool(int team)>& teams,
-                        const TDataSet* edited = nullptr);
+TVerluste VerlusteIfAdjustedToKat(const TUrWKDaten& wk, const TDataSet& katDB,
+                                  const std::function<bool(int team)>& teams,
+                                  const TDataSet* edited = nullptr);
 
 std::optional<TRaceKat> FindKat(const QVariant& katNr, const TKarteiTable& katDB);
-QString KatStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H21 10:00:00"
+QString KatAndStartText(const QVariant& katNr, const TKarteiTable& katDB); // "H21 10:00:00"
 // Shown if teams with results move to a class with a chasing start.
 inline constexpr char NeustartBerechnenText[] =
     "Berechnen Sie danach den Neustart der neuen Kategorie noch einmal.";
-// Returns a warning that `staffeln` teams with results get another class, with the differences
+// Returns a warning that `staffelCount` teams with results get another class, with the differences
 // between the starts, mass restarts and chasing starts. Empty for 0 teams.
-QString ChangedResultsWarning(int staffeln, const QVariant& katNrVon, const QVariant& katNrNach,
+QString ChangedResultsWarning(int staffelCount, const QVariant& katNrVon, const QVariant& katNrNach,
                               const TKarteiTable& katDB);
 
 // Returns whether the team runs another course in its new class, on a leg whose map may be printed
 // already. `stand` must contain the team in its former class.
-bool HasOtherBahn(const TWKSnapshot& stand, const TRaceTeam& team, int katNr);
+bool HasOtherBahnInKat(const TWKSnapshot& stand, const TRaceTeam& team, int katNr);
 // Returns a warning if the maps printed for these teams aren't valid in their new class, or an
 // empty text.
 QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,

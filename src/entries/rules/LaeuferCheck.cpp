@@ -56,7 +56,7 @@ std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int ch
 // Returns whether the runner's card contains a run, and not only a trial reading. Half of the
 // expected punches count as a run, since a teammate may have run on another forking. On a reserve
 // place only a reading before the race is certainly a trial.
-bool HasRun(int runner) {
+bool HasRunOnCard(int runner) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LoadCard(runner);
     if (!card) return false;
@@ -82,7 +82,7 @@ QString OtherRunWithChipText(const TKarteiTable& teilnStDB, const TKarteiTable& 
         if (!WasCardRead(cards.FieldByName(Chip::ChipCnt).AsInteger(), chipNr) ||
             !runners.Locate(TeilnSt::IdNr, cards.FieldByName(Chip::IdNr).Value()) ||
             !teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value()) ||
-            !HasRun(runners.FieldByName(TeilnSt::IdNr).AsInteger())) {
+            !HasRunOnCard(runners.FieldByName(TeilnSt::IdNr).AsInteger())) {
             continue;
         }
         if (IsReserveTeam(teams)) {
@@ -110,8 +110,9 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
 // If another runner's name was typed, asks whether his card moves with him, unless a card was typed
 // or read here too. He then has the card in both places, until another name is typed in his former
 // place.
-bool AskToMoveChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
-                   const std::optional<TPersonalData>& personalData) {
+bool MoveChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
+                         const TKarteiTable& chipDB,
+                         const std::optional<TPersonalData>& personalData) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     const bool isOther = personalData && personalData->ChipNr.toInt() > 0 &&
                          personalData->ChipNr != chipNr.Value() &&
@@ -130,7 +131,7 @@ bool AskToMoveChip(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TK
 
 void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                  const TChipReading& lesung, const std::optional<TPersonalData>& personalData) {
-    const bool movesWithRunner = AskToMoveChip(check, teilnStDB, chipDB, personalData);
+    const bool movesWithRunner = MoveChipIfConfirmed(check, teilnStDB, chipDB, personalData);
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
@@ -197,7 +198,7 @@ TChipRecordAction CheckChipRecord(IEingabeCheck& check, const TDataSet& teilnStD
     if (!isRead) return caDelete;
     const QVariant cardNr = cards.FieldByName(Chip::ChipNr).Value();
     if (cardNr == chipNr.Value() || chipNr.Value() == chipNr.OldValue()) return caKeep;
-    if (!HasRun(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger())) return caUpdateChipNr;
+    if (!HasRunOnCard(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger())) return caUpdateChipNr;
     const QString text = MLText(Geaendert) + '\n' +
                          MLText("Sein Lauf bleibt bei ihm, bis \"Chips zuordnen\" ihn verschiebt.");
     if (!check.Confirm({}, text, false)) {
@@ -255,8 +256,8 @@ TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
     return folge;
 }
 
-void AskMietChip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
-                 const std::function<bool(int chipNr)>& isLeihchip) {
+void SetMietChipIfConfirmed(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
+                            const std::function<bool(int chipNr)>& isLeihchip) {
     const TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     TField& mietChip = teilnStDB.FieldByName(TeilnSt::MietChip);
     if (chipNr.IsNull() || mietChip.AsBoolean() || !isLeihchip(chipNr.AsInteger())) return;

@@ -37,7 +37,7 @@ TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
                                const std::optional<TPersonalData>& personalData = {});
 // If the archive has the runner's card as a rented one, asks whether it is rented in the
 // competition too.
-void AskMietChip(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
-                 const std::function<bool(int chipNr)>& isLeihchip);
+void SetMietChipIfConfirmed(IEingabeCheck& check, TDataSet& teilnStDB, const TKarteiTable& chipDB,
+                            const std::function<bool(int chipNr)>& isLeihchip);
 void ApplyChipRecordAction(TChipRecordAction folge, const TDataSet& teilnStDB,
                            TTableCursor& chipDB);

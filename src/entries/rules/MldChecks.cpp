@@ -51,7 +51,7 @@ bool IsStartNrTaken(TKarteiTable& teilnDB) {
     return false;
 }
 
-bool HasErgebnis(const TDataSet& teilnDB) {
+bool HasZielzeit(const TDataSet& teilnDB) {
     return FirstZielLNr([&](int lNr) { return teilnDB.FieldByName(Teiln::Ziel(lNr)).Value(); }) > 0;
 }
 
@@ -118,7 +118,7 @@ void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
 }
 
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
-                      const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu) {
+                      const TKarteiTable& clubDB, bool checksStartNr, bool isClubNeu) {
     if (teilnDB.FieldByName(Teiln::KatNr).IsNull() && !HasAnyKategorie(katDB)) {
         check.SetFehler(Teiln::KatNr, "Legen Sie zuerst eine Kategorie an: Esc, dann der Reiter "
                                       "Kategorien");
@@ -131,7 +131,7 @@ void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKartei
     if (!isZusatz && !isVakant) check.CheckEingabe(teilnDB, Teiln::IstStartgeld);
     check.CheckFehler();
 
-    const bool hasStartNr = withStartNr && !teilnDB.FieldByName(Teiln::StartNr).IsNull();
+    const bool hasStartNr = checksStartNr && !teilnDB.FieldByName(Teiln::StartNr).IsNull();
     if (hasStartNr && !isZusatz && IsStartNrTaken(teilnDB)) {
         check.SetFehler(Teiln::StartNr, "Startnummer schon vorhanden");
     }
@@ -164,8 +164,8 @@ void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const T
     TStoredTable kat(katDB);
     if (former == -1 || katNr == former || !kat.Locate(Kat::KatNr, katNr)) return;
     const auto isThisTeam = [idNr = NrOf(teilnDB, Teiln::IdNr)](int team) { return team == idNr; };
-    const TVerluste verluste = VerlusteInKat(wk, kat, isThisTeam, edited);
-    QStringList texts{ChangedResultsWarning(HasErgebnis(teilnDB) ? 1 : 0, former, katNr, katDB),
+    const TVerluste verluste = VerlusteIfAdjustedToKat(wk, kat, isThisTeam, edited);
+    QStringList texts{ChangedResultsWarning(HasZielzeit(teilnDB) ? 1 : 0, former, katNr, katDB),
                       WrongMapsWarning(wk, former, katNr, isThisTeam)};
     texts.removeAll(QString());
     if (verluste.IsEmpty() && texts.isEmpty()) return;
@@ -274,8 +274,8 @@ void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
     }
 }
 
-bool ConfirmKatLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
-                         const TUrWKDaten& wk) {
+bool HasKatLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
+                            const TKarteiTable& teilnDB, const TUrWKDaten& wk) {
     const int katNr = NrOf(katDB, Kat::KatNr);
     const int added = NrOf(katDB, Kat::AnzL) - FormerNr(katDB, Kat::AnzL);
     bool isLess = added < 0;
@@ -291,7 +291,8 @@ bool ConfirmKatLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKar
         isLess ? "Sie wollen die Anzahl Runden/Laeufer fuer diese Kategorie veraendern.\\\\nDamit "
                  "werden bei allen Staffeln dieser Kategorie Laeufer geloescht oder ergaenzt."
                : "Alle Staffeln dieser Kategorie bekommen weitere Laeufer. Geloescht wird niemand.";
-    const QString verluste = VerlusteInKat(wk, katDB, TeamFilterForKat(teilnDB, katNr)).Text();
+    const QString verluste =
+        VerlusteIfAdjustedToKat(wk, katDB, TeamFilterForKat(teilnDB, katNr)).Text();
     const bool isAgreed = verluste.isEmpty()
                               ? check.Confirm({}, question)
                               : check.FrageNein({}, VerlusteQuestionText(question, verluste));

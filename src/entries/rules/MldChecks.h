@@ -25,10 +25,10 @@ bool IsZusatzTeam(const TDataSet& teilnDB);
 void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the start number, asks whether to save the team without it.
 void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
-// Checks all other fields. withStartNr: start numbers are visible. isClubNeu: a new club is stored
-// together with the team.
+// Checks all other fields. checksStartNr: start numbers are visible. isClubNeu: a new club is
+// stored together with the team.
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
-                      const TKarteiTable& clubDB, bool withStartNr, bool isClubNeu);
+                      const TKarteiTable& clubDB, bool checksStartNr, bool isClubNeu);
 // If another PC has taken the start number proposed for a new team, assigns the next free one.
 void ReplaceTakenStartNr(TKarteiTable& teilnDB);
 void CheckClubExists(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
@@ -54,8 +54,8 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
 // Checks the fee of extra runners. Removes the marks for extra runners behind the class's last leg.
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
 // Returns true if the runners of the class's teams must be adjusted and the user agrees.
-bool ConfirmKatLegChange(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB,
-                         const TUrWKDaten& wk);
+bool HasKatLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
+                            const TKarteiTable& teilnDB, const TUrWKDaten& wk);
 // If the class gets other fees, asks whether its teams have to pay them too, and returns their new
 // fees. Teams that have paid keep theirs.
 TNewStartgelder AskNewStartgelder(IEingabeCheck& check, const TDataSet& katDB,

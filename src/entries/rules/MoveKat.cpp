@@ -11,7 +11,7 @@ int MoveTeamsToKat(TStaffelTables& staffeln, int katNrVon, TKarteiTable& katDB) 
         teams.Locate(Teiln::IdNr, team);
         teams.StoreValues(teams.FieldList(Teiln::KatNr), {katNrNach});
     }
-    if (!moved.empty()) staffeln.MatchAllTeamsToKat(katDB);
+    if (!moved.empty()) staffeln.AdjustAllTeamsToKat(katDB);
     return static_cast<int>(moved.size());
 }
 

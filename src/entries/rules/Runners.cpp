@@ -90,7 +90,7 @@ static bool HasVornameOf(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     return !vorname.isEmpty() && Differences(vorname, a.Key).first.isEmpty();
 }
 
-TLikeness Compare(const TRunnerIdentity& a, const TRunnerIdentity& b) {
+TLikeness LikenessOf(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     if (a.HasNoName() || b.HasNoName()) return lkNone;
     if (a.Key == b.Key) return lkSameName;
     const auto isPart = [&] {

@@ -35,5 +35,5 @@ enum TLikeness {
     lkSameId,
     lkSameName,
 };
-TLikeness Compare(const TRunnerIdentity& a, const TRunnerIdentity& b);
+TLikeness LikenessOf(const TRunnerIdentity& a, const TRunnerIdentity& b);
 bool HaveSameIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b);

@@ -24,9 +24,11 @@ double TKatStartgelder::FeeFor(TStartgeldKind art) const {
     return FromCents(cents + std::llrint(static_cast<double>(cents * amount) / 10000));
 }
 
-std::optional<TStartgeldKind> TKatStartgelder::FindKind(double fee, bool isLate) const {
-    for (const TStartgeldKind art :
-         {TStartgeldKind{false, isLate}, {true, isLate}, {false, !isLate}, {true, !isLate}}) {
+std::optional<TStartgeldKind> TKatStartgelder::FindFeeKind(double fee, bool prefersZuschlag) const {
+    for (const TStartgeldKind art : {TStartgeldKind{false, prefersZuschlag},
+                                     {true, prefersZuschlag},
+                                     {false, !prefersZuschlag},
+                                     {true, !prefersZuschlag}}) {
         if (ToCents(FeeFor(art)) == ToCents(fee)) return art;
     }
     return {};
@@ -40,8 +42,8 @@ TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZu
 }
 
 double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
-                               bool isLate) {
-    if (const std::optional<TStartgeldKind> art = von.FindKind(fee, isLate))
+                               bool prefersZuschlag) {
+    if (const std::optional<TStartgeldKind> art = von.FindFeeKind(fee, prefersZuschlag))
         return nach.FeeFor(*art);
     if (fee == 0 || von.FirstFee == 0) return fee;
     return FromCents(ToCents(fee) + ToCents(nach.FirstFee) - ToCents(von.FirstFee));
@@ -63,7 +65,7 @@ TNewStartgelder ComputeNewStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
         if (team.Value(1) != katNr || isVakant || team.Value(3).toBool()) continue;
         const double currentFee = team.Value(2).toDouble();
         // Skips a team that has agreed on a lower fee.
-        if (currentFee < von.FirstFee && !von.FindKind(currentFee, false)) continue;
+        if (currentFee < von.FirstFee && !von.FindFeeKind(currentFee, false)) continue;
         const double fee = StartgeldAfterKatChange(currentFee, von, nach, false);
         if (fee != currentFee && fee >= 0) fees[team.Value(0).toInt()] = fee;
     }

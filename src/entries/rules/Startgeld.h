@@ -40,8 +40,8 @@ struct TKatStartgelder {
     // make it negative.
     double FeeFor(TStartgeldKind art) const;
     // Returns std::nullopt if the fee isn't a regular one of the class. If the fee is the same with
-    // and without the surcharge, isLate decides.
-    std::optional<TStartgeldKind> FindKind(double fee, bool isLate) const;
+    // and without the surcharge, prefersZuschlag decides.
+    std::optional<TStartgeldKind> FindFeeKind(double fee, bool prefersZuschlag) const;
 };
 TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZuschlag& zuschlag);
 
@@ -49,7 +49,7 @@ TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZu
 // fee there. Any other fee changes by the difference between the first fees. A fee of 0 stays, and
 // so does one from a class without fees.
 double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
-                               bool isLate);
+                               bool prefersZuschlag);
 
 // Returns the new fees of teams, by IdNr, while katDB is editing their class. Leaves out teams that
 // have paid, whose fee stays the same, or who have agreed on a lower one.

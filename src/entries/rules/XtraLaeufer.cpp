@@ -72,13 +72,13 @@ void AddXtra(TStaffelTables& staffeln, int runner, int lNr) {
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     if (runners.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr})) return;
     const TKombi kombi = KombiOfMap(ReadLaeuferKombis(runners).value(team), SplitLNr(lNr).Leg, 0);
-    AppendTeilnSt(runners, team, lNr);
+    AppendUnpostedTeilnSt(runners, team, lNr);
     PostWithNewIdNr(runners);
     TLaeuferKombi place{.IdNr = runners.FieldByName(TeilnSt::IdNr).AsInteger(), .LNr = lNr};
     WriteKombi(runners, place, kombi);
 }
 
-QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool isLegRun) {
+QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool hasLegResult) {
     if (!runners.Locate(TeilnSt::IdNr, runner)) return {};
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
@@ -86,7 +86,7 @@ QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool isLegRun) {
     // Returns whether somebody has run on this place, even without a name. A leg's result always
     // belongs to its first place.
     const auto hasRun = [&](const TLaeuferKombi& place) {
-        if (!isLegRun || !place.IsXtra()) return isLegRun;
+        if (!hasLegResult || !place.IsXtra()) return hasLegResult;
         runners.Locate(TeilnSt::IdNr, place.IdNr);
         const TField& ziel = runners.FieldByName(TeilnSt::Ziel);
         return runners.FieldByName(TeilnSt::NCKen).AsInteger() != 0 ||
@@ -145,7 +145,7 @@ void DeleteXtra(TStaffelTables& staffeln, int runner) {
         staffeln.MoveLaeufer(lNr++);
     }
     if (SplitLNr(lNr).XtraNr != 1) return;
-    AppendTeilnSt(runners, team, lNr);
+    AppendUnpostedTeilnSt(runners, team, lNr);
     for (std::size_t i = 0; i < kept.size(); ++i) {
         kept[i]->SetValue(values[static_cast<qsizetype>(i)]);
     }
@@ -220,7 +220,7 @@ static void SetSexes(TTableCursor& runners, const QVariant& team,
     }
 }
 
-void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
+void ConvertTeamToVakantPlace(TStaffelTables& staffeln, TDataSet& katDB) {
     TTableCursor& teams = staffeln.Teiln;
     teams.Edit();
     teams.FieldByName(Teiln::ClubNr).SetValue(VakantClubNr);
@@ -237,8 +237,8 @@ void SetVakant(TStaffelTables& staffeln, TDataSet& katDB) {
     const std::map<int, QVariant> sexes = SexesOf(staffeln.TeilnSt, team);
     const auto readKombis = [&] { return ReadLaeuferKombis(staffeln.TeilnSt).value(team.toInt()); };
     const TLaeuferKombis kombis = readKombis();
-    staffeln.DeleteLaeufer();
-    staffeln.MatchTeamToKat(katDB);
+    staffeln.DeleteAllLaeufer();
+    staffeln.AdjustTeamToKat(katDB);
     CopyKombis(staffeln.TeilnSt, team.toInt(), readKombis(), kombis);
     SetSexes(staffeln.TeilnSt, team, sexes);
 }

@@ -22,8 +22,8 @@ int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB);
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
 // Call it after a name was entered in a free place. If the place has no map, moves the runner to a
 // free place of his leg that has one. Returns a message for the user, if any. Afterwards `runners`
-// shows only his team. isLegRun: the leg has a result.
-QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool isLegRun);
+// shows only his team. hasLegResult: the leg has a result.
+QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool hasLegResult);
 
 // Returns whether the user agrees to delete the runner and the card that was read for him, if any.
 bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
@@ -44,4 +44,4 @@ bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
 void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSet& katDB);
 // Makes staffeln.Teiln's current team a vacant place. Its class must be katDB's current record.
 // Number, name and forkings stay, since the maps are printed, but the runners' starts are deleted.
-void SetVakant(TStaffelTables& staffeln, TDataSet& katDB);
+void ConvertTeamToVakantPlace(TStaffelTables& staffeln, TDataSet& katDB);

@@ -43,14 +43,14 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
     };
     Archiv->miArchivTeiln->OnClick = [this] { InsertArchivTeiln(); };
     Archiv->miArchivClub->OnClick = [this] { InsertArchivClub(); };
-    Archiv->miRestoreArchiv->OnClick = [this] { Archiv->RestoreLayout(FormIniDateiName); };
+    Archiv->miRestoreArchiv->OnClick = [this] { Archiv->RestoreDefaultLayout(FormIniDateiName); };
 
     fld_ArchivQuickLoad->OnClick = [this] { SwitchArchivModus(); };
     for (TZNCheckbox* box : {fld_ArchivFilterClub, fld_UseArchivClubNr}) {
         box->OnClick = [this] {
             const TWaitCursor wait;
             SetArchivClubFilter();
-            EnableArchiv();
+            EnableArchivControls();
         };
     }
     fld_SortModeArchiv->OnChange = [this] {
@@ -88,7 +88,7 @@ void TQVMldTeilnehmerForm::SwitchArchivModus() {
     OpenArchiv(false);
 }
 
-void TQVMldTeilnehmerForm::EnableArchiv() {
+void TQVMldTeilnehmerForm::EnableArchivControls() {
     Archiv->EnableControls(miRefresh->isEnabled(), !BottomPanel->isHidden());
 }
 
@@ -108,7 +108,7 @@ void TQVMldTeilnehmerForm::SetArchivClubFilter() {
 // --- Taking over ---
 
 void TQVMldTeilnehmerForm::InsertArchivTeiln() {
-    if (Archiv->tvArchiv->FocusedRecord() == TGridRecord::None || !CanFillLaeufer()) {
+    if (Archiv->tvArchiv->FocusedRecord() == TGridRecord::None || !PrepareToFillLaeufer()) {
         return SystemBeep();
     }
     constexpr char caption[] = "Teilnehmer aus dem Archiv einfuegen";
@@ -139,7 +139,7 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
     isFromArchiv_ = true;
     const QVariant adresse = Archiv->ArTeilnDB.FieldByName(ArTeiln::AdressIdNr).Value();
     const bool hasAdresse = !adresse.isNull() && Archiv->ArAdressDB.Locate(Adress::IdNr, adresse);
-    if (hasAdresse || !Compare(former, identityOf())) {
+    if (hasAdresse || !LikenessOf(former, identityOf())) {
         spAdresse->ReplaceAdresse(hasAdresse ? &Archiv->ArAdressDB : nullptr);
     }
     if (!fld_MldQuickEnter->isChecked()) return FocusDetails();

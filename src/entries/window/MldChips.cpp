@@ -142,7 +142,7 @@ bool TQVMldTeilnehmerForm::IsChipNrFocused() const {
 
 // Returns false if the user has only chosen a runner, or has typed a name and now waits in the
 // column of the card number.
-bool TQVMldTeilnehmerForm::IsTyping() const {
+bool TQVMldTeilnehmerForm::WouldCardInterrupt() const {
     const bool isAtWork = !typingDeadline_.hasExpired();
     if (!TeilnStGrid->isAncestorOf(focusWidget())) {
         return dynamic_cast<const QLineEdit*>(focusWidget()) && (Geaendert() || isAtWork);
@@ -164,8 +164,8 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     // would get into the next runner. The reader gives no signal then, so the card is inserted
     // again.
     const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsChipNrFocused();
-    if (IsTyping() || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
-        !CanFillLaeufer()) {
+    if (WouldCardInterrupt() || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
+        !PrepareToFillLaeufer()) {
         return SystemBeep();
     }
     ChipReading.LetzteChipNr = cards.back().ChipNr;
@@ -183,7 +183,7 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
     tvTeilnSt->Column(TeilnSt::ChipNr).SetVisible(true);
-    const bool wasEdited = IsDetailEdited();
+    const bool wasEdited = IsEditingDetail();
     EditRecord(TeilnStDB); // another PC may have entered his card
     const bool twoChips = tvTeilnSt->Column(TeilnSt::ChipNrBck).Visible();
     const TChipField platz = FindChipField(TeilnStDB, twoChips);
@@ -216,8 +216,7 @@ void TQVMldTeilnehmerForm::FocusNextLaeufer() {
         const TField& name = TeilnStDB.FieldByName(TeilnSt::Name);
         const bool isNamed = !IsNoName(name.Value());
         tvTeilnSt->FocusRow(next);
-        if (tvTeilnSt->IsFocusedRecordReplaced() ||
-            !TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull())
+        if (tvTeilnSt->IsFocusedRecordUnseen() || !TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull())
             return;
         FocusChipNr();
         // If the user types each name before its card, focuses the next name.
@@ -247,7 +246,7 @@ void TQVMldTeilnehmerForm::SearchChip() {
     CheckFehler();
     const bool isFocusedRunner = tvTeilnSt->FocusedValue(TeilnSt::ChipNr) == chipNr;
     if (FocusLaeuferWithChip(chipNr, !isFocusedRunner)) return;
-    if (isFocusedRunner && IsOnlyChipHolder(TeilnStDB)) return FocusChipNr();
+    if (isFocusedRunner && IsOnlyRunnerWithChip(TeilnStDB)) return FocusChipNr();
     ShowMeldung(this, "Chip suchen", "Chip nicht gefunden");
     fld_ChipSuchen->setFocus();
 }
@@ -276,7 +275,7 @@ bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fro
     if (!fromStart && FocusChipInTeam(chipNr, tvTeilnSt->FocusedRow() + 1)) return true;
     const QSet<int> teams = TeamsWithChip(TeilnStDB, chipNr);
     const auto goTo = [&](TGridRecord team) {
-        if (team == TGridRecord::None || !IsTeamSearched(team, chipNr) ||
+        if (team == TGridRecord::None || !MustSearchTeam(team, chipNr) ||
             !teams.contains(tvWorkGridDB->Value(team, Teiln::IdNr).toInt())) {
             return false;
         }
@@ -295,12 +294,12 @@ bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fro
 }
 
 // Skips vacant places in the search for runners without a card.
-bool TQVMldTeilnehmerForm::IsTeamSearched(TGridRecord team, const QVariant& chipNr) const {
+bool TQVMldTeilnehmerForm::MustSearchTeam(TGridRecord team, const QVariant& chipNr) const {
     return !chipNr.isNull() || tvWorkGridDB->Value(team, Teiln::ClubNr) != VakantClubNr;
 }
 
 bool TQVMldTeilnehmerForm::FocusChipInTeam(const QVariant& chipNr, int firstRow) {
-    if (BottomPanel->isHidden() || !IsTeamSearched(tvWorkGridDB->FocusedRecord(), chipNr))
+    if (BottomPanel->isHidden() || !MustSearchTeam(tvWorkGridDB->FocusedRecord(), chipNr))
         return false;
     // Begins at row 0 if no row is focused, since the team's runners were deleted.
     for (int row = std::max(firstRow, 0); row < tvTeilnSt->RowCount(); ++row) {

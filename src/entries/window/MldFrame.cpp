@@ -234,7 +234,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
         const std::optional<int> found = FindNamedClub(clubs, -1, {}, name);
         return found ? QVariant(*found) : QVariant();
     };
-    club.OnUnknown = [this](const QString& name) { ConfirmNewClub(name); };
+    club.OnUnknown = [this](const QString& name) { BeginNewClubIfConfirmed(name); };
     auto& kat = static_cast<TGridLookupProperties&>(view.Column(Teiln::KatNr).Properties());
     kat.UnknownText = "KatKurz unbekannt";
 
@@ -253,9 +253,9 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
         if (column.FieldName() != Teiln::KatNr || Closing) return;
         const QScopedValueRollback wanted(PostPressed, true);
         WorkDB.UpdateRecord(); // takes the choice from the editor
-        KatNrChanged();
+        AdjustStartgeldToKat();
     };
-    view.OnFocusedRecordChanged = [this] { FocusedTeilnChanged(); };
+    view.OnFocusedRecordChanged = [this] { HandleFocusedTeilnChange(); };
     view.OnDrawCell = [this](QPainter&, TGridCell& cell) {
         static const QStringList colored{Teiln::ClubNr, Teiln::StartNr, Teiln::KatNr, Teiln::StBez};
         if (colored.contains(cell.Column->FieldName()) &&
@@ -294,7 +294,7 @@ void TQVMldTeilnehmerForm::BuildClubView() {
         changed(column);
         if (column.FieldName() == Club::ClubNr) edited_.IsNrProposed = false;
     };
-    view.OnFocusedRecordChanged = [this] { FocusedClubChanged(); };
+    view.OnFocusedRecordChanged = [this] { HandleFocusedClubChange(); };
     EnableOrtAbkSorting(view);
 }
 
@@ -325,5 +325,5 @@ void TQVMldTeilnehmerForm::BuildKatView() {
     });
     view.Column(Kat::KatNr).SetSortOrder(soAscending);
     view.Column(Kat::KatTyp1).Properties().ImmediatePost = true;
-    view.OnFocusedRecordChanged = [this] { FocusedKatChanged(); };
+    view.OnFocusedRecordChanged = [this] { HandleFocusedKatChange(); };
 }

@@ -22,7 +22,7 @@ namespace {
 
 constexpr QColor XtraGround{255, 221, 255};
 
-bool IsEdited(const TDataSet& table) {
+bool IsBeingEdited(const TDataSet& table) {
     return table.State() == dsEdit || table.State() == dsInsert;
 }
 
@@ -142,7 +142,7 @@ void TQVMldTeilnehmerForm::ShowTeilnSt() {
     SetArchivClubFilter();
 }
 
-bool TQVMldTeilnehmerForm::CanFillLaeufer() {
+bool TQVMldTeilnehmerForm::PrepareToFillLaeufer() {
     return View() == vwTeiln && !BottomPanel->isHidden() && TeilnStDB.Active() &&
            !TeilnStDB.IsEmpty() && tvWorkGridDB->CloseEditor() && tvTeilnSt->CloseEditor();
 }
@@ -183,7 +183,7 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
     const int clubNr = WorkDB.FieldByName(Teiln::ClubNr).AsInteger();
     chipRecordAction_ = CheckLaeufer(check, TeilnStDB, ChipDB, spalten, ChipReading,
                                      formerRunners_.Find(TeilnStDB, clubNr));
-    AskMietChip(check, TeilnStDB, ChipDB, [this](int chipNr) {
+    SetMietChipIfConfirmed(check, TeilnStDB, ChipDB, [this](int chipNr) {
         return Archiv->IsOpen() && IsMietChip(Archiv->ArTeilnDB, chipNr, AktWK()->ChipSystem);
     });
 }
@@ -198,7 +198,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     CheckControls();
     auto refused = qScopeGuard([this] { PostCall(this, [this] { CancelUnchangedLaeufer(); }); });
     CheckTeilnSt();
-    if (IsEdited(WorkDB)) WorkDB.UpdateRecord();
+    if (IsBeingEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
         CheckTeiln();
         isTeilnChecked_ = true;
@@ -212,7 +212,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
 // If the user rejects a card number, the former one is restored. If nothing else was changed,
 // editing ends.
 void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
-    if (!IsDetailEdited() || WorkDB.Modified()) return;
+    if (!IsEditingDetail() || WorkDB.Modified()) return;
     for (const TDetailPanel* panel : DetailPanels()) {
         if (panel->IsGeaendert() || panel->IsNewRecord()) return;
     }
@@ -225,8 +225,8 @@ void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
 
 // A new runner doesn't keep the ids and address of the former one, but gets back his own.
 void TQVMldTeilnehmerForm::ReplacePersonalData(const TPersonKey& former) {
-    const auto personalData =
-        formerRunners_.Exchange(TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
+    const auto personalData = formerRunners_.RememberFormerAndFindNew(
+        TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
     if (!personalData || isFromArchiv_) return;
     for (const auto& [name, id] : {std::pair(TeilnSt::DBIdNr, personalData->DBIdNr),
                                    {TeilnSt::IOFIdNr, personalData->IOFIdNr}}) {

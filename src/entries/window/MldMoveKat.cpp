@@ -17,7 +17,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         TTableCursor kat(KlKatDB);
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         const auto isMoved = TeamFilterForKat(WorkDB, dialog->KatNrVon);
-        const TVerluste verluste = VerlusteInKat(*AktWK(), kat, isMoved);
+        const TVerluste verluste = VerlusteIfAdjustedToKat(*AktWK(), kat, isMoved);
         const int count = CountStaffelnWithZiel(
             *AktWK(), [&](int katNr) { return katNr == dialog->KatNrVon; }, 1);
         QStringList texts{
@@ -38,7 +38,7 @@ void TQVMldTeilnehmerForm::miMoveKatClick() {
         if (!kat.Locate(Kat::KatNr, dialog->KatNrNach)) return; // another PC has deleted it
         moved = MoveTeamsToKat(staffeln, dialog->KatNrVon, kat);
     };
-    ChangeWithFollowUp(move);
+    RunWithTeamFollowUp(move);
     if (moved == 0) return ShowMeldung(this, windowTitle(), "Keine Staffeln gefunden");
     RefreshData();
     tvWorkGridDB->ReapplyOrder(); // a grouped view then shows the teams below their new class

@@ -50,7 +50,7 @@ void TQVMldTeilnehmerForm::BeginNewClub(const QString& name) {
     EnableControls();
 }
 
-void TQVMldTeilnehmerForm::ConfirmNewClub(const QString& name) {
+void TQVMldTeilnehmerForm::BeginNewClubIfConfirmed(const QString& name) {
     const auto& clubs =
         static_cast<const TGridLookupProperties&>(tvWorkGridDB->Column(Teiln::ClubNr).Properties());
     // Finds a club whose name has the same beginning, since most typing errors come later.
@@ -95,7 +95,7 @@ void TQVMldTeilnehmerForm::CloseClubPanel() {
 // --- Address ---
 
 void TQVMldTeilnehmerForm::ShowAdresse() {
-    if (!IsDetailEdited()) spAdresse->Show(TeilnStDB);
+    if (!IsEditingDetail()) spAdresse->Show(TeilnStDB);
 }
 
 void TQVMldTeilnehmerForm::miAdresseClick() {

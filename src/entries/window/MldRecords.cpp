@@ -90,7 +90,7 @@ void TQVMldTeilnehmerForm::ValidateRecord() {
         return spClubDetails->Save();
     }
     case vwKat:
-        return CheckKat();
+        return CheckKatAndUpdateTeams();
     }
 }
 
@@ -120,13 +120,13 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     spClubDetails->Check();
     const TField& clubNr = WorkDB.FieldByName(Teiln::ClubNr);
     if (edited_.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr)
-        SetFeeForVakantPlace();
+        ChargeForTakenVakantPlace();
     const bool isNrTyped = withStartNr && (WorkDB.State() != dsInsert || !edited_.IsNrProposed);
     CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNewRecord());
     const bool isOtherClub = edited_.ClubNr > VakantClubNr && clubNr.Value() != edited_.ClubNr;
     if (isOtherClub) ConfirmClubChange(check, DeletedVerluste());
     ConfirmDuplicateTeamName(check, WorkDB);
-    ConfirmKatChange(check, WorkDB, KatDB, *AktWK(), IsDetailEdited() ? &TeilnStDB : nullptr);
+    ConfirmKatChange(check, WorkDB, KatDB, *AktWK(), IsEditingDetail() ? &TeilnStDB : nullptr);
     ConfirmStartNrChange(check, WorkDB, *AktWK());
 }
 
@@ -154,7 +154,7 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
             if (isNew) store();
             if (kat.Locate(Kat::KatNr, katNr.Value()) &&
                 staffeln.Teiln.Locate(Teiln::IdNr, idNr.Value())) {
-                staffeln.MatchTeamToKat(kat);
+                staffeln.AdjustTeamToKat(kat);
             }
             if (!isNew) {
                 CheckNobodyEdits(staffeln.TeilnSt, idNr.Value());
@@ -168,27 +168,28 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
         if (folgen) Guarded([&] { folgen->Apply(WorkDB, KatDB); });
     }
     if (isNew && startNr.AsInteger() != typedNr) edited_.TakenStartNr = typedNr;
-    if (!isNew && formerNr > 0 && typedNr != formerNr) MoveFinishTimes(WorkDB, formerNr);
+    if (!isNew && formerNr > 0 && typedNr != formerNr) MoveFinishTimesAfterCommit(WorkDB, formerNr);
 }
 
-void TQVMldTeilnehmerForm::CheckKat() {
+void TQVMldTeilnehmerForm::CheckKatAndUpdateTeams() {
     TSpaltenCheck check(*this, *tvKatDB);
     CheckKatFelder(check, KlKatDB, WorkDB);
     spKatTyp->Check();
     CheckKatStartgeldXtra(check, KlKatDB);
-    const bool changesLaeufer = ConfirmKatLegChange(check, KlKatDB, WorkDB, *AktWK());
+    const bool changesLaeufer = HasKatLegChangeOrAbort(check, KlKatDB, WorkDB, *AktWK());
     const TNewStartgelder fees = AskNewStartgelder(check, KlKatDB, WorkDB, TypedStgAdd());
 
     spKatTyp->Save();
     if (!changesLaeufer && fees.empty()) return;
-    ChangeInTransaction([&](TStaffelTables& staffeln) {
-        if (changesLaeufer) staffeln.MatchAllTeamsToKat(KlKatDB);
+    RunInTransactionOrAbort([&](TStaffelTables& staffeln) {
+        if (changesLaeufer) staffeln.AdjustAllTeamsToKat(KlKatDB);
         StoreStartgelder(staffeln.Teiln, fees);
     });
     WorkDB.Refresh();
 }
 
-void TQVMldTeilnehmerForm::ChangeInTransaction(const std::function<void(TStaffelTables&)>& change) {
+void TQVMldTeilnehmerForm::RunInTransactionOrAbort(
+    const std::function<void(TStaffelTables&)>& change) {
     const TWaitCursor wait;
     try {
         RunWithLockRetry(WorkDB, [&] {
@@ -203,9 +204,9 @@ void TQVMldTeilnehmerForm::ChangeInTransaction(const std::function<void(TStaffel
     }
 }
 
-void TQVMldTeilnehmerForm::ChangeWithFollowUp(const std::function<void(TStaffelTables&)>& change) {
+void TQVMldTeilnehmerForm::RunWithTeamFollowUp(const std::function<void(TStaffelTables&)>& change) {
     const TTeamFollowUp folgen(WorkDB);
-    ChangeInTransaction([&](TStaffelTables& staffeln) {
+    RunInTransactionOrAbort([&](TStaffelTables& staffeln) {
         change(staffeln);
         folgen.Apply(staffeln.Teiln, KatDB);
     });
@@ -213,8 +214,8 @@ void TQVMldTeilnehmerForm::ChangeWithFollowUp(const std::function<void(TStaffelT
 
 void TQVMldTeilnehmerForm::RemoveIfUnchanged(const QVariant& team, const QString& seen,
                                              const std::function<void(TStaffelTables&)>& remove) {
-    ChangeWithFollowUp([&](TStaffelTables& staffeln) {
-        if (staffeln.LocateUnchanged(team, seen)) remove(staffeln);
+    RunWithTeamFollowUp([&](TStaffelTables& staffeln) {
+        if (staffeln.LocateOrThrowIfChanged(team, seen)) remove(staffeln);
     });
 }
 
@@ -374,7 +375,7 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
 
 // Deletes the team and its runners in one transaction, which the dataset alone can't do.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
-    WorkDB.CheckBrowseMode();
+    WorkDB.FinishEditing();
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
     WorkDBBeforeDelete(WorkDB);
@@ -385,7 +386,7 @@ void TQVMldTeilnehmerForm::DeleteTeiln() {
 }
 
 void TQVMldTeilnehmerForm::DeleteKat() {
-    KlKatDB.CheckBrowseMode();
+    KlKatDB.FinishEditing();
     WorkDBBeforeDelete(KlKatDB);
     try {
         DeleteKategorie(KlKatDB);
@@ -399,7 +400,7 @@ void TQVMldTeilnehmerForm::DeleteKat() {
 }
 
 void TQVMldTeilnehmerForm::DeleteClub() {
-    ClClubDB.CheckBrowseMode();
+    ClClubDB.FinishEditing();
     WorkDBBeforeDelete(ClClubDB);
     DeleteRecordAndAdressen(this, ClClubDB, AdressDB);
     RefreshLists(ClClubDB);

@@ -20,7 +20,7 @@ void TQVMldTeilnehmerForm::SetStartgeld() {
 }
 
 // Converts the fee to the new class. A vacant place had no fee, so its team gets that of the class.
-void TQVMldTeilnehmerForm::KatNrChanged() {
+void TQVMldTeilnehmerForm::AdjustStartgeldToKat() {
     if (Creating || (WorkDB.State() != dsEdit && WorkDB.State() != dsInsert)) return;
     if (WorkDB.State() == dsInsert) return SetStartgeld();
     TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
@@ -41,7 +41,7 @@ void TQVMldTeilnehmerForm::fld_Startgeld2Click() {
 }
 
 // A team that takes a vacant place pays like any late entry. A fee that was typed stays.
-void TQVMldTeilnehmerForm::SetFeeForVakantPlace() {
+void TQVMldTeilnehmerForm::ChargeForTakenVakantPlace() {
     const TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
     if (VarEqual(fee.Value(), edited_.KatStartgeld)) {
         SetStartgeld();

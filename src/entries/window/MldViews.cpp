@@ -29,14 +29,14 @@ void TQVMldTeilnehmerForm::WorkGridFocusedViewChanged() {
     CloseAdressPanel();
     const TView former = std::exchange(formerView_, View());
     if (former == vwTeiln && View() != vwTeiln) LocateClubOrKatOfTeam();
-    ViewChanged();
+    HandleViewChange();
     bezahlt_.reset();
     TBaseWorkForm::WorkGridFocusedViewChanged();
     UpdatePanels();
     FocusWorkGrid(); // a click on the tab has taken the focus
 }
 
-void TQVMldTeilnehmerForm::ViewChanged() {
+void TQVMldTeilnehmerForm::HandleViewChange() {
     const TViewTexts& texts = ViewTexts[View()];
     HelpContext = texts.HelpContext;
     txDeleteConfirm = MLText(texts.DeleteConfirm);
@@ -69,7 +69,7 @@ void TQVMldTeilnehmerForm::UpdatePanels() {
     }
 }
 
-void TQVMldTeilnehmerForm::FocusedTeilnChanged() {
+void TQVMldTeilnehmerForm::HandleFocusedTeilnChange() {
     if (Creating || View() != vwTeiln) return;
     teamBezahlt_ = 0;
     ShowHint(); // replaces a hint about the former team
@@ -77,11 +77,11 @@ void TQVMldTeilnehmerForm::FocusedTeilnChanged() {
     UpdatePanels();
 }
 
-void TQVMldTeilnehmerForm::FocusedClubChanged() {
+void TQVMldTeilnehmerForm::HandleFocusedClubChange() {
     if (!Creating && View() == vwClub) ShowClubDetails();
 }
 
-void TQVMldTeilnehmerForm::FocusedKatChanged() {
+void TQVMldTeilnehmerForm::HandleFocusedKatChange() {
     if (!Creating && View() == vwKat) spKatTyp->Show(KlKatDB);
 }
 
@@ -99,7 +99,7 @@ void TQVMldTeilnehmerForm::EnableOwnControls() {
         control->setEnabled(!Geaendert());
     }
     UpdateDetailsVisibility();
-    EnableArchiv();
+    EnableArchivControls();
     EnablePanels();
 }
 

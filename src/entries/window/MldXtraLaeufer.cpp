@@ -12,10 +12,10 @@
 
 // --- Runners ---
 
-bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
+bool TQVMldTeilnehmerForm::PrepareLaeuferChange(bool mustBeXtra) {
     if (!CheckGeaendert()) return false;
     AbortIfReplaced(TeilnStDB);
-    if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() != isXtra) {
+    if (TeilnStDB.IsEmpty() || TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean() != mustBeXtra) {
         SystemBeep();
         return false;
     }
@@ -27,7 +27,7 @@ bool TQVMldTeilnehmerForm::CanChangeLaeufer(bool isXtra) {
 }
 
 // Runs `change`. Then focuses the runner with this LNr or, if there is none, the one before.
-void TQVMldTeilnehmerForm::ChangeLaeufer(
+void TQVMldTeilnehmerForm::ChangeLaeuferAndFocus(
     int lNr, const std::function<void(TStaffelTables& staffeln)>& change) {
     const auto show = qScopeGuard([this, lNr] {
         Guarded([&] {
@@ -38,16 +38,17 @@ void TQVMldTeilnehmerForm::ChangeLaeufer(
             FocusDetails();
         });
     });
-    ChangeInTransaction(change);
+    RunInTransactionOrAbort(change);
 }
 
 void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
-    if (!CanChangeLaeufer(false)) return;
+    if (!PrepareLaeuferChange(false)) return;
     const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int lNr = TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger() + direction;
     if (TeilnStDB.Lookup(TeilnSt::LNr, lNr, TeilnSt::IdNr).isNull()) return SystemBeep();
     bool withChips = true;
-    ChangeLaeufer(lNr, [&](auto& staffeln) { withChips = SwapLaeufer(staffeln, runner, lNr); });
+    ChangeLaeuferAndFocus(lNr,
+                          [&](auto& staffeln) { withChips = SwapLaeufer(staffeln, runner, lNr); });
     if (withChips) return ShowHint();
     for (const int place : {lNr - direction, lNr}) {
         const auto textOf = [&](const char* field) {
@@ -66,20 +67,20 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
 }
 
 void TQVMldTeilnehmerForm::btn_XtraInsertClick() {
-    if (!CanChangeLaeufer(true)) return;
+    if (!PrepareLaeuferChange(true)) return;
     TSpaltenCheck check(*this, *tvTeilnSt);
     const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int lNr = UnusedXtraLNrOrReject(check, TeilnStDB);
-    ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { AddXtra(staffeln, runner, lNr); });
+    ChangeLaeuferAndFocus(lNr, [=](TStaffelTables& staffeln) { AddXtra(staffeln, runner, lNr); });
 }
 
 void TQVMldTeilnehmerForm::btn_XtraDeleteClick() {
-    if (!CanChangeLaeufer(true)) return;
+    if (!PrepareLaeuferChange(true)) return;
     TSpaltenCheck check(*this, *tvTeilnSt);
     const int runner = TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger();
     const int lNr = TeilnStDB.FieldByName(TeilnSt::LNr).AsInteger();
     if (!ConfirmDeleteXtra(check, TeilnStDB, ChipDB)) return;
-    ChangeLaeufer(lNr, [=](TStaffelTables& staffeln) { DeleteXtra(staffeln, runner); });
+    ChangeLaeuferAndFocus(lNr, [=](TStaffelTables& staffeln) { DeleteXtra(staffeln, runner); });
 }
 
 // --- Vacant places ---
@@ -108,6 +109,6 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     RemoveIfUnchanged(team, seen, [this](TStaffelTables& staffeln) {
         TTableCursor kat(KatDB);
         const QVariant katNr = staffeln.Teiln.FieldByName(Teiln::KatNr).Value();
-        if (kat.Locate(Kat::KatNr, katNr)) SetVakant(staffeln, kat);
+        if (kat.Locate(Kat::KatNr, katNr)) ConvertTeamToVakantPlace(staffeln, kat);
     });
 }

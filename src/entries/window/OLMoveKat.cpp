@@ -47,11 +47,11 @@ void TOLMoveKatForm::ValidateData() {
 
 void TOLMoveKatForm::SaveData() {
     KatDB.Refresh();
-    KatNrVon = KatNrOf(fld_KatVon);
-    KatNrNach = KatNrOf(fld_KatNach);
+    KatNrVon = ChosenKatNrOrAbort(fld_KatVon);
+    KatNrNach = ChosenKatNrOrAbort(fld_KatNach);
 }
 
-int TOLMoveKatForm::KatNrOf(const TZNCombobox* list) {
+int TOLMoveKatForm::ChosenKatNrOrAbort(const TZNCombobox* list) {
     if (!KatDB.Locate(Kat::KatKurz, list->currentText()))
         ShowRecordDeletedAbort(this, list->currentText());
     return KatDB.FieldByName(Kat::KatNr).AsInteger();

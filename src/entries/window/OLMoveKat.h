@@ -25,7 +25,7 @@ protected:
 
 private:
     void FillKatListe(TZNCombobox* list);
-    int KatNrOf(const TZNCombobox* list);
+    int ChosenKatNrOrAbort(const TZNCombobox* list);
 
     TKarteiTable KatDB;
 };

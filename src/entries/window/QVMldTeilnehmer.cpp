@@ -72,7 +72,7 @@ void TQVMldTeilnehmerForm::AfterCreate() {
         NoNameTexts();
     ShowStgAdd();
     CreateChipTreiber();
-    ViewChanged();
+    HandleViewChange();
 }
 
 void TQVMldTeilnehmerForm::ShowStgAdd() {
@@ -112,11 +112,11 @@ void TQVMldTeilnehmerForm::AfterVisible() {
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
     // Reminds the user to start the reader.
     if (fld_CSDevice->count() > 0) WriteHint("Das Lesegeraet ist aus.");
-    ShowRaceIsOver();
+    ReportIfRaceIsOver();
 }
 
 // Reports once that the race is over: the user may have opened last year's event by mistake.
-void TQVMldTeilnehmerForm::ShowRaceIsOver() {
+void TQVMldTeilnehmerForm::ReportIfRaceIsOver() {
     static QString reportedVerz;
     const TQVWKDaten& wk = *AktWK();
     if (!TRaceDay(wk).IsOver(QDateTime::currentDateTime()) || reportedVerz == wk.aktWKVerz) return;

@@ -114,7 +114,7 @@ protected:
     void AfterCreate() override;
     void AfterShow() override;
     void AfterVisible() override;
-    void ShowRaceIsOver();
+    void ReportIfRaceIsOver();
     void BeforeClose() override;
     void CloseTables() override;
     void RefreshData() override;
@@ -149,12 +149,12 @@ protected:
     void CheckSlidePanels() override;
     void SetColumnLayout(bool isNachmeldung);
 
-    void ViewChanged();
+    void HandleViewChange();
     void ShowHint() override;
     void UpdatePanels();
-    void FocusedTeilnChanged();
-    void FocusedClubChanged();
-    void FocusedKatChanged();
+    void HandleFocusedTeilnChange();
+    void HandleFocusedClubChange();
+    void HandleFocusedKatChange();
     void LocateClubOrKatOfTeam();
 
     TView formerView_ = vwTeiln;
@@ -180,11 +180,11 @@ protected:
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsNewRecordEmpty() const override;
     bool isTeilnChecked_ = false;
-    void CheckKat();
+    void CheckKatAndUpdateTeams();
     // Runs `change` in one transaction. If it fails, shows a message and aborts.
-    void ChangeInTransaction(const std::function<void(TStaffelTables& staffeln)>& change);
+    void RunInTransactionOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
     // Does the same for a change that deletes teams or moves them to another class.
-    void ChangeWithFollowUp(const std::function<void(TStaffelTables& staffeln)>& change);
+    void RunWithTeamFollowUp(const std::function<void(TStaffelTables& staffeln)>& change);
     // Calls `remove`, which deletes the team or makes it a vacant place, unless another PC has
     // changed the team: `seen` is the hash of the record that the user saw.
     void RemoveIfUnchanged(const QVariant& team, const QString& seen,
@@ -238,7 +238,7 @@ protected:
     void RestoreTeilnStLayout();
     // Returns whether the archive or card reader can fill in the focused runner: there is one, and
     // no cell contains invalid input.
-    bool CanFillLaeufer();
+    bool PrepareToFillLaeufer();
 
     TZNGrid* TeilnStGrid = nullptr;
     TZNGridView* tvTeilnSt = nullptr;
@@ -255,8 +255,9 @@ protected:
     void btn_XtraDeleteClick();
     // Returns false, after a beep or a message, if the focused runner can't be moved or deleted
     // now.
-    bool CanChangeLaeufer(bool isXtra);
-    void ChangeLaeufer(int lNr, const std::function<void(TStaffelTables& staffeln)>& change);
+    bool PrepareLaeuferChange(bool mustBeXtra);
+    void ChangeLaeuferAndFocus(int lNr,
+                               const std::function<void(TStaffelTables& staffeln)>& change);
 
     TZNGraphicButton* btn_MoveUp = nullptr;
     TZNGraphicButton* btn_MoveDown = nullptr;
@@ -267,9 +268,9 @@ protected:
     double CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB);
     // Writes the fee into the team being edited, unless it is negative.
     void SetStartgeld();
-    void KatNrChanged(); // the user has chosen another class for the team
+    void AdjustStartgeldToKat(); // the user has chosen another class for the team
     void fld_Startgeld2Click();
-    void SetFeeForVakantPlace(); // for a team that takes a vacant place
+    void ChargeForTakenVakantPlace(); // for a team that takes a vacant place
 
     // --- What is paid: MldBezahlt.cpp ---
     // Returns what the focused team costs as it is stored, or 0 if the team isn't marked as paid.
@@ -296,7 +297,7 @@ protected:
     void miNeuerClubClick() { BeginNewClub({}); }
     void BeginNewClub(const QString& name);
     // Asks whether to create a club that doesn't exist.
-    void ConfirmNewClub(const QString& name);
+    void BeginNewClubIfConfirmed(const QString& name);
     void btn_CloseClubClick();
     void CloseClubPanel(); // without asking
 
@@ -312,7 +313,7 @@ protected:
     void CloseArchiv() { Archiv->Close(); }
     void SwitchArchivModus();
     void SetArchivClubFilter();
-    void EnableArchiv();
+    void EnableArchivControls();
     void InsertArchivTeiln();
     QString LegOfArchivTeiln();
     void InsertArchivClub();
@@ -332,7 +333,7 @@ protected:
     void ProcessReadChip();
     bool FormKeyDown(QKeyEvent* e) override;
     bool IsChipNrFocused() const;
-    bool IsTyping() const; // returns whether a card would interrupt the user
+    bool WouldCardInterrupt() const; // returns whether a card would interrupt the user
     void SetGelesenenChip();
     void FocusNextLaeufer();
 
@@ -342,7 +343,7 @@ protected:
     // Focuses the first runner with this card, or without a card if it is Null. Searches from the
     // first team, or from the focused runner on.
     bool FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart);
-    bool IsTeamSearched(TGridRecord team, const QVariant& chipNr) const;
+    bool MustSearchTeam(TGridRecord team, const QVariant& chipNr) const;
     bool FocusChipInTeam(const QVariant& chipNr, int firstRow); // of the focused team
     void FocusChipNr();
 

@@ -84,7 +84,7 @@ TZNGridView* TQVZielChipsZuordnenForm::AddList(QSplitter* to, const char* name,
     TZNGridView* const view = grid->AddView(name);
     grid->AddLevel(QByteArray(name) + "Level", {}, view);
     SetUpCardGrid(*view, columns);
-    view->OnFocusedRecordChanged = [this] { FocusedCardChanged(); };
+    view->OnFocusedRecordChanged = [this] { HandleFocusedCardChange(); };
     return view;
 }
 
@@ -111,7 +111,7 @@ void TQVZielChipsZuordnenForm::RefreshLists() {
         FillCardGrid(*tvReserve, rows, [](auto& row) { return row.IsReserve && row.ChipNr > 0; });
         FillCardGrid(*tvLaeufer, rows, [](auto& row) { return !row.IsReserve; });
     }
-    FocusedCardChanged();
+    HandleFocusedCardChange();
 }
 
 void TQVZielChipsZuordnenForm::FocusSearchedRunner() {
@@ -124,7 +124,7 @@ void TQVZielChipsZuordnenForm::FocusSearchedRunner() {
     fld_Suchen->ShowFehler(MLText("Ungueltige Eingabe"));
 }
 
-void TQVZielChipsZuordnenForm::FocusedCardChanged() {
+void TQVZielChipsZuordnenForm::HandleFocusedCardChange() {
     if (isFilling_ || Creating) return;
     const std::optional<TListedCard> reserve = FocusedCard(*tvReserve),
                                      runner = FocusedCard(*tvLaeufer);
@@ -193,7 +193,7 @@ void TQVZielChipsZuordnenForm::SwapOrReplaceCard() {
             db.LocateOrThrow(first.IdNr);
             Guarded([&] {
                 TFinishLog::ApplyEntryChanges();
-                TFinishLog::SwapTimesOfLegs(db.Teiln.FieldByName(Teiln::StartNr).AsInteger(),
+                TFinishLog::SortTimesOfLegs(db.Teiln.FieldByName(Teiln::StartNr).AsInteger(),
                                             GetTeilnStLNr(db.TeilnSt), later);
             });
             db.Refresh();

@@ -28,7 +28,7 @@ private:
     TZNGridView* AddList(QSplitter* to, const char* name, const QString& caption,
                          const QStringList& columns);
     void RefreshLists();
-    void FocusedCardChanged();
+    void HandleFocusedCardChange();
     void ShowCourseFit(TListedCard reserve, TListedCard runner);
     void FocusSearchedRunner();
     QString SwapPartnerText();

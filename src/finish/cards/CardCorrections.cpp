@@ -13,7 +13,7 @@ std::function<TMoveRadioPunches> MoveRadioPunches =
     [](const std::vector<TListedCard>&, const std::function<void()>& command) { command(); };
 
 template <class Command>
-static auto RunWithRadioPunches(const std::vector<TListedCard>& cards, const Command& command) {
+static auto RunMovingRadioPunches(const std::vector<TListedCard>& cards, const Command& command) {
     decltype(command()) stored;
     MoveRadioPunches(cards, [&] { stored = command(); });
     return stored;
@@ -33,7 +33,7 @@ namespace {
 }
 
 // Makes the runner the current record. Throws if his card isn't the one that the user saw.
-std::optional<TChipSatz> LoadUnchangedCard(TCardTables& db, TListedCard& seen) {
+std::optional<TChipSatz> LoadUnchangedCardOrThrow(TCardTables& db, TListedCard& seen) {
     if (!LocateCardRunner(db, seen)) ThrowCardChanged();
     std::optional<TChipSatz> card = db.LoadCard(seen.IdNr);
     if ((card ? card->ChipNr : 0) != seen.ChipNr) ThrowCardChanged();
@@ -44,7 +44,7 @@ std::optional<TChipSatz> LoadUnchangedCard(TCardTables& db, TListedCard& seen) {
 // Throws unless the runner is in the reserve class: his IdNr may be that of a deleted reserve
 // runner.
 TChipSatz LoadReserveCard(TCardTables& db, TListedCard& seen) {
-    const std::optional<TChipSatz> card = LoadUnchangedCard(db, seen);
+    const std::optional<TChipSatz> card = LoadUnchangedCardOrThrow(db, seen);
     if (!card || !db.IsReserve()) ThrowCardChanged();
     return *card;
 }
@@ -60,11 +60,11 @@ void SetCardRented(TCardTables& db, int idNr, bool isRented) {
 // Returns the result code that people have set for the runner's card. It moves with the card.
 std::optional<int> ManualNCKenOfCard(const TCardTables& db) {
     const std::optional<int> said = ManualNCKen(db.TeilnSt);
-    return said && CanComeFromCard(*said) ? said : std::nullopt;
+    return said && IsCardResultCode(*said) ? said : std::nullopt;
 }
 
-TStoredCard MoveCardToReserve(TCardTables& db, const TChipSatz& card, bool isRented,
-                              std::optional<int> manualNCKen) {
+TStoredCard StoreCardInNewReserve(TCardTables& db, const TChipSatz& card, bool isRented,
+                                  std::optional<int> manualNCKen) {
     const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, manualNCKen);
     if (isRented) SetCardRented(db, stored.IdNr, true);
     db.LocateOrThrow(stored.IdNr);
@@ -79,9 +79,9 @@ TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     const TChipSatz card = LoadReserveCard(db, reserve);
     bool isRented = IsCardRented(db);
     const std::optional<int> manualNCKen = ManualNCKenOfCard(db);
-    const std::optional<TChipSatz> former = LoadUnchangedCard(db, runner);
+    const std::optional<TChipSatz> former = LoadUnchangedCardOrThrow(db, runner);
     if (former) {
-        MoveCardToReserve(db, *former, IsCardRented(db), ManualNCKenOfCard(db));
+        StoreCardInNewReserve(db, *former, IsCardRented(db), ManualNCKenOfCard(db));
     } else {
         isRented |= IsCardRented(db); // the runner was entered with a rented card
     }
@@ -97,7 +97,7 @@ TStoredCard Merge(TCardTables& db, TListedCard reserve, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
     const TChipSatz second = LoadReserveCard(db, reserve);
-    LoadUnchangedCard(db, runner);
+    LoadUnchangedCardOrThrow(db, runner);
     const TStoredCard stored = MergeSecondCard(db, runner.IdNr, second);
     transaction.Commit();
     return stored;
@@ -106,7 +106,7 @@ TStoredCard Merge(TCardTables& db, TListedCard reserve, TListedCard runner) {
 TStoredCard Unassign(TCardTables& db, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const std::optional<TChipSatz> card = LoadUnchangedCard(db, runner);
+    const std::optional<TChipSatz> card = LoadUnchangedCardOrThrow(db, runner);
     if (!card) ThrowCardChanged();
     const std::optional<int> manualNCKen = ManualNCKenOfCard(db);
     if (manualNCKen) SetManualNCKen(db.TeilnSt, {});
@@ -128,7 +128,7 @@ TStoredCard Unassign(TCardTables& db, TListedCard runner) {
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, &db.Chip, true);
     PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
 
-    const TStoredCard stored = MoveCardToReserve(db, *card, isRented, manualNCKen);
+    const TStoredCard stored = StoreCardInNewReserve(db, *card, isRented, manualNCKen);
     transaction.Commit();
     return stored;
 }
@@ -155,20 +155,20 @@ std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard first, TListedC
 } // namespace
 
 TStoredCard AssignCard(TCardTables& db, const TListedCard& reserve, const TListedCard& runner) {
-    return RunWithRadioPunches({reserve, runner}, [&] { return Assign(db, reserve, runner); });
+    return RunMovingRadioPunches({reserve, runner}, [&] { return Assign(db, reserve, runner); });
 }
 
 TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListedCard& runner) {
-    return RunWithRadioPunches({reserve}, [&] { return Merge(db, reserve, runner); });
+    return RunMovingRadioPunches({reserve}, [&] { return Merge(db, reserve, runner); });
 }
 
 TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner) {
-    return RunWithRadioPunches({runner}, [&] { return Unassign(db, runner); });
+    return RunMovingRadioPunches({runner}, [&] { return Unassign(db, runner); });
 }
 
 std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& first,
                                      const TListedCard& second) {
-    return RunWithRadioPunches({first, second}, [&] { return Exchange(db, first, second); });
+    return RunMovingRadioPunches({first, second}, [&] { return Exchange(db, first, second); });
 }
 
 int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& correction) {
@@ -191,12 +191,12 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
         card.ManuellZeit = QDateTime::currentDateTime();
         card.WriteToDB(db.Chip, false);
     }
-    result.NCKen = ApplyManualNCKen(db, result);
+    result.NCKen = AcceptManualNCKen(db, result);
     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
     PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
-    const int idNr = PrimaryIdNr(db);
+    const int idNr = ListedIdNr(db);
     transaction.Commit();
     return idNr;
 }

@@ -153,7 +153,7 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     const bool hadRun = former && IsRealRun(db, *former);
     // Discards a result code that people have set for another run. `manualNCKenOfCard` replaces it.
     const std::optional<int> manualNCKen = ManualNCKen(db.TeilnSt);
-    const bool isOfFormer = former && manualNCKen && CanComeFromCard(*manualNCKen) &&
+    const bool isOfFormer = former && manualNCKen && IsCardResultCode(*manualNCKen) &&
                             !IsSameOrContinuedRun(*former, card);
     if (isOfFormer || (!manualNCKen && manualNCKenOfCard))
         SetManualNCKen(db.TeilnSt, manualNCKenOfCard);

@@ -32,7 +32,7 @@ static int FindLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChi
 
 // --- The runners ---
 
-void WriteRunnersToLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards) {
+void WriteRunnersToChipLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards) {
     // The chip number is in no index, so it is compared after Locate().
     const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
     for (const TLogEntryRunner& card : cards) {
@@ -47,14 +47,14 @@ void WriteRunnersToLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& ca
     }
 }
 
-TOutcome WriteRunnersToLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards) {
+TOutcome WriteRunnersToChipLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards) {
     if (cards.empty()) return {};
     return RunUnattended(LockWait, [&] {
         TKarteiTable log;
         wk.CheckChipLogDB(0, log);
         log.Open();
         TTableTransaction transaction(log);
-        WriteRunnersToLog(log, cards);
+        WriteRunnersToChipLog(log, cards);
         transaction.Commit();
     });
 }

@@ -23,8 +23,8 @@ struct TLogEntryRunner {
     int RecordIdNr, ChipNr, IdNr;
 };
 // The first function must be called in a transaction of the log.
-void WriteRunnersToLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards);
-TOutcome WriteRunnersToLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards);
+void WriteRunnersToChipLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards);
+TOutcome WriteRunnersToChipLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards);
 
 // Cards on their way from a reader's memory into the competition.
 //
@@ -37,7 +37,7 @@ class TMemoryCards {
 public:
     explicit TMemoryCards(TQVWKDaten& wk) : wk_(wk) {}
     TMemoryCards(const TMemoryCards&) = delete;
-    ~TMemoryCards() { (void)WriteRunnersToLog(wk_, runnersToLog_); }
+    ~TMemoryCards() { (void)WriteRunnersToChipLog(wk_, runnersToLog_); }
 
     // Writes the cards to the chip log or, if that fails, to the emergency log. Each card must have
     // an IdNr of its own. A run that the log already has gets no second entry.

@@ -95,7 +95,7 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
 
 // Returns the times of the last punch and of the reading: the runner had started by then. But a
 // station's clock may be wrong, and a memory may be read in the evening.
-std::array<int, 2> LatestStartsOf(const TQVWKDaten& wk, const TChipSatz& card) {
+std::array<int, 2> LatestPossibleStarts(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};
 }
@@ -112,7 +112,7 @@ int BeginOfRun(const TChipSatz& card, int end, int start) {
 }
 
 TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TChipSatz& card) {
-    const std::array<int, 2> times = LatestStartsOf(db.WK, card);
+    const std::array<int, 2> times = LatestPossibleStarts(db.WK, card);
     const auto find = [&](auto isWanted) {
         const auto found = std::ranges::find_if(candidates, isWanted);
         return found == candidates.end() ? nullptr : &*found;
@@ -189,7 +189,7 @@ TTeilnStListe RunnersOfTeam(TCardTables& db, int team) {
     return SortTeilnstDB(runners);
 }
 
-int PrimaryIdNr(TCardTables& db) {
+int ListedIdNr(TCardTables& db) {
     const TKarteiTable& source = db.TeilnSt;
     TTableCursor runners(source);
     const bool isXtra =

@@ -41,4 +41,4 @@ bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card);
 TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs
 // Returns the IdNr under which lists show the current runner. An extra runner who counts for his
 // team has two records, and lists show only that of the leg.
-int PrimaryIdNr(TCardTables& db);
+int ListedIdNr(TCardTables& db);

@@ -52,7 +52,7 @@ TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, i
         TTableTransaction transaction(log);
         // Write the runners before the new card: if the log was emptied since, the new entry may
         // get the RecordIdNr of an earlier card.
-        if (!isNotfall) ::WriteRunnersToLog(log, runnersToLog_);
+        if (!isNotfall) ::WriteRunnersToChipLog(log, runnersToLog_);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();
         transaction.Commit();
@@ -62,7 +62,7 @@ TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, i
     });
 }
 
-TOutcome TCardQueue::Log(std::vector<TBaseControlCard>& cards) {
+TOutcome TCardQueue::LogAndQueue(std::vector<TBaseControlCard>& cards) {
     while (!cards.empty()) {
         TWaiting waiting{cards.front()};
         const bool isNotfall =
@@ -80,8 +80,8 @@ TOutcome TCardQueue::Log(std::vector<TBaseControlCard>& cards) {
 }
 
 // Retries only if the log was locked. After other failures, Recover() finds the cards stored.
-void TCardQueue::WriteRunnersToLog() {
-    if (!::WriteRunnersToLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
+void TCardQueue::WriteRunnersToChipLog() {
+    if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
 
 // Leaves cards of another race in the log, e.g. of an earlier competition of the same name.
@@ -133,7 +133,7 @@ void TCardQueue::RunUnlessFolderHangs(const std::function<void()>& work) {
 static bool WasStoredByFirstTry(TCardTables& db, const std::optional<TStoredCard>& first,
                                 const TStoredCard& second) {
     if (!first || (!second.IsOutdated && !second.IsSecondCard)) return false;
-    return first->IdNr == second.IdNr || (db.Locate(first->IdNr) && PrimaryIdNr(db) == second.IdNr);
+    return first->IdNr == second.IdNr || (db.Locate(first->IdNr) && ListedIdNr(db) == second.IdNr);
 }
 
 bool TCardQueue::TryToStore(TWaiting& waiting) {
@@ -149,7 +149,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
         if (WasStoredByFirstTry(*db_, waiting.Unconfirmed, card)) card = *waiting.Unconfirmed;
         transaction.Commit();
         waiting.Unconfirmed = card;
-        if (!IsCommitSafe(db_->Teiln)) throw EError(MLText(NotConfirmed).toStdString());
+        if (!IsLastCommitOnDisk(db_->Teiln)) throw EError(MLText(NotConfirmed).toStdString());
         stored = card;
     });
     if (!stored) {
@@ -169,7 +169,7 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
 // up the others. Several readings of one card keep their order, since it decides their legs.
 void TCardQueue::StoreWaiting(bool withRetries) {
     const auto nameRunners = qScopeGuard([&] {
-        if (withRetries) WriteRunnersToLog();
+        if (withRetries) WriteRunnersToChipLog();
     });
     if (IsNotfallModus || IsFolderPaused()) return;
     std::vector<std::list<TWaiting>::iterator> cardsToTry;
@@ -204,7 +204,7 @@ void TCardQueue::StoreWaiting(bool withRetries) {
 }
 
 // If a card is still locked at the second try, somebody is editing its team, which takes longer.
-bool TCardQueue::IsLockedBriefly() const {
+bool TCardQueue::HasBrieflyLockedCard() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });
 }

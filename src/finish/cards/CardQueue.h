@@ -1,11 +1,11 @@
 // Brings cards from the reader to their runners, and never loses one.
 //
-//     const TOutcome logged = queue.Log(treiber.ControlcardListe);
+//     const TOutcome logged = queue.LogAndQueue(treiber.ControlcardListe);
 //     if (logged) treiber.SetSignal(true);
 //     queue.StoreWaiting(false);
 //     … while cards wait, from a timer: queue.StoreWaiting(true);
 //
-// - Log() writes each card to the chip log on this PC, marked as waiting.
+// - LogAndQueue() writes each card to the chip log on this PC, marked as waiting.
 // - StoreWaiting() stores the card and its result together in the competition.
 // - The log entry gets its runner when the next card is logged, or by StoreWaiting(true). A commit
 //   of its own would delay the card on a slow disk.
@@ -30,7 +30,7 @@
 class TCardQueue {
 public:
     explicit TCardQueue(TQVWKDaten& wk) : wk_(wk) {}
-    ~TCardQueue() { WriteRunnersToLog(); }
+    ~TCardQueue() { WriteRunnersToChipLog(); }
 
     bool ReadsDazetags = false;
     // Writes cards only to the emergency log.
@@ -46,7 +46,7 @@ public:
 
     // Writes the cards to the chip log or, if that fails, to the emergency log. Removes each card
     // from the list when it is on the disk.
-    TOutcome Log(std::vector<TBaseControlCard>& cards);
+    TOutcome LogAndQueue(std::vector<TBaseControlCard>& cards);
     // Stores the cards that haven't been tried yet. `withRetries` also retries some of the waiting
     // cards, and writes the runners of stored cards to the log.
     void StoreWaiting(bool withRetries);
@@ -55,7 +55,7 @@ public:
     static void RunUnlessFolderHangs(const std::function<void()>& work);
 
     // Returns whether a card waits only because another PC is storing something for a moment.
-    bool IsLockedBriefly() const;
+    bool HasBrieflyLockedCard() const;
     TOutcome Recover();
 
     QList<int> WaitingChipNrs() const;
@@ -73,7 +73,7 @@ private:
     TOutcome AppendToLog(const TBaseControlCard& card, bool isNotfall, int& recordIdNr);
     static bool IsFolderPaused() { return !folderPause_.hasExpired(); }
     bool TryToStore(TWaiting& waiting);
-    void WriteRunnersToLog();
+    void WriteRunnersToChipLog();
 
     static inline QDeadlineTimer folderPause_;
     TQVWKDaten& wk_;

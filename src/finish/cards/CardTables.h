@@ -62,4 +62,4 @@ bool UsesZielStempel(const TChipOptions& options);
 // punch.
 int NCKenFromCard(const TChipSatz& card, int typedZiel = Zeit::Keine);
 // Returns whether the code is "OK" or "Fehlst". People set most others (ManualDecision.h).
-bool CanComeFromCard(int ncKen);
+bool IsCardResultCode(int ncKen);

@@ -34,7 +34,7 @@ bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now) {
 
 // Returns the time from the last control to the reading, by the clocks of the station and of this
 // PC. Only controls of the course count: the check station may be punched long before the run.
-static std::optional<int> TimeSinceLastPosten(const TQVWKDaten& wk, const TChipSatz& card) {
+static std::optional<int> TimeFromLastPostenToReading(const TQVWKDaten& wk, const TChipSatz& card) {
     const auto isDue = [](const TTeilnStempel& punch) {
         return punch.PNr > 0 && punch.CodeZeit < Zeit::Keine;
     };
@@ -49,7 +49,7 @@ static std::optional<int> TimeSinceLastPosten(const TQVWKDaten& wk, const TChipS
 // If a card seems to be read before its last punch, or about an hour after it, the PC's clock is
 // probably wrong. If a card is read even later, the clock can't be judged.
 std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card) {
-    const std::optional<int> since = TimeSinceLastPosten(wk, card);
+    const std::optional<int> since = TimeFromLastPostenToReading(wk, card);
     if (!since || *since >= Zeit::Stunde + SoonRead) return {};
     return -Drift <= *since && *since < Zeit::Stunde - Drift;
 }

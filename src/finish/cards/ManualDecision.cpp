@@ -43,14 +43,14 @@ TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card) {
     TManualDecision decision;
     // A code that cards don't give was set by people. Any other code was set by people only if
     // Gesagt has it too: another program may have changed the result since.
-    const bool canBeOfCard = CanComeFromCard(stored.ncKen) ||
+    const bool canBeOfCard = IsCardResultCode(stored.ncKen) ||
                              (stored.ncKen == Wertung::Disqu && stored.Wert >= Zeit::Keine);
     if (!canBeOfCard || ManualNCKen(db.TeilnSt) == stored.ncKen) decision.NCKen = stored.ncKen;
     if (stored.Wert < Zeit::Keine && !IsPunched(stored.Wert, card)) decision.Ziel = stored.Wert;
     return decision;
 }
 
-int ApplyManualNCKen(TCardTables& db, const TLegResult& change) {
+int AcceptManualNCKen(TCardTables& db, const TLegResult& change) {
     const TWKZeit stored = db.Ziel();
     const bool isAbsent = stored.ncKen == Wertung::NichtAngetreten;
     const bool hasStarted = isAbsent && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
@@ -64,7 +64,7 @@ int ApplyManualNCKen(TCardTables& db, const TLegResult& change) {
     // An "OK" that replaces "N Ang" isn't kept as a decision: it only means that the runner has
     // started.
     if (change.NCKen && !(isAbsent && change.NCKen == Wertung::OK)) {
-        const bool isOfCard = change.NCKen == ofCard && CanComeFromCard(ofCard);
+        const bool isOfCard = change.NCKen == ofCard && IsCardResultCode(ofCard);
         SetManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : change.NCKen);
         return *change.NCKen;
     }
@@ -81,7 +81,7 @@ TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnSt
     TCardTables db(*AktWK());
     const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     // If the runner was deleted, storing the result throws.
-    if (isThere) change.NCKen = ApplyManualNCKen(db, change);
+    if (isThere) change.NCKen = AcceptManualNCKen(db, change);
     return change;
 }
 

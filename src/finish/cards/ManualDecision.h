@@ -36,8 +36,8 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
 // Call this when people set the current runner's result code or change his finish (Zeit::Keine
 // deletes it). Returns his new result code, which the caller must store. Remembers a code that
 // people have set, unless the card gives the same.
-int ApplyManualNCKen(TCardTables& db, const TLegResult& change);
-// Adds the result code of ApplyManualNCKen() to a manual change of teilnStDB's current runner.
+int AcceptManualNCKen(TCardTables& db, const TLegResult& change);
+// Adds the result code of AcceptManualNCKen() to a manual change of teilnStDB's current runner.
 // Opens its own tables in the caller's transaction.
 TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
                                 TLegResult change);

@@ -51,7 +51,7 @@ bool CreditControl(TChipSatz& card, int codeNr) {
 }
 
 std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored) {
-    if (!CanComeFromCard(stored.ncKen)) return {};
+    if (!IsCardResultCode(stored.ncKen)) return {};
     TLegResult result{.NCKen = stored.ncKen};
     if (!card.Sollposten.isEmpty()) result.NCKen = NCKenFromCard(card, stored.Wert);
     const bool lacksZiel = stored.Wert >= Zeit::Keine && card.Ziel < Zeit::Keine;
@@ -111,7 +111,7 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
             if (!isAsListed(idNr)) return unchanged.push_back(idNr);
             if (isNotStarted) SetResult(db, {.NCKen = Wertung::NichtAngetreten});
             if (!isNotStarted && isAbsent())
-                SetResult(db, {.NCKen = ApplyManualNCKen(db, {.NCKen = Wertung::OK})});
+                SetResult(db, {.NCKen = AcceptManualNCKen(db, {.NCKen = Wertung::OK})});
         });
         idNrs = idNrs.subspan(count);
     }

@@ -17,7 +17,7 @@ TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& snapshot,
       race_(wk),
       now_(now),
       isRaceTime_(race_.IsDuringRace(now)) {
-    FindUnknownCards();
+    CollectUnknownCards();
     for (const TZielLaeufer* unknown : unknownCards_) {
         if (TChipSatz* const card = CardOf(*unknown)) CollectPossibleHolders(*card);
     }
@@ -192,7 +192,7 @@ int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
 
     std::vector<int> zeiten;
     for (const TZielLaeufer* former : formers) {
-        if (haveAllDroppedOut || !HasDroppedOut(*former)) zeiten.push_back(ReturnTimeOf(*former));
+        if (haveAllDroppedOut || !HasDroppedOut(*former)) zeiten.push_back(FindReturnTime(*former));
     }
     return std::min(massenstart,
                     haveAllDroppedOut ? std::ranges::max(zeiten) : std::ranges::min(zeiten));
@@ -204,7 +204,7 @@ const TZielLaeufer* TFinishCheck::FindMissingPredecessor(const TZielLaeufer& lae
     const TZielLaeufer* unseen = nullptr;
     for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
         if (HasDroppedOut(*former)) continue;
-        if (ReturnTimeOf(*former) < Zeit::Keine) return nullptr;
+        if (FindReturnTime(*former) < Zeit::Keine) return nullptr;
         unseen = former;
     }
     return unseen;
@@ -212,7 +212,7 @@ const TZielLaeufer* TFinishCheck::FindMissingPredecessor(const TZielLaeufer& lae
 
 // Returns when the runner was back, or Zeit::Keine if it isn't known. If he didn't start, returns
 // when he could have started.
-int TFinishCheck::ReturnTimeOf(const TZielLaeufer& laeufer) const {
+int TFinishCheck::FindReturnTime(const TZielLaeufer& laeufer) const {
     if (laeufer.NCKen() == Wertung::NichtAngetreten) return LatestStartOf(laeufer);
     if (IsFinished(laeufer)) return laeufer.Ziel;
     if (IsCardReadAfterRun(laeufer)) return race_.SignedZeitAt(laeufer.LeseZeit);
@@ -414,7 +414,7 @@ std::map<int, TFinishCount> TFinishCheck::CountMissing() const {
     return counts;
 }
 
-void TFinishCheck::FindUnknownCards() {
+void TFinishCheck::CollectUnknownCards() {
     QSet<int> entered;
     int firstStart = Zeit::Keine;
     for (const TZielStaffel& staffel : snapshot_.Staffeln()) {

@@ -67,7 +67,7 @@ public:
 private:
     TChipSatz* CardOf(const TZielLaeufer& laeufer) const;
     bool CardShowsRun(const TZielLaeufer& laeufer) const;
-    void FindUnknownCards();
+    void CollectUnknownCards();
     void CollectPossibleHolders(TChipSatz& card);
 
     bool IsPast(int start) const;
@@ -76,7 +76,7 @@ private:
     int LatestStartOf(const TZielLaeufer& laeufer) const;
     int ComputeLatestStart(const TZielLaeufer& laeufer) const;
     const TZielLaeufer* FindMissingPredecessor(const TZielLaeufer& laeufer) const;
-    int ReturnTimeOf(const TZielLaeufer& laeufer) const;
+    int FindReturnTime(const TZielLaeufer& laeufer) const;
     bool IsHandoverPossible(const TZielLaeufer& laeufer) const;
     bool CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const;
     bool CanBeBack(const TZielLaeufer& laeufer) const;

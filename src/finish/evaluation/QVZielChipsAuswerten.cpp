@@ -21,7 +21,7 @@ TQVZielChipsAuswertenForm::TQVZielChipsAuswertenForm(QWidget* owner)
                                   Col::LeseZeit, Col::ManuellZeit});
     tvWorkGridDB->NoDataText = "Keine Chips eingelesen";
     tvWorkGridDB->Column(Col::StartNr).SetSortOrder(soAscending);
-    tvWorkGridDB->OnFocusedRecordChanged = [this] { FocusedCardChanged(); };
+    tvWorkGridDB->OnFocusedRecordChanged = [this] { HandleFocusedCardChange(); };
     NameCol = &tvWorkGridDB->Column(Col::Name);
     VornameCol = &tvWorkGridDB->Column(Col::Vorname);
 
@@ -92,7 +92,7 @@ void TQVZielChipsAuswertenForm::RefreshData() {
     ShowStoredCard();
 }
 
-void TQVZielChipsAuswertenForm::FocusedCardChanged() {
+void TQVZielChipsAuswertenForm::HandleFocusedCardChange() {
     if (isFilling_) return;
     if (!Geaendert()) return ShowFocusedCard();
     if (tvWorkGridDB->FocusedRecord() == edited_) return;

@@ -38,7 +38,7 @@ protected:
     void HandleMessage(TZNMessage& message) override;
 
 private:
-    void FocusedCardChanged();
+    void HandleFocusedCardChange();
     void ShowFocusedCard();
     bool ShowStoredCard();
     void CheckSettingsUnchanged();

@@ -43,10 +43,10 @@ void TChipsRunForm::WriteSelectedRecords() {
     CorrectQueuedRunners();
 }
 
-void TChipsRunForm::WriteLaeufer(const TZielLaeufer& laeufer) {
+void TChipsRunForm::ProcessLaeufer(const TZielLaeufer& laeufer) {
     Progressbar->setValue(Progressbar->value() + 1);
     if (!LoadChipTeilnRpt(laeufer)) return;
-    if (NeedsCorrection(laeufer))
+    if (InspectForCorrection(laeufer))
         laeufer.Xtra ? queuedXtras_.push_back(laeufer.IdNr) : QueueCorrection(laeufer.IdNr);
     ProcessMessages();
 }
@@ -67,7 +67,7 @@ void TChipsRunForm::CorrectQueuedRunners() {
     tables_->TeilnSt.Refresh();
     for (const int idNr : idNrs) {
         const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
-        currentIdNrs.push_back(LocateRunnerAgain(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
+        currentIdNrs.push_back(FindPresentIdNr(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
         runners[currentIdNrs.back()] = laeufer;
     }
     for (const TCorrectedRunner& corrected : CorrectRunners(*tables_, currentIdNrs)) {

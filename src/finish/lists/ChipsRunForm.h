@@ -18,7 +18,7 @@ protected:
 
     // Returns whether the card in ChipTeilnRpt needs the correction. Only such runners are passed
     // to CorrectRunners().
-    virtual bool NeedsCorrection(const TZielLaeufer& laeufer) = 0;
+    virtual bool InspectForCorrection(const TZielLaeufer& laeufer) = 0;
     virtual std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
                                                          std::span<const int> idNrs) = 0;
 
@@ -28,7 +28,7 @@ protected:
     void InitStatusLine() override;
     void RestoreSelections() override { SelectEverybody(); }
     void WriteSelectedRecords() override;
-    void WriteLaeufer(const TZielLaeufer& laeufer) override;
+    void ProcessLaeufer(const TZielLaeufer& laeufer) override;
     void AfterWrite() override;
     void AfterRefresh() override;
 

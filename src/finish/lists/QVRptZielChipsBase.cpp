@@ -37,7 +37,7 @@ bool TQVRptZielChipsBaseForm::LoadChipTeilnRpt(const TZielLaeufer& laeufer) {
 
 // --- Lines ---
 
-void TQVRptZielChipsBaseForm::WriteLaeufer(const TZielLaeufer& laeufer) {
+void TQVRptZielChipsBaseForm::ProcessLaeufer(const TZielLaeufer& laeufer) {
     if (!IsStempelReport()) return WriteTeilnZeile(laeufer);
     if (!LoadChipTeilnRpt(laeufer)) return;
     if (IsSollReport()) ChipTeilnRpt->CalcErgStempel();
@@ -104,6 +104,6 @@ void TQVRptZielChipsBaseForm::WritePunchRows(const std::vector<TCell>& cells) {
     }
 }
 
-void TQVRptZielChipsBaseForm::WriteNoChipsFound() {
+void TQVRptZielChipsBaseForm::WriteIfNoChipsFound() {
     if (!TeilnGefunden) WriteBetweenBlanks(" - " + MLText("Keine Chips gefunden") + " - ");
 }

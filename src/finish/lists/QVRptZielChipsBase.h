@@ -19,11 +19,11 @@ protected:
 
     bool LoadChipTeilnRpt(const TZielLaeufer& laeufer); // false if he has no card
     virtual bool AcceptChip() { return true; }          // whether the card is listed
-    void WriteNoChipsFound();
+    void WriteIfNoChipsFound();
 
     void SetListTitel() override;
     void BeforeWrite() override;
-    void WriteLaeufer(const TZielLaeufer& laeufer) override;
+    void ProcessLaeufer(const TZielLaeufer& laeufer) override;
     TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer) override;
 
 private:

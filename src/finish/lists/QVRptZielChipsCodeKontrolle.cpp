@@ -16,7 +16,7 @@ void TQVRptZielChipsCodeKontrolleForm::BeforeWrite() {
     WriteStartLine("Start Code-Kontrolle:");
 }
 
-bool TQVRptZielChipsCodeKontrolleForm::NeedsCorrection(const TZielLaeufer& laeufer) {
+bool TQVRptZielChipsCodeKontrolleForm::InspectForCorrection(const TZielLaeufer& laeufer) {
     const TWKZeit ziel = TWKZeit().Init(laeufer.Ziel, laeufer.NCKen());
     // Runners of a class without any courses aren't reported as unchecked.
     const TRaceKat* const kat = laeufer.Staffel->Kat;

@@ -11,7 +11,7 @@ public:
 
 protected:
     void BeforeWrite() override;
-    bool NeedsCorrection(const TZielLaeufer& laeufer) override;
+    bool InspectForCorrection(const TZielLaeufer& laeufer) override;
     std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
                                                  std::span<const int> idNrs) override;
     void AfterWrite() override;

@@ -28,7 +28,7 @@ void TQVRptZielChipsPostenWertenForm::BeforeWrite() {
                                : QString("  %1 %2").arg(MLText("Posten")).arg(InsCodeNr));
 }
 
-bool TQVRptZielChipsPostenWertenForm::NeedsCorrection(const TZielLaeufer&) {
+bool TQVRptZielChipsPostenWertenForm::InspectForCorrection(const TZielLaeufer&) {
     return CreditControl(*ChipTeilnRpt, InsCodeNr);
 }
 

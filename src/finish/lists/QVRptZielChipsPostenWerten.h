@@ -10,7 +10,7 @@ public:
 protected:
     void RefreshReport() override;
     void BeforeWrite() override;
-    bool NeedsCorrection(const TZielLaeufer& laeufer) override;
+    bool InspectForCorrection(const TZielLaeufer& laeufer) override;
     std::vector<TCorrectedRunner> CorrectRunners(TCardTables& db,
                                                  std::span<const int> idNrs) override;
 

@@ -48,7 +48,7 @@ void TQVRptZielChipsPruefStempelForm::BeforeWrite() {
     ReportWriter.WriteLeer();
 }
 
-void TQVRptZielChipsPruefStempelForm::WriteLaeufer(const TZielLaeufer& laeufer) {
+void TQVRptZielChipsPruefStempelForm::ProcessLaeufer(const TZielLaeufer& laeufer) {
     if (!LoadChipTeilnRpt(laeufer)) return;
     int start = 0, ziel = 0;
     ChipTeilnRpt->GetIstStartZiel(start, ziel);

@@ -20,7 +20,7 @@ protected:
     void RestoreSelections() override { SelectEverybody(); }
     void CreateObjects() override { spReportLeft->SetIsOpen(true); }
     void BeforeWrite() override;
-    void WriteLaeufer(const TZielLaeufer& laeufer) override;
+    void ProcessLaeufer(const TZielLaeufer& laeufer) override;
     void AfterWrite() override;
 
 private:

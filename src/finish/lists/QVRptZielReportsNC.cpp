@@ -4,7 +4,7 @@ TQVRptZielReportsNCForm::TQVRptZielReportsNCForm(QWidget* owner)
     : TQVRptZielReportsBaseForm(owner, "QVRptZielReportsNCForm",
                                 {.Title = "Teilnehmer ohne Wertung", .ReportId = 5060004}) {}
 
-void TQVRptZielReportsNCForm::WriteLaeufer(const TZielLaeufer& laeufer) {
+void TQVRptZielReportsNCForm::ProcessLaeufer(const TZielLaeufer& laeufer) {
     if (laeufer.NCKen() != 0) WriteTeilnZeile(laeufer);
 }
 

@@ -8,6 +8,6 @@ public:
     explicit TQVRptZielReportsNCForm(QWidget* owner);
 
 protected:
-    void WriteLaeufer(const TZielLaeufer& laeufer) override;
+    void ProcessLaeufer(const TZielLaeufer& laeufer) override;
     void AfterWrite() override;
 };

@@ -8,5 +8,5 @@ public:
     explicit TQVRptZielReportsProtokollForm(QWidget* owner);
 
 protected:
-    void WriteLaeufer(const TZielLaeufer& laeufer) override;
+    void ProcessLaeufer(const TZielLaeufer& laeufer) override;
 };

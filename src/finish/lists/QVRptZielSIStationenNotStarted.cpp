@@ -57,7 +57,7 @@ TQVRptZielSIStationenNotStartedForm::TQVRptZielSIStationenNotStartedForm(QWidget
     DefineLaeuferAuswahl(WithoutReserve, {Ausw::IdNr, Ausw::StartNr, Ausw::LNr, Ausw::ChipNr,
                                           Ausw::Name, Ausw::Vorname, Ausw::Start, Ausw::Ziel,
                                           Ausw::ncKen, Ausw::Club, Ausw::StBez, Ausw::KatKurz});
-    BuildSearch();
+    AddSearchField();
 
     spReportLeft->SetOpenedLimits(SettingsWidth, 2 * SettingsWidth);
     gb_Settings->SetCaption("Nicht gestartete");
@@ -82,7 +82,7 @@ TQVRptZielSIStationenNotStartedForm::TQVRptZielSIStationenNotStartedForm(QWidget
     BottomPanel->show();
 }
 
-void TQVRptZielSIStationenNotStartedForm::BuildSearch() {
+void TQVRptZielSIStationenNotStartedForm::AddSearchField() {
     auto* const panel = new TZNMenuPanel(Qt::Horizontal);
     panel->Items->setContentsMargins(BarMargin, 0, BarMargin, 0);
     AuswahlMenu->Items->addWidget(panel);
@@ -205,7 +205,7 @@ bool TQVRptZielSIStationenNotStartedForm::DeferIfUncertain(const TZielLaeufer& l
     return true;
 }
 
-void TQVRptZielSIStationenNotStartedForm::WriteLaeufer(const TZielLaeufer& laeufer) {
+void TQVRptZielSIStationenNotStartedForm::ProcessLaeufer(const TZielLaeufer& laeufer) {
     if (!TFinishCheck::IsExpected(*laeufer.Staffel) || check_->IsCardReadAfterRun(laeufer) ||
         laeufer.HasZeit()) {
         return;
@@ -273,11 +273,11 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
         const TWaitCursor usual(false);
         isWanted = FrageNein(this, windowTitle(), question);
     }
-    isWanted ? StoreListedRunners() : WriteBoldLine(MLText("+++ Aktion abgebrochen"));
+    isWanted ? ApplyToListedRunners() : WriteBoldLine(MLText("+++ Aktion abgebrochen"));
 }
 
 // Leaves out runners who have come in or been seen while the question was open.
-void TQVRptZielSIStationenNotStartedForm::StoreListedRunners() {
+void TQVRptZielSIStationenNotStartedForm::ApplyToListedRunners() {
     const TZielSnapshot snapshot(*AktWK(), Style().NameLayout);
     const TFinishCheck check(*AktWK(), snapshot);
     const auto seen = std::ranges::stable_partition(TeilnListe, [&](int idNr) {

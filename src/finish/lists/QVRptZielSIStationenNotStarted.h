@@ -29,7 +29,7 @@ protected:
     void CreateObjects() override { spReportLeft->SetIsOpen(true); }
     void RefreshReport() override;
     void BeforeWrite() override;
-    void WriteLaeufer(const TZielLaeufer& laeufer) override;
+    void ProcessLaeufer(const TZielLaeufer& laeufer) override;
     void AfterWrite() override;
 
 private:
@@ -39,7 +39,7 @@ private:
         const char* CountText;
     };
 
-    void BuildSearch();
+    void AddSearchField();
     void Run(bool setNotStarted);
     void CheckNotStartedEingabe();
     const TPunchKind* FindChosenPunchKind(int opTyp) const; // null if it isn't chosen
@@ -50,7 +50,7 @@ private:
                                                const TZielLaeufer& laeufer, bool isSure) const;
     bool DeferIfUncertain(const TZielLaeufer& laeufer);
     void WriteDeferredRunners();
-    void StoreListedRunners();
+    void ApplyToListedRunners();
     void WriteBoldLine(const QString& text); // and a blank line below it
 
     std::vector<TPunchKind> punchKinds_;

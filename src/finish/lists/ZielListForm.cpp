@@ -192,10 +192,10 @@ void TZielListForm::RefreshAuswahlRows() {
 
 void TZielListForm::WriteRecord(int idNr, TGridRecord) {
     const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
-    if (laeufer && laeufer->Staffel->Kat) WriteLaeufer(*laeufer);
+    if (laeufer && laeufer->Staffel->Kat) ProcessLaeufer(*laeufer);
 }
 
-void TZielListForm::WriteLaeufer(const TZielLaeufer& laeufer) {
+void TZielListForm::ProcessLaeufer(const TZielLaeufer& laeufer) {
     WriteTeilnZeile(laeufer);
 }
 

@@ -35,7 +35,7 @@ protected:
 
     // Writes a selected runner's lines in layout 1 or 2. Called only if his team and its class
     // exist.
-    virtual void WriteLaeufer(const TZielLaeufer& laeufer);
+    virtual void ProcessLaeufer(const TZielLaeufer& laeufer);
     virtual TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer); // layout 1
     void WriteTeilnZeile(const TZielLaeufer& laeufer);
     bool TeilnGefunden = false; // this build has written a runner's line

@@ -32,7 +32,7 @@ void MarkWaitingNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSet&
         if (std::ranges::count_if(entered, isOfLeg) > 1) break;
         SetLegResult(teams, katDB, later, {.NCKen = Wertung::NichtAngetreten});
     }
-    teams.CheckBrowseMode();
+    teams.FinishEditing();
 }
 
 } // namespace

@@ -83,7 +83,7 @@ TManualResult TQVZielZeitnahmeManuellForm::TypedResult() const {
 
 // If the runner would have run for more than half a day, asks whether the typed time is really a
 // time of day, not his running time.
-void TQVZielZeitnahmeManuellForm::ConfirmLongRun(const TManualResult& typed) {
+void TQVZielZeitnahmeManuellForm::ConfirmTimeOfDay(const TManualResult& typed) {
     if (!typed.Ziel || !fld_Ziel->WKZeitAbs()) return;
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;
     if (isLong && formerTimes_.Start >= Zeit::Keine)
@@ -101,13 +101,13 @@ void TQVZielZeitnahmeManuellForm::ConfirmLongRun(const TManualResult& typed) {
 
 void TQVZielZeitnahmeManuellForm::CheckInput() {
     CheckInputs({fld_StartNr});
-    const int leg = LocateTeamAndLeg();
+    const int leg = LocateTeamAndLegOrReject();
     if (!TypedResult().NCKen) CheckZielTyped();
-    LocateRunner(leg);
+    LocateRunnerOrAbort(leg);
     formerTimes_ = GetRunnerTimes(Runner(), Style());
     formerLegs_ = ReadLegs(TeilnDB, KatDB);
     formerCountingRunner_ = NameOnLeg(GetTeilnStLNr(TeilnStDB));
-    ConfirmLongRun(TypedResult());
+    ConfirmTimeOfDay(TypedResult());
     if (TypedResult().ClearsZiel(ResultOf(formerTimes_)) &&
         !FrageNein(this, FormCaption, // a stray Enter answers "No"
                    "Dieser Teilnehmer hat bereits eine gueltige Zielzeit.\\\\nSoll sie "
@@ -144,7 +144,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
         while (!StoreManualResult(TeilnDB, TeilnStDB, KatDB, TypedResult(), isValid))
             CheckSettingsUnchanged();
     } catch (const EKarteiEngineError& error) {
-        ShowLockConflictAbort(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
+        AbortIfRecordLocked(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
         throw;
     }
     WriteZielzeitLog(typed);

@@ -31,7 +31,7 @@ protected:
 private:
     void SaveZielzeit();
     TManualResult TypedResult() const;
-    void ConfirmLongRun(const TManualResult& typed); // aborts if it was a running time
+    void ConfirmTimeOfDay(const TManualResult& typed); // aborts if it was a running time
     void WriteZielzeitLog(const TManualResult& typed);
     void WriteOldResult();
     void WriteAffectedRunners(const TRaceLegs& legs, int leg);

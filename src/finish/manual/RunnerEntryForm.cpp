@@ -41,7 +41,7 @@ TRunnerEntryForm::TRunnerEntryForm(QWidget* owner, const char* name, const TList
     fld_Ziel = AddEdit<TZNWKZeitEdit>(BottomPanel, "fld_Ziel", zeitCaption, 110, ZeitLength);
     fld_Ziel->setToolTip(DeletionHint);
 
-    fld_StartNr->OnExit = [this] { StartNrLeft(); };
+    fld_StartNr->OnExit = [this] { HandleStartNrExit(); };
     OnEnterKey(fld_StartNr, [this] { FocusEdit(fld_LNr); });
     OnEnterKey(fld_LNr, [this] { fld_Ziel->isEnabled() ? FocusEdit(fld_Ziel) : Save(); });
     OnEnterKey(fld_Ziel, [this] { Save(); });
@@ -57,9 +57,9 @@ void TRunnerEntryForm::FocusEdit(TZNCustomEdit* edit) {
     edit->selectAll();
 }
 
-void TRunnerEntryForm::ClearZiel(bool isDeleted) {
-    isZielDeleted_ = isDeleted;
-    fld_Ziel->setPlaceholderText(isDeleted ? "-" : "");
+void TRunnerEntryForm::ClearZiel(bool deletesStoredZiel) {
+    isZielDeleted_ = deletesStoredZiel;
+    fld_Ziel->setPlaceholderText(deletesStoredZiel ? "-" : "");
     fld_Ziel->ClearValue();
 }
 
@@ -83,7 +83,7 @@ QString TRunnerEntryForm::EntryText(const QVariant& startNr) const {
 
 // Asks whether values typed before belong to the new start number. Discards those of a refused
 // entry.
-void TRunnerEntryForm::StartNrLeft() {
+void TRunnerEntryForm::HandleStartNrExit() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
     if (former.isNull() || former == entryNr_) return;
     const QString entry = EntryText(former);
@@ -191,7 +191,7 @@ void TRunnerEntryForm::RejectInput(QWidget* control, const QString& text) {
     Abort();
 }
 
-int TRunnerEntryForm::LocateTeamAndLeg() {
+int TRunnerEntryForm::LocateTeamAndLegOrReject() {
     if (!TeilnDB.Locate(Teiln::StartNr, fld_StartNr->Value())) {
         entryNr_ = {};
         RejectInput(fld_StartNr, "Startnummer unbekannt");
@@ -215,8 +215,8 @@ void TRunnerEntryForm::CheckZielTyped() {
         RejectInput(fld_Ziel, MLText("Eingabe fehlt") + ". " + MLText(DeletionHint));
 }
 
-void TRunnerEntryForm::LocateRunner(int leg) {
-    XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
+void TRunnerEntryForm::LocateRunnerOrAbort(int leg) {
+    XtraChoice.LocateRunnerOrAbort(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
 }
 
 int TRunnerEntryForm::TypedZeit(int start) const {

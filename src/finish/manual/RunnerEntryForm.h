@@ -5,9 +5,9 @@
 // A window adds its own edits to BottomPanel, and saves in SaveEntry:
 //
 //     CheckInputs({fld_StartNr});
-//     const int leg = LocateTeamAndLeg();
+//     const int leg = LocateTeamAndLegOrReject();
 //     CheckZielTyped();
-//     LocateRunner(leg);
+//     LocateRunnerOrAbort(leg);
 //     … store, and write the log
 #pragma once
 
@@ -41,9 +41,9 @@ protected:
 
     // Marks the edits whose input is missing or can't be read.
     void CheckInputs(std::initializer_list<QWidget*> required);
-    int LocateTeamAndLeg(); // also locates the class; returns the leg
+    int LocateTeamAndLegOrReject(); // also locates the class; returns the leg
     void CheckZielTyped();
-    void LocateRunner(int leg); // see TXtraChoice
+    void LocateRunnerOrAbort(int leg); // see TXtraChoice
     // Deduces the day of a time of day: the last such time counts or, if `start` is given, the
     // first one after the start (TRaceDay).
     int TypedZeit(int start = Zeit::Keine) const;
@@ -53,7 +53,7 @@ protected:
 
     // Returns whether the user has typed a time, or "-" to delete it.
     bool IsZielTyped() const { return isZielDeleted_ || !fld_Ziel->IsNull(); }
-    void ClearZiel(bool isDeleted = false);
+    void ClearZiel(bool deletesStoredZiel = false);
     virtual QStringList TypedValues() const; // what the next Save() would store
 
     TKarteiTable& KatDB = AddTable(Kat::Table);
@@ -75,7 +75,7 @@ protected:
     TShownTimeSettings Settings; // the settings by which the time is typed
 
 private:
-    void StartNrLeft();
+    void HandleStartNrExit();
     // Returns the bib number with its typed values, or an empty text if there are none.
     QString EntryText(const QVariant& startNr) const;
 

@@ -101,15 +101,15 @@ void TXtraChoice::SaveLayout() {
 
 // --- The two passes ---
 
-void TXtraChoice::LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
-                               TDataSet& clubDB, int leg) {
+void TXtraChoice::LocateRunnerOrAbort(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
+                                      TDataSet& clubDB, int leg) {
     const int team = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
     bool isFound = false;
     if (katDB.FieldByName(Kat::Xtra(leg)).AsBoolean()) {
         const bool isSecondPass = IsShown() && shownFor_ == std::pair(team, leg);
         shownFor_ = {team, leg};
         const QVariant idNr = isSecondPass
-                                  ? ChosenRunner()
+                                  ? ChosenRunnerOrAbort()
                                   : FindOnlyRunnerOrAsk(teilnDB, teilnStDB, katDB, clubDB, leg);
         isFound = !idNr.isNull() && teilnStDB.Locate(TeilnSt::IdNr, idNr);
         if (isSecondPass) CheckChosenRunner(isFound ? &teilnStDB : nullptr);
@@ -122,7 +122,7 @@ void TXtraChoice::LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TData
     Abort();
 }
 
-QVariant TXtraChoice::ChosenRunner() {
+QVariant TXtraChoice::ChosenRunnerOrAbort() {
     if (tvTeilnAusw->SelectedCount() == 0) ShowFehlerAbort(&form_, "Kein Xtra-Laeufer ausgewaehlt");
     return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
 }
@@ -151,7 +151,7 @@ QVariant TXtraChoice::FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable&
     const auto value = [&](const char* field) { return runners.FieldByName(field).Value(); };
     tvTeilnAusw->ClearRecords();
     const int team = teilnDB.FieldByName(Teiln::IdNr).AsInteger();
-    ForEachTeilnSt(team, runners, [&](const TTeilnStZeile& runner) {
+    ForEachListedTeilnSt(team, runners, [&](const TTeilnStZeile& runner) {
         if (SplitLNr(runner.LNr).Leg != leg) return;
         tvTeilnAusw->AddRecord({runner.IdNr, teilnDB.FieldByName(Teiln::StartNr).Value(),
                                 runner.LNrSort, value(TeilnSt::Name), value(TeilnSt::Vorname),

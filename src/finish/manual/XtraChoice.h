@@ -5,7 +5,7 @@
 // aborts. When the user has chosen one, OnChosen makes the window save again:
 //
 //     XtraChoice.OnChosen = [this] { Save(); };
-//     … XtraChoice.LocateRunner(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
+//     … XtraChoice.LocateRunnerOrAbort(TeilnDB, TeilnStDB, KatDB, ClubDB, leg);
 #pragma once
 
 #include "reports/window/BaseReport.h"
@@ -25,15 +25,15 @@ public:
 
     // Makes the leg's runner the current record of teilnStDB. teilnDB must be on the team, and
     // katDB on its class. Aborts if the user has to choose first, or if the runner is missing.
-    void LocateRunner(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB, TDataSet& clubDB,
-                      int leg);
+    void LocateRunnerOrAbort(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
+                             TDataSet& clubDB, int leg);
 
     void StoreOrgLayout();
     void ReadLayout();
     void SaveLayout();
 
 private:
-    QVariant ChosenRunner();
+    QVariant ChosenRunnerOrAbort();
     // Finds the chosen runner even if his IdNr has changed. Throws EAbort if he isn't on the leg
     // any more. `runner` is null if his record is gone.
     void CheckChosenRunner(TKarteiTable* runner);

@@ -131,7 +131,7 @@ void TCardServer::HandleConnection(QTcpSocket& socket) {
     });
 }
 
-bool TCardServer::CheckPassword(TSender& sender, const QByteArray& line) {
+bool TCardServer::AcceptOrRejectSender(TSender& sender, const QByteArray& line) {
     sender.IsAdmitted =
         line.startsWith(PasswordWord) && Hash(line.mid(qstrlen(PasswordWord))) == passwordHash_;
     OnLogin(sender.Address(), sender.IsAdmitted);
@@ -146,7 +146,7 @@ void TCardServer::Read(TSender& sender) {
         QByteArray line = sender.Socket.readLine();
         while (line.endsWith('\n') || line.endsWith('\r')) line.chop(1);
         if (!sender.IsAdmitted) {
-            if (!CheckPassword(sender, line)) return;
+            if (!AcceptOrRejectSender(sender, line)) return;
         } else if (const auto card = ParseCardLine(QString::fromUtf8(line), IsDaze)) {
             Cards.push_back(*card);
             unacknowledged_.emplace_back(&sender, card->ChipNr);

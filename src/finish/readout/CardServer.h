@@ -41,7 +41,7 @@ private:
     void HandleConnection(QTcpSocket& socket) override;
     void CloseConnectionIfFull();
     void Read(TSender& sender);
-    bool CheckPassword(TSender& sender, const QByteArray& line);
+    bool AcceptOrRejectSender(TSender& sender, const QByteArray& line);
 
     QByteArray passwordHash_;
     std::deque<std::pair<QPointer<QObject>, int>> unacknowledged_; // connection and chip number

@@ -37,7 +37,7 @@ TQVZielChipsLesenForm::TQVZielChipsLesenForm(QWidget* owner, const char* name,
         // Stores the settings at once, so that tickets are printed as before after a crash.
         RunQuietly(this, [this] { FormSettings.Write(GetReportIniDateiName()); });
         FocusGrid(); // otherwise a stray key could change a setting
-        PrintTickets();
+        PrintFullTicketSheets();
     };
     retryTimer_.setSingleShot(true); // the pause counts from the end of a try
     Connect(&retryTimer_, &QTimer::timeout, this, [this] { StoreIncomingCards(true); });
@@ -140,22 +140,22 @@ void TQVZielChipsLesenForm::StoreIncomingCards(bool withRetries) {
     std::vector<TBaseControlCard>& cards = IncomingCards();
     const std::size_t before = cards.size();
     if (before > 0) lastChipNr_ = cards.back().ChipNr;
-    const TOutcome logged = queue_->Log(cards);
+    const TOutcome logged = queue_->LogAndQueue(cards);
     if (cards.size() < before) AcknowledgeCards(static_cast<int>(before - cards.size()));
     queue_->StoreWaiting(withRetries);
     ShowLogFailure(logged ? QString() : MLText("Log-Datei:") + ' ' + logged.Error);
-    UpdateWaitingCards();
-    TCardQueue::RunUnlessFolderHangs([this] { PrintTickets(); });
+    ShowWaitingAndScheduleRetry();
+    TCardQueue::RunUnlessFolderHangs([this] { PrintFullTicketSheets(); });
 }
 
-void TQVZielChipsLesenForm::UpdateWaitingCards() {
+void TQVZielChipsLesenForm::ShowWaitingAndScheduleRetry() {
     QList<int> chipNrs = queue_->WaitingChipNrs();
     if (!logError_.isEmpty()) {
         for (const TBaseControlCard& card : IncomingCards()) chipNrs += card.ChipNr;
     }
     LastCard->ShowWaiting(chipNrs, logError_.isEmpty() ? queue_->LastError() : logError_);
     const bool isWaiting = !chipNrs.isEmpty();
-    if (queue_->IsLockedBriefly()) {
+    if (queue_->HasBrieflyLockedCard()) {
         retryTimer_.start(ShortInterval);
     } else if (isWaiting ? !retryTimer_.isActive() : queue_->HasRunnersToLog()) {
         retryTimer_.start(RetryInterval);
@@ -234,7 +234,7 @@ bool TQVZielChipsLesenForm::ReadLabelLayout() {
 
 void TQVZielChipsLesenForm::SaveLayoutGeneral() {
     ReportWriter.SaveGeneralSettings();
-    SaveSplitTicketLayout(*this);
+    SaveSplitTicketLayoutId(*this);
 }
 
 void TQVZielChipsLesenForm::DefineLabelFields() {
@@ -261,7 +261,7 @@ void TQVZielChipsLesenForm::DoLabels() {
 }
 
 // Closes the tables, since they would keep the files of a broken connection open.
-void TQVZielChipsLesenForm::PrintTickets() {
+void TQVZielChipsLesenForm::PrintFullTicketSheets() {
     if (!queue_ || queue_->IsNotfallModus || Closing || IsDoingLabels) return;
     if (dynamic_cast<TZNLabelPrintDlgForm*>(QApplication::activeModalWidget()))
         return; // the print dialog is still open

@@ -59,8 +59,8 @@ private:
     void HandleWaitingCard(const TBaseControlCard& card, const QString& error);
     void HandleNotfallCard(const TBaseControlCard& card);
     void ShowLogFailure(const QString& error);
-    void UpdateWaitingCards();
-    void PrintTickets();
+    void ShowWaitingAndScheduleRetry();
+    void PrintFullTicketSheets();
     void fld_NotfallModusClick();
 
     // The device: ChipsLesenDevice.cpp

@@ -29,7 +29,7 @@ std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int 
 
     if (!card.Sollposten.isEmpty()) card.CalcErgStempel();
     std::erase_if(card.Stempel, std::mem_fn(&TTeilnStempel::IsFromEarlierRun));
-    card.ClearWrongTimes();
+    card.ClearTimesOutsideRun();
     std::vector<TSplitCell> cells;
     for (int i = 0; i < card.Stempel.Count(); ++i) {
         cells.push_back({card.CodeNrStrPNr(i), split(card.Stempel[i].CodeZeit)});
@@ -71,14 +71,14 @@ bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& r
     }
     const int id =
         IniFile(form.GetReportIniDateiName())
-            .ReadInteger(TBoundSettings::DefaultSection, LabelLayoutKey, SplitTicketLayout);
+            .ReadInteger(TBoundSettings::DefaultSection, LabelLayoutKey, SplitTicketLayoutId);
     const int index = form.fld_LabelLayoutNamen->findData(id);
     if (index < 0) return true;
     form.fld_LabelLayoutNamen->setCurrentIndex(index);
     return layout.SwitchLayout(id);
 }
 
-void SaveSplitTicketLayout(TBaseReportForm& form) {
+void SaveSplitTicketLayoutId(TBaseReportForm& form) {
     IniFile ini(form.GetReportIniDateiName());
     ini.WriteInteger(TBoundSettings::DefaultSection, LabelLayoutKey, form.LabelLayout.aktLayoutId);
     ini.Save();

@@ -8,7 +8,7 @@
 class TBaseReportForm;
 class TZNLabelLayout;
 
-constexpr int SplitTicketLayout = 1; // id of the delivered label layout for split times
+constexpr int SplitTicketLayoutId = 1; // id of the delivered label layout for split times
 
 struct TSplitCell {
     QString Posten; // "3(45)", the finish, or "*47" for a punch outside the course
@@ -24,6 +24,6 @@ bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr
 
 // Tickets with and without split times share a file of layouts, so each window remembers its own
 // layout. Call ReadSplitTicketLayout() in ReadLabelLayout(), with the base class's function, and
-// SaveSplitTicketLayout() in SaveLayoutGeneral().
+// SaveSplitTicketLayoutId() in SaveLayoutGeneral().
 bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual);
-void SaveSplitTicketLayout(TBaseReportForm& form);
+void SaveSplitTicketLayoutId(TBaseReportForm& form);

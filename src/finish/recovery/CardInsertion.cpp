@@ -84,7 +84,7 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
 }
 
 // The mate gets this card's number when the card is stored. Here the runner gets the mate's number.
-void SwapChipNrs(TCardTables& db, int mate, int idNr) {
+void AssignChipNrOfMate(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));
     db.LocateOrThrow(mate);
@@ -262,7 +262,7 @@ private:
         if (!text.isEmpty()) return BuildRejection(text, idNr);
 
         const bool takesFreeLeg = owner.IsReusedInTeam && ChipNrOf(db_, idNr).toInt() <= 0;
-        if (mate >= 0) SwapChipNrs(db_, mate, owner.IdNr);
+        if (mate >= 0) AssignChipNrOfMate(db_, mate, owner.IdNr);
         if (reserveHolder_ >= 0)
             DeleteReserveCard(db_, reserveHolder_); // the card's runner has been entered since
         TStoredCard stored = StoreFor(idNr);

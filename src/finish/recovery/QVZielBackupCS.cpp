@@ -38,7 +38,7 @@ TQVZielBackupCSForm::TQVZielBackupCSForm(QWidget* owner)
     BottomPanel->Items->insertWidget(BottomPanel->Items->indexOf(btn_Start), btn_ReadBackup);
 }
 
-void TQVZielBackupCSForm::LinkDefaultLog(TKarteiTable& table) {
+void TQVZielBackupCSForm::EnsureDefaultLog(TKarteiTable& table) {
     LinkTableToFolder(table, AktWK()->GetAktLogVerz());
     table.SetTableName(GetDateTimeStamp() + "_ChipLog");
     CreateChipLogDB(table.DatabaseName(), table.TableName());
@@ -123,14 +123,14 @@ void TQVZielBackupCSForm::HandleMessage(TZNMessage& message) {
         AnzChipsGelesenInv = cards->Unusable;
     } else if (const auto* const result = message.As<TStationResultMsg>()) {
         result->CodeOrRejectedCount >= 0
-            ? WriteReadSummary(result->Value, result->CodeOrRejectedCount)
+            ? WriteReadSummaryAndReload(result->Value, result->CodeOrRejectedCount)
             : WriteStationResult(*result);
     } else if (message.As<TChipErrorMsg>()) {
         WriteDriverError();
     }
 }
 
-void TQVZielBackupCSForm::WriteReadSummary(int stored, int rejected) {
+void TQVZielBackupCSForm::WriteReadSummaryAndReload(int stored, int rejected) {
     if (stored > 0) hasNewCards_ = true;
     QStringList lines = LeseForm->DeviceLines();
     WriteMessage(RptMark::Bold + lines.takeFirst());
@@ -185,7 +185,7 @@ void TQVZielBackupCSForm::WriteRunBegin() {
     WriteMessage(" ");
 }
 
-void TQVZielBackupCSForm::WriteRunEnd(bool isComplete) {
+void TQVZielBackupCSForm::HandleRunEnd(bool isComplete) {
     if (!isComplete) return;
     for (const int recordIdNr : SelectedIdNrs()) insertedCards_.insert(recordIdNr);
     hasNewCards_ = std::ssize(insertedCards_) < tvReportAuswahl->RecordCount();

@@ -19,7 +19,7 @@ public:
     void EnableControls(bool enable) override;
 
 protected:
-    void LinkDefaultLog(TKarteiTable& table) override;
+    void EnsureDefaultLog(TKarteiTable& table) override;
     void LinkReferenceLog(TKarteiTable&) override {} // no other file can be chosen
     void FillAuswahl() override;
     void CloseQuery(bool& canClose) override;
@@ -28,13 +28,13 @@ protected:
 
     bool ConfirmClear() override;
     void WriteRunBegin() override;
-    void WriteRunEnd(bool isComplete) override;
+    void HandleRunEnd(bool isComplete) override;
 
 private:
     void btn_ReadBackupClick();
     IStationDialog* CreateLeseForm();
     void WriteStationResult(const TStationResultMsg& result);
-    void WriteReadSummary(int stored, int rejected);
+    void WriteReadSummaryAndReload(int stored, int rejected);
     void WriteDriverError();
     bool ConfirmDiscardCards();
 

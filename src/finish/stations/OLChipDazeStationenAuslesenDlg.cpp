@@ -12,7 +12,7 @@ TDazeAuslesenForm<SettingsDialog>::TDazeAuslesenForm(QWidget* owner, const char*
                                                      const QString& caption)
     : SettingsDialog(owner, name) {
     this->setWindowTitle(caption);
-    MakeModeless(*this);
+    TurnCancelIntoClose(*this);
 }
 
 template <class SettingsDialog>
@@ -34,7 +34,7 @@ QStringList TDazeAuslesenForm<SettingsDialog>::DeviceLines() const {
 template <class SettingsDialog>
 void TDazeAuslesenForm<SettingsDialog>::btn_OKClick() {
     this->ResetFehler();
-    if (IsBusy() || !this->IsDeviceChosen()) return;
+    if (IsBusy() || !this->IsDeviceChosenOrBeep()) return;
     this->ReadStatus();
 
     const TWaitCursor wait;

@@ -18,12 +18,12 @@ static constexpr int ClockTries = 3;
 TOLChipSIStationenAuslesenForm::TOLChipSIStationenAuslesenForm(QWidget* owner)
     : TBaseDlgForm(owner, "OLChipSIStationenAuslesenForm") {
     setWindowTitle("SI-Station auslesen");
-    MakeModeless(*this);
+    TurnCancelIntoClose(*this);
     BuildDeviceRow();
     gb_Station = AddControl<TStationGroup>(Items, "gb_Station");
     gb_Wartung = AddControl<TClockGroup>(Items, "gb_Wartung");
-    gb_Wartung->btn_CheckTime->OnClick = [this] { CheckClock(false); };
-    gb_Wartung->btn_SetTime->OnClick = [this] { CheckClock(true); };
+    gb_Wartung->btn_CheckTime->OnClick = [this] { CheckOrSetClock(false); };
+    gb_Wartung->btn_SetTime->OnClick = [this] { CheckOrSetClock(true); };
 
     auto* const statusLine = new QHBoxLayout;
     Items->addLayout(statusLine);
@@ -141,12 +141,13 @@ void TOLChipSIStationenAuslesenForm::ShowProgressText(const QString& status) {
 
 // --- The station ---
 
-bool TOLChipSIStationenAuslesenForm::RunWithStation(bool& flag, const std::function<void()>& work) {
+bool TOLChipSIStationenAuslesenForm::RunWithStation(bool& isWorking,
+                                                    const std::function<void()>& work) {
     if (IsBusy()) return false;
     if (fld_CSDevice->currentIndex() < 0) ShowFehlerAbort(this, "Kein Chip-Geraet angeschlossen");
     const TWaitCursor wait;
     const QPointer<QWidget> self = this, focus = focusWidget();
-    flag = true;
+    isWorking = true;
     canStop_ = IsReading;
     isStopped_ = hasFailed_ = false;
     EnableControls();
@@ -164,7 +165,7 @@ bool TOLChipSIStationenAuslesenForm::RunWithStation(bool& flag, const std::funct
     pb_Status->StopAnimation();
     canStop_ = false;
     ProcessMessages(); // handles errors that the driver has posted
-    flag = false;
+    isWorking = false;
     FillDeviceList(); // a device may have been unplugged meanwhile
     EnableControls();
     (focus ? focus.data() : btn_OK)->setFocus();
@@ -179,14 +180,14 @@ void TOLChipSIStationenAuslesenForm::ReadStationSettings() {
 }
 
 void TOLChipSIStationenAuslesenForm::HandleMessage(TZNMessage& message) {
-    if (message.As<TChipErrorMsg>()) return ShowDriverError();
+    if (message.As<TChipErrorMsg>()) return ClosePortAndShowError();
     if (!message.As<TChipProgressMsg>()) return TBaseDlgForm::HandleMessage(message);
     pb_Status->SetStatusText(CountText("Verarbeite_CS", ++ChipAnzComputed));
 }
 
 // If the station is unplugged, the port and the next command both report an error. Only the first
 // is shown.
-void TOLChipSIStationenAuslesenForm::ShowDriverError() {
+void TOLChipSIStationenAuslesenForm::ClosePortAndShowError() {
     if (std::exchange(hasFailed_, true)) return;
     const ChipFehler code = ChipTreiber->LastErrorCode;
     ChipTreiber->ClosePort();
@@ -208,7 +209,7 @@ void TOLChipSIStationenAuslesenForm::btn_OKClick() {
         CheckStation();
         pb_Status->SetStatusText({});
         if (IstPostenDaten.BackupPointer < 0) return;
-        ChipLogDB ? ReadCards() : ReadPunches();
+        ChipLogDB ? ReadAndStoreCards() : ReadAndStorePunches();
     });
 }
 
@@ -230,7 +231,7 @@ void TOLChipSIStationenAuslesenForm::CheckStation() {
 // Ends the reading although the device has reported no error. Shows `text` unless it is empty.
 void TOLChipSIStationenAuslesenForm::AbortReading(const QString& text) {
     ChipTreiber->LastErrorCode = ChipFehler::NoError;
-    ShowDriverError();
+    ClosePortAndShowError();
     if (!text.isEmpty()) ShowFehler(this, text);
     Abort();
 }
@@ -254,7 +255,7 @@ void TOLChipSIStationenAuslesenForm::ReadMemory(
     EnableControls();
 }
 
-void TOLChipSIStationenAuslesenForm::ReadCards() {
+void TOLChipSIStationenAuslesenForm::ReadAndStoreCards() {
     TSIBlockList blocks;
     ReadMemory([&](int& address, int) {
         const bool isLast = ChipTreiber->ReadBDataSICardExt(address, blocks);
@@ -272,7 +273,7 @@ void TOLChipSIStationenAuslesenForm::ReadCards() {
     StoreBackupCards(*this, *pb_Status, *ChipLogDB, cards, 0);
 }
 
-void TOLChipSIStationenAuslesenForm::ReadPunches() {
+void TOLChipSIStationenAuslesenForm::ReadAndStorePunches() {
     std::vector<TBaseOnlineStempel> punches;
     ReadMemory([&](int& address, int end) {
         TSIOnlineStempelList block;
@@ -305,7 +306,7 @@ void TOLChipSIStationenAuslesenForm::ReadPunches() {
 
 // --- Maintenance ---
 
-void TOLChipSIStationenAuslesenForm::CheckClock(bool doSet) {
+void TOLChipSIStationenAuslesenForm::CheckOrSetClock(bool doSet) {
     bool isRight = false;
     const bool isDone = RunWithStation(IsComputing, [&] {
         ReadStationSettings();

@@ -51,20 +51,20 @@ private:
     void EnableControls();
     void ShowProgressText(const QString& status);
 
-    // Opens the station and runs `work`. `flag` is true meanwhile. Returns false if `work` was
+    // Opens the station and runs `work`. `isWorking` is true meanwhile. Returns false if `work` was
     // aborted.
-    bool RunWithStation(bool& flag, const std::function<void()>& work);
+    bool RunWithStation(bool& isWorking, const std::function<void()>& work);
     void ReadStationSettings();
-    void ShowDriverError();
+    void ClosePortAndShowError();
 
     void CheckStation();
     [[noreturn]] void AbortReading(const QString& text);
     // Calls readBlock until it returns true after the last block. readBlock advances the address.
     void ReadMemory(const std::function<bool(int& address, int end)>& readBlock);
-    void ReadCards();
-    void ReadPunches();
+    void ReadAndStoreCards();
+    void ReadAndStorePunches();
 
-    void CheckClock(bool doSet);
+    void CheckOrSetClock(bool doSet);
     void btn_EraseClick();
     void btn_TurnOffClick();
 

@@ -16,7 +16,7 @@ void IStationDialog::ShowBesideOwner() {
     dialog.activateWindow();
 }
 
-void MakeModeless(TBaseDlgForm& dialog) {
+void TurnCancelIntoClose(TBaseDlgForm& dialog) {
     dialog.btn_Cancel->setText("Schliessen");
     dialog.btn_Cancel->ModalResult = mrNone;
     dialog.btn_Cancel->OnClick = [&dialog] {

@@ -29,7 +29,7 @@ protected:
 // --- For the dialogs ---
 
 // Makes the dialog's second button close it and return the keyboard focus to the owner.
-void MakeModeless(TBaseDlgForm& dialog);
+void TurnCancelIntoClose(TBaseDlgForm& dialog);
 // Translates `word`, and appends it to the dialog's caption.
 void AppendToCaption(TBaseDlgForm& dialog, QString& formCaption, const QString& word);
 

@@ -11,7 +11,7 @@ namespace {
 constexpr int FieldWidth = 140, Spacing = 6;
 constexpr QColor RightColor(221, 255, 221), WrongColor(255, 221, 221);
 
-QFormLayout* AddRows(QBoxLayout* to) {
+QFormLayout* AddFormLayout(QBoxLayout* to) {
     auto* const rows = new QFormLayout;
     rows->setSpacing(Spacing);
     rows->setLabelAlignment(Qt::AlignLeft | Qt::AlignVCenter);
@@ -42,14 +42,14 @@ TStationGroup::TStationGroup() : TZNGroupbox("SI-Station") {
     auto* const columns = new QHBoxLayout;
     columns->setSpacing(3 * Spacing);
     Items->addLayout(columns);
-    QFormLayout* const left = AddRows(columns);
+    QFormLayout* const left = AddFormLayout(columns);
     fld_SerNr = AddValue(left, "fld_SerNr", "Ser.-Nr.");
     fld_ProdDatum = AddValue(left, "fld_ProdDatum", "Prod.-Datum");
     fld_Hardware = AddValue(left, "fld_Hardware", "Hardware");
     fld_Software = AddValue(left, "fld_Software", "Software");
     fld_Speicher = AddValue(left, "fld_Speicher", "Speicher");
     fld_Funktion = AddValue(left, "fld_Funktion", "Funktion");
-    QFormLayout* const right = AddRows(columns);
+    QFormLayout* const right = AddFormLayout(columns);
     fld_Mode = AddValue(right, "fld_Mode", "Modus");
     fld_CodeNr = AddValue(right, "fld_CodeNr", "Code-Nr.");
     fld_Betrieb = AddValue(right, "fld_Betrieb", "Betriebsart");
@@ -116,7 +116,7 @@ TClockGroup::TClockGroup() : TZNGroupbox("Uhrzeit") {
     auto* const columns = new QHBoxLayout;
     columns->setSpacing(3 * Spacing);
     Items->addLayout(columns);
-    QFormLayout* const rows = AddRows(columns);
+    QFormLayout* const rows = AddFormLayout(columns);
     columns->setStretch(0, 1);
     fld_PCZeit = AddValue(rows, "fld_PCZeit", "Uhrzeit des PC");
     fld_StationZeit = AddValue(rows, "fld_StationZeit", "Uhrzeit in der SI-Station");

@@ -75,7 +75,7 @@ void TTicketQueue::UpdateTicketRunners() {
     TKarteiTable& runners = TeilnStDB();
     QList<TTicket> found;
     for (const TTicket& ticket : std::as_const(SchnellwListe)) {
-        const int idNr = LocateRunnerAgain(ticket.Laeufer, ticket.IdNr, runners);
+        const int idNr = FindPresentIdNr(ticket.Laeufer, ticket.IdNr, runners);
         if (idNr < 0) continue;
         const TTicket currentTicket{idNr, TPersonKey(runners)};
         if (!found.contains(currentTicket)) found.append(currentTicket);
@@ -99,7 +99,7 @@ bool TTicketQueue::ConfirmClose() {
     if (Count() == 0) return true;
     if (!FrageJaNein(&form_, form_.FormCaption,
                      "Es sind noch Schnellwertungs-Abschnitte zu drucken.\\\\nJetzt drucken?")) {
-        RequeueSheets(true);
+        RequeueOrDiscardSheets(true);
         return true;
     }
     reportedError_.clear();
@@ -133,7 +133,7 @@ void TTicketQueue::fld_SchnellwModusClick() {
     if (!isStarted_) return;
     form_.ShowLabelPrintDialog = true;
     isOverflowAccepted_ = hasFailed_ = false;
-    RequeueSheets(false);
+    RequeueOrDiscardSheets(false);
     const bool isAuto = Mode() == TTicketMode::Automatic;
     if (isAuto) RunReportOutput(form_, nullptr, [this] { SetupSchnellwAuto(); });
     SetSchnellwAutoText(isAuto);
@@ -141,7 +141,7 @@ void TTicketQueue::fld_SchnellwModusClick() {
 }
 
 // Saves the settings, since the output reads the layout from its file.
-bool TTicketQueue::ConfirmSheet(const QString& button) {
+bool TTicketQueue::ConfirmPrinterAndSheet(const QString& button) {
     TZNLabelLayout& layout = form_.LabelLayout;
     form_.LastLabelOK = form_.ShowLabelPrintDialog = false;
     const TFormPtr dialog(CreateForm<TZNLabelPrintDlgForm>(&form_, layout));
@@ -154,7 +154,7 @@ bool TTicketQueue::ConfirmSheet(const QString& button) {
 }
 
 void TTicketQueue::SetupSchnellwAuto() {
-    if (ConfirmSheet("OK")) AnzSchnellwAuto = TicketsPerSheet();
+    if (ConfirmPrinterAndSheet("OK")) AnzSchnellwAuto = TicketsPerSheet();
 }
 
 void TTicketQueue::SetSchnellwAutoText(bool isSetUp) {
@@ -190,22 +190,22 @@ TOutcome TTicketQueue::PrintFullSheetsUnattended() {
 }
 
 void TTicketQueue::Print() {
-    RequeueSheets(false);
+    RequeueOrDiscardSheets(false);
     if (!SchnellwListe.isEmpty()) PrintSheets(false);
 }
 
-bool TTicketQueue::PrintSheets(bool onlyDue) {
+bool TTicketQueue::PrintSheets(bool onlyFullSheets) {
     if (isPrinting_) return true; // the running call prints these tickets too
     const QScopedValueRollback printing(isPrinting_, true);
     const QScopedValueRollback doing(form_.IsDoingLabels, true);
-    const bool withDialog = !onlyDue && form_.ShowLabelPrintDialog;
+    const bool withDialog = !onlyFullSheets && form_.ShowLabelPrintDialog;
     std::optional<TAutomaticPrintFiles> files;
-    if (onlyDue) files.emplace();
+    if (onlyFullSheets) files.emplace();
     hasFailed_ = !RunReportOutput(form_, nullptr, [&] {
-        if (withDialog && !ConfirmSheet("Drucken")) return;
+        if (withDialog && !ConfirmPrinterAndSheet("Drucken")) return;
         form_.OpenTables();
         UpdateTicketRunners();
-        while (onlyDue ? HasFullSheet() : !SchnellwListe.isEmpty()) ComposeSheet();
+        while (onlyFullSheets ? HasFullSheet() : !SchnellwListe.isEmpty()) ComposeSheet();
     });
     if (!retryTimer_.isActive()) SendSheetToPrinter();
     ShowCount();
@@ -295,16 +295,16 @@ void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
 }
 
 // Turns composed sheets into waiting tickets again, for another printer or layout, or discards them
-// if `drop` is set. A sheet that is being sent can't be called back.
-void TTicketQueue::RequeueSheets(bool drop) {
+// if `discards` is set. A sheet that is being sent can't be called back.
+void TTicketQueue::RequeueOrDiscardSheets(bool discards) {
     QList<TTicket> tickets;
     while (sheets_.size() > (isSendingSheet_ ? 1 : 0)) {
         tickets = sheets_.back().Tickets + tickets;
         sheets_.pop_back();
     }
     for (const TTicket& ticket : std::exchange(SchnellwListe, tickets)) AddSchnellwertung(ticket);
-    if (drop) SchnellwListe.clear();
-    if (drop && !sheets_.empty()) sheets_.front().Tickets.clear();
+    if (discards) SchnellwListe.clear();
+    if (discards && !sheets_.empty()) sheets_.front().Tickets.clear();
     retryTimer_.stop();
     ShowCount();
 }

@@ -74,18 +74,18 @@ private:
     void UpdateTicketRunners();
     void ShowCount();
     void fld_SchnellwModusClick();
-    bool ConfirmSheet(const QString& button);
+    bool ConfirmPrinterAndSheet(const QString& button);
     void SetupSchnellwAuto();
     void SetSchnellwAutoText(bool isSetUp);
     int TicketsPerSheet() const;
     bool HasFullSheet() const;
-    bool PrintSheets(bool onlyDue);
+    bool PrintSheets(bool onlyFullSheets);
     void ComposeSheet();
     void SendSheetToPrinter();
     void HandleSheetSent(const std::exception_ptr& error);
     void ReportPrintError(const QString& text);
     void AwaitPrinter(std::chrono::milliseconds limit);
-    void RequeueSheets(bool drop);
+    void RequeueOrDiscardSheets(bool discards);
 
     TBaseReportForm& form_;
     // A composed sheet that the printer hasn't accepted yet. The first one is being sent.

@@ -127,19 +127,19 @@ void TTransferGroup::ConnectExt() {
 
 // If leaving a field has started the test, the user is already typing elsewhere. Then only the
 // status shows a failure.
-void TTransferGroup::TestConnection(bool isAsked) {
+void TTransferGroup::TestConnection(bool byUser) {
     fld_PortExt->SetValue(Port());
     chosen_ = Receiver();
     if (const QString objection = Objection ? Objection() : QString(); !objection.isEmpty()) {
-        if (isAsked) ShowFehlerAbort(this, objection);
+        if (byUser) ShowFehlerAbort(this, objection);
         return ShowStatusText(MLText(objection), false);
     }
     isEnded_ = false;
     sender_.SetReceiver(Servername(), Port());
-    sender_.TestConnection([this, isAsked](bool ok) {
+    sender_.TestConnection([this, byUser](bool ok) {
         ShowServerStatus(ok ? stConnected : stNotFound);
         PostCall(this, [this, ok] { OnTested(ok); });
-        if (ok || !isAsked) return;
+        if (ok || !byUser) return;
         SystemBeep();
         SystemBeep();
         // Shows the message later, so that the failed records don't wait for it.

@@ -93,7 +93,7 @@ QString TLogDateiForm::LogDateiName() const {
 
 void TLogDateiForm::LinkTables() {
     TLogForm::LinkTables();
-    LinkDefaultLog(LogDB);
+    EnsureDefaultLog(LogDB);
     fld_LogDateiName->SetDateiname(LogDateiName());
 }
 
@@ -260,10 +260,10 @@ void TLogDateiForm::AfterRefresh() {
     ProgressBar->SetStatusText({});
     ProgressBar->hide();
     WriteCountLines();
-    WriteRunEnd(LogDateiOK);
+    HandleRunEnd(LogDateiOK);
 }
 
-void TLogDateiForm::WriteRunEnd(bool isComplete) {
+void TLogDateiForm::HandleRunEnd(bool isComplete) {
     const QString outcome =
         isComplete ? "Log-Datei wurde eingelesen" : "Log-Datei einlesen wurde abgebrochen";
     WriteMessage(MLText("Log-Datei einlesen Ende") + ": " + GetDateTimeText());

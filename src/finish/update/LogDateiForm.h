@@ -36,7 +36,7 @@ protected:
     TZNMenuPanel* FilePanel; // above the list
     TKarteiTable LogDB;      // open with the window's other tables
 
-    virtual void LinkDefaultLog(TKarteiTable& table) = 0;   // the log that is shown first
+    virtual void EnsureDefaultLog(TKarteiTable& table) = 0; // the log that is shown first
     virtual void LinkReferenceLog(TKarteiTable& table) = 0; // whose fields a file must have
     virtual void UpgradeLog(TKarteiTable& table) {} // a chosen file, before its fields are checked
     virtual bool ConfirmClear();
@@ -48,7 +48,7 @@ protected:
     // Returns the selected records in the order of the log, however the list is sorted.
     std::vector<int> SelectedIdNrs() const;
     virtual void WriteRunBegin();
-    virtual void WriteRunEnd(bool isComplete);
+    virtual void HandleRunEnd(bool isComplete);
     virtual void WriteSettingLines() {} // at the head of a protocol
     virtual void WriteCountLines() {}   // at the end of a protocol
     void StepProgress(int records);     // shows the protocol's new lines; processes events

@@ -102,7 +102,7 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
     };
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::LinkDefaultLog(TKarteiTable& table) {
+void TQVZielZeitnahmeNetzwerkUpdateForm::EnsureDefaultLog(TKarteiTable& table) {
     AktWK()->CheckNotfallFinishLogDB(-1, table);
 }
 

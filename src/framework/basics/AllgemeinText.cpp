@@ -122,10 +122,10 @@ bool IsHexStr(const QString& text) {
                        [](QChar c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F'); });
 }
 
-int StrToIntVal(const QString& text, bool zero) {
+int StrToIntVal(const QString& text, bool zeroIfUnreadable) {
     bool ok;
     const int value = text.toInt(&ok);
-    return ok ? value : zero ? 0 : -1;
+    return ok ? value : zeroIfUnreadable ? 0 : -1;
 }
 
 QString GetErlaubteWerteText(int min, int max) {
@@ -169,8 +169,8 @@ int VarToInt(const QVariant& value) {
     return VarToIntDef(value, false);
 }
 
-int VarToIntDef(const QVariant& value, bool zero) {
-    const int none = zero ? 0 : -1;
+int VarToIntDef(const QVariant& value, bool zeroIfUnreadable) {
+    const int none = zeroIfUnreadable ? 0 : -1;
     const auto number = ToNumber(value);
     if (!number) return none;
     const double rounded = std::nearbyint(*number); // rounds halves to even, like the tables

@@ -43,7 +43,8 @@ QString DoubleAmpersand(QString text);
 
 int HexByteToInt(const QString& text);           // two hexadecimal digits; 0 for any other text
 bool IsHexStr(const QString& text);              // accepts upper case only; true for an empty text
-int StrToIntVal(const QString& text, bool zero); // unreadable: 0 with `zero`, else -1
+// Unreadable: 0 with `zeroIfUnreadable`, else -1.
+int StrToIntVal(const QString& text, bool zeroIfUnreadable);
 template <class T>
 bool IsInRange(T value, T min, T max) {
     return min <= value && value <= max;
@@ -55,7 +56,8 @@ QString GetErlaubteWerteText(int min, int max); // translated
 QVariant IntToVar(int value); // Null for 0 and negative values
 QVariant IntToVarNull(int value, bool allowZero);
 int VarToInt(const QVariant& value);                 // Null or unreadable: -1
-int VarToIntDef(const QVariant& value, bool zero);   // Null or unreadable: 0 with `zero`, else -1
+// Null or unreadable: 0 with `zeroIfUnreadable`, else -1.
+int VarToIntDef(const QVariant& value, bool zeroIfUnreadable);
 double VarToFloat(const QVariant& value);            // Null or unreadable: 0
 double VarToFloatPos(const QVariant& value);         // Null, unreadable or negative: 0
 bool VarEqual(const QVariant& a, const QVariant& b); // ignores the letter case of texts

@@ -18,7 +18,7 @@ TTextBlocks::TTextBlocks(const QString& fileName) : file_(FindPath(fileName)) {
     if (!file_.open(QIODevice::ReadOnly)) FailToRead(file_);
     FirstBytes = file_.peek(HeadSize);
     const auto marked = QStringConverter::encodingForData(FirstBytes);
-    if ((marked && marked != QStringConverter::Utf8) || IsUtf8(marked.has_value())) {
+    if ((marked && marked != QStringConverter::Utf8) || DetectUtf8(marked.has_value())) {
         unicode_ = QStringDecoder(marked.value_or(QStringConverter::Utf8));
     }
     Rewind();
@@ -32,7 +32,7 @@ void TTextBlocks::Rewind() {
     unicode_.resetState();
 }
 
-bool TTextBlocks::IsUtf8(bool isMarked) {
+bool TTextBlocks::DetectUtf8(bool hasUtf8Mark) {
     qint64 letters = 0, badBytes = 0; // letters: valid characters of several bytes
     while (!atEnd_) {
         const QByteArray block = ReadBytes();
@@ -49,7 +49,7 @@ bool TTextBlocks::IsUtf8(bool isMarked) {
             }
         }
     }
-    if (!isMarked && letters <= badBytes) return false;
+    if (!hasUtf8Mark && letters <= badBytes) return false;
     if (badBytes > 0) throw EEncodingError();
     return true;
 }

@@ -33,7 +33,7 @@ public:
 
 private:
     QByteArray ReadBytes();
-    bool IsUtf8(bool isMarked);
+    bool DetectUtf8(bool hasUtf8Mark);
 
     QFile file_;
     QStringDecoder unicode_; // invalid for 8-bit text

@@ -137,8 +137,8 @@ QString NcKenToIOFStatus(int nc) {
     return art ? art->IOF3 : "Inactive";
 }
 
-QString XMLResultListMode(bool times) {
-    return times ? "Default" : "UnorderedNoTimes";
+QString XMLResultListMode(bool withTimes) {
+    return withTimes ? "Default" : "UnorderedNoTimes";
 }
 
 QString DateTimeToXMLStr(const QDateTime& dateTime) {

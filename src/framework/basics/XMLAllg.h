@@ -42,7 +42,7 @@ QString XMLPrologIOF3(const QString& root, bool utf8, const QString& appVersion)
 // Returns the tag with a line end. The tag's value is "other" if IOF doesn't know the nation.
 QString XMLCountryId(const QString& nation);
 QString NcKenToIOFStatus(int nc);
-QString XMLResultListMode(bool times);
+QString XMLResultListMode(bool withTimes);
 
 // Format local dates and times, without time zone. Invalid ones give an empty text.
 QString DateTimeToXMLStr(const QDateTime& dateTime);

@@ -323,7 +323,7 @@ void TBaseDlgForm::ResetFehler() {
 }
 
 void TBaseDlgForm::CheckControls() {
-    CheckInputFormats(this);
+    AbortOnUnreadableInput(this);
 }
 
 void TBaseDlgForm::CheckEingabe(QWidget* control) {

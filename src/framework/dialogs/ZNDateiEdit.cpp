@@ -78,7 +78,7 @@ void TZNDateiEdit::CheckName(TBaseDlgForm& dialog) {
     dialog.CheckFehler();
 }
 
-void TZNDateiEdit::CheckTargetFile(TBaseDlgForm& dialog) {
+void TZNDateiEdit::CheckAndCompleteTargetFile(TBaseDlgForm& dialog) {
     CheckName(dialog);
     CompleteExtension();
 }

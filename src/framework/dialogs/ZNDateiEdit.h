@@ -3,7 +3,7 @@
 //
 //     fld_Dateiname->Extensions = {".pdf"};            // in the constructor
 //     fld_Dateiname->SetDateiname(report.PdfFileName); // InitData
-//     fld_Dateiname->CheckTargetFile(*this);               // ValidateData
+//     fld_Dateiname->CheckAndCompleteTargetFile(*this);               // ValidateData
 //     report.PdfFileName = fld_Dateiname->Dateiname(); // SaveData
 #pragma once
 
@@ -27,7 +27,8 @@ public:
 
     // Call these in ValidateData(). If the name is missing or names a folder, or its folder doesn't
     // exist, they mark the edit and throw EAbort.
-    void CheckTargetFile(TBaseDlgForm& dialog); // a file to write; completes the extension
+    // A file to write; completes the extension.
+    void CheckAndCompleteTargetFile(TBaseDlgForm& dialog);
     void CheckSourceFile(TBaseDlgForm& dialog); // a file to read, which must exist
 
     // Appends the first extension of Extensions, unless the name already has one of them.

@@ -38,10 +38,10 @@ void TZNGridColumn::Bind(const TField* field) {
 }
 
 void TZNGridColumn::ReplaceProperties(std::unique_ptr<TGridEditProperties> properties,
-                                      bool chosen) {
-    if (chosen) view_.editing_->Close(); // an open editor refers to the former properties
+                                      bool setByWindow) {
+    if (setByWindow) view_.editing_->Close(); // an open editor refers to the former properties
     properties_ = std::move(properties);
-    chosenProperties_ = chosen;
+    chosenProperties_ = setByWindow;
     properties_->OnChange = [this] { view_.UpdateTexts(); };
 }
 

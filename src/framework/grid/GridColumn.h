@@ -148,7 +148,8 @@ private:
     friend class TGridEditing;
     friend class TZNGridView;
     TZNGridColumn(TZNGridView& view, const TGridColumnDef& def);
-    void ReplaceProperties(std::unique_ptr<TGridEditProperties> properties, bool chosen = true);
+    void ReplaceProperties(std::unique_ptr<TGridEditProperties> properties,
+                           bool setByWindow = true);
     TField* FindField() const;
     void Bind(const TField* field); // called after the dataset was opened
 

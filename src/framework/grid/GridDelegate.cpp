@@ -17,7 +17,7 @@ TGridCell CellOf(const TZNGridView& view, const QStyleOptionViewItem& option,
     cell.Font = option.font;
     cell.Alignment = cell.Column->Alignment.value_or(cell.Column->Properties().Alignment());
     cell.Selected = option.state & QStyle::State_Selected;
-    cell.Focused = (option.state & QStyle::State_HasFocus) && !view.IsFocusedRecordReplaced();
+    cell.Focused = (option.state & QStyle::State_HasFocus) && !view.IsFocusedRecordUnseen();
     cell.TextColor = option.palette.color(QPalette::Text);
     cell.Background = Qt::white;
     if (cell.Selected) {

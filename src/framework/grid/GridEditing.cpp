@@ -16,9 +16,9 @@ QVariant TGridEditing::Value() const {
     return view_.Value(view_.FocusedRecord(), *column_);
 }
 
-bool TGridEditing::CanEdit() {
+bool TGridEditing::PrepareToEdit() {
     column_ = view_.FocusedColumn();
-    return !view_.IsFocusedRecordReplaced() && IsEditable();
+    return !view_.IsFocusedRecordUnseen() && IsEditable();
 }
 
 bool TGridEditing::IsEditable() const {
@@ -38,7 +38,7 @@ bool TGridEditing::Open() {
         if (!widget_->hasFocus()) widget_->setFocus();
         return true;
     }
-    if (!CanEdit()) return false;
+    if (!PrepareToEdit()) return false;
     editor_ = Properties().CreateEditor(view_.table_->viewport());
     if (!editor_) return false;
     widget_ = editor_->Widget();
@@ -133,9 +133,9 @@ bool TGridEditing::Start() {
     return editor == editor_ && view_.IsEditing();
 }
 
-void TGridEditing::HandleEdited(bool final) {
+void TGridEditing::HandleEdited(bool isFinal) {
     typed_ = true;
-    if (final && Properties().ImmediatePost && !Commit()) return;
+    if (isFinal && Properties().ImmediatePost && !Commit()) return;
     view_.OnEditValueChanged(*column_);
 }
 
@@ -176,7 +176,7 @@ bool TGridEditing::HandleClick(const QPoint* place) {
     QVariant value = Value();
     const QRect cell = view_.table_->CellRect(view_.FocusedRow(), *column_);
     if (!Properties().HandleClick(value, cell, place)) return false;
-    if (!CanEdit() || !Start()) return true;
+    if (!PrepareToEdit() || !Start()) return true;
     Write(value);
     view_.OnEditValueChanged(*column_);
     return true;

@@ -33,10 +33,10 @@ public:
     bool IsEditable() const; // returns whether the focused cell's column and record allow it
 
 private:
-    bool CanEdit();
+    bool PrepareToEdit();
     QVariant Value() const;
     bool Start();
-    void HandleEdited(bool final);
+    void HandleEdited(bool isFinal);
     void Write(const QVariant& value);
     TGridEditProperties& Properties() const;
 

@@ -90,7 +90,7 @@ class TGridMemoEdit : public TZNMemoEdit, public TGridTyping {
 public:
     explicit TGridMemoEdit(QWidget* parent) : TZNMemoEdit(parent) {
         setMinimumHeight(80);
-        Connect(this, &QPlainTextEdit::textChanged, this, [this] { HandleTextChanged(); });
+        Connect(this, &QPlainTextEdit::textChanged, this, [this] { HandleTextChange(); });
     }
 
     QWidget* Widget() override { return this; }

@@ -116,7 +116,7 @@ private:
     }
 
     void CompleteToEntry(const QString& begin) {
-        if (!AskMayChange()) return;
+        if (!TryBeginChange()) return;
         const TGridRecord found = FindText(begin);
         if (found == TGridRecord::None) {
             SystemBeep();
@@ -137,7 +137,7 @@ private:
         list->OnChoose = [this](TGridRecord record) {
             const QVariant key = properties_.Key(record);
             const QString chosen = properties_.Text(record);
-            if (!AskMayChange()) return;
+            if (!TryBeginChange()) return;
             if (properties_.DisplayText(key) != chosen) ShowRecordChangedAbort(this, chosen);
             SetEditValue(key);
             OnEdited(true);

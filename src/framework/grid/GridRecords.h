@@ -39,7 +39,7 @@ public:
     void RemoveNewRecord();
     // Copies the values of the dataset's current record, including unsaved edits, to `record`.
     // Returns the columns whose value has changed.
-    std::vector<int> CopyActiveRecord(int record);
+    std::vector<int> UpdateFromDataSet(int record);
 
     // --- Places. Records stay where they are until UnfreezePositions ---
 
@@ -53,7 +53,7 @@ public:
     // added since.
     const std::vector<int>& Sequence() const { return sequence_; }
     // The order in which records were added since the last sort. 0 for older records.
-    int Arrival(int record) const { return At(record).Arrival; }
+    int InsertionOrder(int record) const { return At(record).Arrival; }
 
     const TBookmark& Bookmark(int record) const;
     int Find(const TBookmark& bookmark) const; // -1 if it isn't found

@@ -57,7 +57,8 @@ void TGridRows::Sort() {
     std::vector<TZNGridColumn*> sorted = view_.GroupedColumns();
     const auto others = view_.SortedColumns();
     if (sorted.empty() && others.empty()) return;
-    // nullptr stands for TGridRecords::Arrival(), so that new records come last in their group.
+    // nullptr stands for TGridRecords::InsertionOrder(), so that new records come last in their
+    // group.
     sorted.push_back(nullptr);
     sorted.insert(sorted.end(), others.begin(), others.end());
     for (const TZNGridColumn* column : sorted) {
@@ -65,8 +66,9 @@ void TGridRows::Sort() {
         keys.Descending = column && column->SortOrder() == soDescending;
         keys.Keys.resize(static_cast<std::size_t>(view_.RecordNumberEnd()));
         for (const int record : order_) {
-            keys.Keys[record] = column ? SortKeyOf(view_, *column, record)
-                                       : TKeyPart{true, false, view_.records_->Arrival(record)};
+            keys.Keys[record] = column
+                                    ? SortKeyOf(view_, *column, record)
+                                    : TKeyPart{true, false, view_.records_->InsertionOrder(record)};
         }
     }
 

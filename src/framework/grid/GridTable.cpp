@@ -51,7 +51,7 @@ TGridTable::TGridTable(TZNGridView& view)
     indicator_->OnDraw = [this](QPainter& canvas) { DrawIndicator(canvas); };
     indicator_->OnPress = [this](QMouseEvent* e) {
         const TGridHit hit = HitTest(indicator_->mapTo(this, e->position().toPoint()));
-        if (hit.Row < 0 || !ClickRow(hit.Row, view_.FocusedColumn())) return;
+        if (hit.Row < 0 || !FocusClickedCell(hit.Row, view_.FocusedColumn())) return;
         SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     };
     footer_->OnDraw = [this](QPainter& canvas) { DrawFooter(canvas); };

@@ -100,7 +100,7 @@ private:
 
     // Mouse and keys
     bool TryFocusCell(int row, TZNGridColumn* column);
-    bool ClickRow(int row, TZNGridColumn* column);
+    bool FocusClickedCell(int row, TZNGridColumn* column);
     void HandleCellPress(const TGridHit& hit, QMouseEvent* e);
     void SetHoveredCell(const TGridHit& hit);
     void HandleHeaderClick(TZNGridColumn& column);

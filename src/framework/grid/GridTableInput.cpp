@@ -32,11 +32,11 @@ bool TGridTable::TryFocusCell(int row, TZNGridColumn* column) {
 
 // If another PC has changed or deleted the clicked record, shows a message, and ignores typing
 // until the user chooses a row again.
-bool TGridTable::ClickRow(int row, TZNGridColumn* column) {
+bool TGridTable::FocusClickedCell(int row, TZNGridColumn* column) {
     TypingHold.End();
     view_.AcknowledgeFocusedRecord();
     if (!TryFocusCell(row, column)) return false;
-    if (view_.IsFocusedRecordReplaced())
+    if (view_.IsFocusedRecordUnseen())
         ShowRecordChangedAbort(&view_, view_.RecordText(view_.FocusedRecord()));
     return true;
 }
@@ -123,7 +123,7 @@ void TGridTable::MousePressEvent(QMouseEvent* e) {
 }
 
 void TGridTable::HandleCellPress(const TGridHit& hit, QMouseEvent* e) {
-    if (!ClickRow(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
+    if (!FocusClickedCell(hit.Row, hit.Column) || e->button() != Qt::LeftButton) return;
     // Uses the focused row, because the click may have saved a record and moved the rows.
     if (view_.SelectsAt(hit)) SelectByModifiers(view_.FocusedRow(), e->modifiers(), sbToggle);
     if (!hit.Column || view_.FocusedColumn() != hit.Column) return;

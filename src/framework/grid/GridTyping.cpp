@@ -8,13 +8,13 @@ void TGridTyping::ChangeByProgram(const std::function<void()>& change) {
     RunChangeAs(ByProgram, change);
 }
 
-bool TGridTyping::AskMayChange() {
+bool TGridTyping::TryBeginChange() {
     const QPointer<QWidget> self = Widget();
     return (!OnEditing || OnEditing()) && self;
 }
 
 void TGridTyping::ChangeByUser(const std::function<void()>& change) {
-    if (AskMayChange()) RunChangeAs(ByUser, change);
+    if (TryBeginChange()) RunChangeAs(ByUser, change);
 }
 
 void TGridTyping::RunChangeAs(TChangedBy who, const std::function<void()>& change) {
@@ -25,7 +25,7 @@ void TGridTyping::RunChangeAs(TChangedBy who, const std::function<void()>& chang
     change();
 }
 
-void TGridTyping::HandleTextChanged() {
+void TGridTyping::HandleTextChange() {
     if (changedBy_ == ByOthers) {
         const QString typed = Text();
         if (typed == text_) return;

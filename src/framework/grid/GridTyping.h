@@ -17,11 +17,11 @@ protected:
     virtual void SetText(const QString& text) = 0;
     virtual void ShowEditValue(const QVariant& value) = 0;
 
-    void HandleTextChanged(); // call it after every change of the text
+    void HandleTextChange(); // call it after every change of the text
     // Runs a change by the program, such as another format, without asking the grid.
     void ChangeByProgram(const std::function<void()>& change);
     // Asks the grid before a change by the user. Returns false if it refuses or the editor is gone.
-    bool AskMayChange();
+    bool TryBeginChange();
     // Runs a change by the user if the grid agrees. The editor may be gone afterwards.
     void ChangeByUser(const std::function<void()>& change);
 
@@ -41,7 +41,7 @@ class TGridEdit : public Edit, public TGridTyping {
 public:
     explicit TGridEdit(QWidget* parent) : Edit(parent) {
         this->Options.FrameWidth = 0;
-        this->OnChange = [this] { HandleTextChanged(); };
+        this->OnChange = [this] { HandleTextChange(); };
     }
 
     QWidget* Widget() override { return this; }

@@ -46,7 +46,7 @@ bool TTypingHold::RejectIfHeld(const QKeyEvent& e) {
     const bool isTyping = IsTypingKey(e);
     hasTypedInRow_ |= isTyping;
     isTypedWhileHeld_ =
-        (isTypedWhileHeld_ || isTyping) && (IsHeld() || view_.IsFocusedRecordReplaced());
+        (isTypedWhileHeld_ || isTyping) && (IsHeld() || view_.IsFocusedRecordUnseen());
     if (!isTypedWhileHeld_ || (!isTyping && !IsAdvanceKey(e))) return false;
     ReportRejected();
     return true;

@@ -195,7 +195,7 @@ public:
     void FocusColumn(TZNGridColumn* column); // nullptr: no column
     // Returns whether another record has replaced the focused one, or another PC has changed it
     // since it was shown. The user must go to it again before he can edit it.
-    bool IsFocusedRecordReplaced() const { return isFocusedRecordReplaced_; }
+    bool IsFocusedRecordUnseen() const { return isFocusedRecordReplaced_; }
     // Confirms that the user has gone to the focused record. Call it if code gives the view the
     // keyboard focus at the user's request.
     void AcknowledgeFocusedRecord();
@@ -320,12 +320,12 @@ private:
     // The dataset
     void Update(TUpdate update);
     void ReadRecords();
-    int ActiveRecord();
+    int EnsureActiveRecord();
     bool IsEditing() const;
 
     // The focus
     void MoveFocusTo(int record, const TTarget& target);
-    bool IsFocusLost(const QByteArray& formerRecordId, TUpdate update);
+    bool DetectLostFocus(const QByteArray& formerRecordId, TUpdate update);
     std::vector<int> ColumnsToVerify(const TZNGridColumn* cell) const;
     QVariantList ValuesToVerify() const;
     void FocusChanged();

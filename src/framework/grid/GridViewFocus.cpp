@@ -30,7 +30,7 @@ void TZNGridView::ReadRecords() {
 }
 
 // Returns the number of the dataset's current record, or -1.
-int TZNGridView::ActiveRecord() {
+int TZNGridView::EnsureActiveRecord() {
     TDataSet& dataSet = *DataSet();
     if (!dataSet.Active()) return -1;
     if (dataSet.State() == dsInsert) return records_->EnsureNewRecord();
@@ -51,9 +51,9 @@ void TZNGridView::Update(TUpdate update) {
     const int newBefore = records_->NewRecord();
     if (update == upRecords) ReadRecords();
     if (DataSet()) {
-        focusedRecord_ = ActiveRecord();
+        focusedRecord_ = EnsureActiveRecord();
         if (focusedRecord_ >= 0) {
-            for (const int column : records_->CopyActiveRecord(focusedRecord_)) {
+            for (const int column : records_->UpdateFromDataSet(focusedRecord_)) {
                 isOrderOutdated_ = isOrderOutdated_ || AffectsRowOrder(Columns(column));
             }
         }
@@ -71,7 +71,7 @@ void TZNGridView::Update(TUpdate update) {
     if (!DataSet() && focusedRecord_ < 0) focusedRecord_ = rows_->RecordAt(0);
 
     if (FocusedRecordId() != focusedRecordId_) {
-        isFocusedRecordReplaced_ = IsFocusLost(focusedRecordId_, update);
+        isFocusedRecordReplaced_ = DetectLostFocus(focusedRecordId_, update);
         FocusChanged();
     } else {
         editing_->ShowValue();
@@ -128,7 +128,7 @@ void TZNGridView::UpdateTexts() {
 
 // Returns whether another record has got the focus without the user's choice, because the focused
 // one was deleted or the dataset was closed.
-bool TZNGridView::IsFocusLost(const QByteArray& formerRecordId, TUpdate update) {
+bool TZNGridView::DetectLostFocus(const QByteArray& formerRecordId, TUpdate update) {
     if (!DataSet() || target_) return false;
     if (!DataSet()->Active()) {
         if (!formerRecordId.isEmpty()) closedRecordId_ = formerRecordId;
@@ -290,7 +290,7 @@ void TZNGridView::CommitCell() {
 
 void TZNGridView::CommitRecord() {
     CommitCell();
-    if (DataSet() && DataSet()->Active()) DataSet()->CheckBrowseMode();
+    if (DataSet() && DataSet()->Active()) DataSet()->FinishEditing();
 }
 
 // Before the focused record is hidden, moves the focus to the nearest one that stays visible.

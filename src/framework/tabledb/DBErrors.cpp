@@ -61,14 +61,14 @@ constexpr TErrorMessage Messages[] = {
      "Diese Datenbank-Sortierordnung ist auf diesem Rechner nicht verfuegbar."},
 };
 
-bool RequiresSessionRestart(std::uint16_t code) {
+bool IsFileLockError(std::uint16_t code) {
     return code == KARTEI_LOCKREADLOCK || code == KARTEI_LOCKWRITELOCK || code == KARTEI_READLOCK ||
            code == KARTEI_WRITELOCK;
 }
 
 bool IsLockError(std::uint16_t code) {
-    return RequiresSessionRestart(code) || code == KARTEI_TRANSLOCK ||
-           code == KARTEI_RECLOCKFAILED || code == KARTEI_LOCKED;
+    return IsFileLockError(code) || code == KARTEI_TRANSLOCK || code == KARTEI_RECLOCKFAILED ||
+           code == KARTEI_LOCKED;
 }
 
 // Returns whether reading, writing or locking failed because the folder can't be reached. Checks
@@ -144,8 +144,8 @@ static QString AppendRecordText(const QString& message, const QString& record) {
 // If the folder can be reached again, but open files fail for good, restarts the session at once,
 // because the user's input can't be stored any more. Otherwise WatchOutage() waits until the user
 // has no unsaved input.
-static void ShowOutage(QWidget* owner, const QString& record, const QString& tableName) {
-    const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && HasDeadFiles();
+static void ShowAndHandleOutage(QWidget* owner, const QString& record, const QString& tableName) {
+    const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && NeedsSessionRestart();
     const QString heldUpBy = isOwnWork ? QString() : WindowDelayingRestart();
     if (heldUpBy.isEmpty()) {
         ShowDBFehler(owner, AppendRecordText(isBack ? Reconnected : Unreachable, record),
@@ -162,13 +162,13 @@ void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QStr
         error.ErrorCode == KARTEI_OSENOMEM || error.ErrorCode == KARTEI_OSENODEV;
     const QString engineTable = FromAnsi(error.Names.TableName);
     const QString& name = isCallersTable || engineTable.isEmpty() ? tableName : engineTable;
-    if (IsOutage(error)) return ShowOutage(owner, record, name);
+    if (IsOutage(error)) return ShowAndHandleOutage(owner, record, name);
     ReportUnattendedError({}, IsLockConflict(error));
     ShowDBFehler(
         owner,
         AppendRecordText(MessageOf(error), record.isEmpty() ? EditingPCsText(error) : record),
         name);
-    if (RequiresSessionRestart(error.ErrorCode) && !IsUnattended()) RestartSession();
+    if (IsFileLockError(error.ErrorCode) && !IsUnattended()) RestartSession();
 }
 
 void ShowDatabaseError(QWidget* owner, const EDatabaseError& error, const QString& tableName) {
@@ -193,7 +193,7 @@ static QString EditingPCText(TDataSet& dataSet) {
 
 // Reads the records again and returns whether the current record still exists. If not, shows a
 // message.
-static bool RefreshActiveRecord(TDataSet& dataSet, const QString& record) {
+static bool RefreshOrReportDeleted(TDataSet& dataSet, const QString& record) {
     const int recordID = RecordIDOf(dataSet);
     dataSet.Refresh();
     if (recordID != 0 && recordID == RecordIDOf(dataSet)) return true;
@@ -203,8 +203,8 @@ static bool RefreshActiveRecord(TDataSet& dataSet, const QString& record) {
 
 // Returns daRetry after another user's change, when the record has been read again. Otherwise shows
 // the error and returns daAbort.
-static TDataAction ShowRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
-                                   const QString& record) {
+static TDataAction RefreshOrShowRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
+                                            const QString& record) {
     if (error.ErrorCode != KARTEI_KEYORRECDELETED) {
         // Names the editing PC only if the lock is in this table, not in one that is stored with
         // it.
@@ -215,7 +215,7 @@ static TDataAction ShowRecordError(TDataSet& dataSet, const EKarteiEngineError& 
         return daAbort;
     }
     try {
-        return RefreshActiveRecord(dataSet, record) ? daRetry : daAbort;
+        return RefreshOrReportDeleted(dataSet, record) ? daRetry : daAbort;
     } catch (const EKarteiEngineError& refreshError) {
         ShowKarteiError(nullptr, refreshError, dataSet.TableName());
         return daAbort;
@@ -233,7 +233,7 @@ void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
     auto* const table = dynamic_cast<TKarteiTable*>(&dataSet);
     action = table && WaitForRecordLock(*table, *engineError)
                  ? daRetry
-                 : ShowRecordError(dataSet, *engineError, record);
+                 : RefreshOrShowRecordError(dataSet, *engineError, record);
 }
 
 void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
@@ -241,7 +241,7 @@ void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
     const auto* engineError = dynamic_cast<const EKarteiEngineError*>(&error);
     if (!engineError) return;
     action = daAbort;
-    if (ShowRecordError(dataSet, *engineError, record) != daRetry) return;
+    if (RefreshOrShowRecordError(dataSet, *engineError, record) != daRetry) return;
     ShowFehlerCaption(
         nullptr, "Hinweis",
         AppendRecordText("Dieser Datensatz wurde inzwischen geaendert.\\\\nBitte pruefen "
@@ -249,8 +249,8 @@ void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
                          record));
 }
 
-void ShowLockConflictAbort(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
-                           const QString& record) {
+void AbortIfRecordLocked(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
+                         const QString& record) {
     if (error.ErrorCode != KARTEI_RECLOCKFAILED) return;
     ShowKarteiError(owner, error, dataSet.TableName(), record + EditingPCText(dataSet));
     Abort();

@@ -38,8 +38,8 @@ void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
 
 // Shows a message and throws EAbort if the current record is being edited elsewhere. For code that
 // stores records without these handlers. Call it after the transaction has ended.
-void ShowLockConflictAbort(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
-                           const QString& record);
+void AbortIfRecordLocked(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
+                         const QString& record);
 // Returns whether another PC's lock or an unreachable folder has caused the error.
 bool IsExternalError(const EKarteiEngineError& error);
 

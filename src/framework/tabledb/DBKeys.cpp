@@ -40,18 +40,19 @@ QVariant HighestValue(TKarteiTable& table, const QString& fieldName) {
     return clone.IsEmpty() ? QVariant() : clone.FieldByName(nameIn(clone)).Value();
 }
 
-// Ignores the current record unless alsoActive is set.
+// Ignores the current record unless includesCurrentRecord is set.
 bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& value,
-              bool alsoActive) {
+              bool includesCurrentRecord) {
     const bool isInserting = table.State() == dsInsert;
     if (IsOpenExclusive(table)) {
-        const TBookmark active = alsoActive ? TBookmark() : table.GetBookmark();
+        const TBookmark active = includesCurrentRecord ? TBookmark() : table.GetBookmark();
         for (TRecordReader record(table, {fieldName}); record.Next();) {
             if (VarEqual(record.Value(0), value) && record.GetBookmark() != active) return true;
         }
         return false;
     }
-    const int active = alsoActive || isInserting || !table.Active() ? 0 : table.RecordID();
+    const int active =
+        includesCurrentRecord || isInserting || !table.Active() ? 0 : table.RecordID();
     TKarteiTable clone;
     OpenClone(table, clone);
     if (!clone.Locate(fieldName, value, loCaseInsensitive)) return false;

@@ -78,10 +78,10 @@ static void Relock(TKarteiTable& table) {
     }
 }
 
-void EmptyTableExclusive(TKarteiTable& table, bool relock) {
+void EmptyTableExclusive(TKarteiTable& table, bool isLocked) {
     bool isEmptied = false;
     try {
-        if (relock) table.UnlockTable();
+        if (isLocked) table.UnlockTable();
         CloseQuietly(table);
         table.EmptyTable();
         isEmptied = true;
@@ -93,7 +93,7 @@ void EmptyTableExclusive(TKarteiTable& table, bool relock) {
                      table.TableName());
     }
     OpenTable(table);
-    if (relock) Relock(table);
+    if (isLocked) Relock(table);
     if (!isEmptied) Abort();
 }
 

@@ -22,8 +22,8 @@ bool CanOpenExclusive(const QString& tableName, const QString& folder);
 
 // --- Emptying. Nobody else may have the table open; it is open afterwards in any case ---
 
-// With relock, a table that LockTable() has locked is locked again afterwards.
-void EmptyTableExclusive(TKarteiTable& table, bool relock);
+// With isLocked, a table that LockTable() has locked is locked again afterwards.
+void EmptyTableExclusive(TKarteiTable& table, bool isLocked);
 void EmptyAndReopenTable(TKarteiTable& table); // throws errors without a message
 
 // --- Copying ---

@@ -143,7 +143,7 @@ void RestartSession() {
     }
 }
 
-bool HasDeadFiles() {
+bool NeedsSessionRestart() {
     return WorstFileState() == TFile::Dead;
 }
 
@@ -155,6 +155,6 @@ QString WindowDelayingRestart() {
     return waitsFor;
 }
 
-void OnTablesClosed(QObject* context, std::function<void()> reopen) {
+void AddReopenHandler(QObject* context, std::function<void()> reopen) {
     ReopenHandlers().push_back({context, std::move(reopen)});
 }

@@ -14,7 +14,7 @@ class QObject;
 void RestartSession();
 
 // Returns whether open files fail for good, although new ones can be opened.
-bool HasDeadFiles();
+bool NeedsSessionRestart();
 
 // Call this after an error because data can't be reached. Restarts the session as soon as files
 // fail for good and no record is being edited.
@@ -24,4 +24,4 @@ QString WindowDelayingRestart();
 
 // Calls `reopen` each time after all tables have been closed, until `context` is deleted. The call
 // is unattended, and is repeated every few seconds until it succeeds.
-void OnTablesClosed(QObject* context, std::function<void()> reopen);
+void AddReopenHandler(QObject* context, std::function<void()> reopen);

@@ -142,7 +142,7 @@ protected:
     // Shows the details only while a stored master has the focus. Returns whether they have
     // appeared.
     bool UpdateDetailsVisibility();
-    bool IsDetailEdited() const;
+    bool IsEditingDetail() const;
     void FocusDetails(); // does nothing if no details are visible
     void SetBottomHeight(int wantedHeight);
     void RestoreDetailLayout();
@@ -282,7 +282,7 @@ private:
     void WorkSrcUpdateData();
     TDataSet* ActiveDataSet() const;                  // of the active view; nullptr if it has none
     TZNGridView* ViewOf(const TDataSet& table) const; // nullptr if no view shows the table
-    bool IsRecordEdited() const;                      // in any attached table
+    bool IsEditingRecord() const;                     // in any attached table
     void HoldTyping(bool hold);
     void
     // Calls FocusAfterCheck() even if `check` throws.

@@ -44,12 +44,12 @@ void TDetailPanel::FocusFirstEdit() {
     }
 }
 
-void TDetailPanel::ConnectFelder(TPanelFelder& felder, bool toGrid) {
+void TDetailPanel::ConnectFelder(TPanelFelder& felder, bool enterFocusesGrid) {
     felder.OnTyped = [this] { HandleTyped(); };
-    felder.OnEnter = [this, toGrid] {
+    felder.OnEnter = [this, enterFocusesGrid] {
         if (!Form.Geaendert()) return;
         Form.miPostClick();
-        if (toGrid) Form.WorkGrid->ActiveView()->setFocus();
+        if (enterFocusesGrid) Form.WorkGrid->ActiveView()->setFocus();
     };
     // Esc resets the whole record, not only this edit.
     felder.OnEscape = [this](bool& handled) {

@@ -36,9 +36,9 @@ protected:
     TDataSet& Record() const { return *source_.DataSet(); }
     TField& LinkField() const { return Record().FieldByName(linkField_); }
 
-    // Makes typing in these edits a change of the panel. Enter saves the record, and with toGrid
-    // also focuses the grid.
-    void ConnectFelder(TPanelFelder& felder, bool toGrid);
+    // Makes typing in these edits a change of the panel. Enter saves the record, and with
+    // enterFocusesGrid also focuses the grid.
+    void ConnectFelder(TPanelFelder& felder, bool enterFocusesGrid);
     // Clears the link and begins a new record in the panel. `fill` sets the first texts of the
     // edits.
     void BeginNewRecord(const std::function<void()>& fill);

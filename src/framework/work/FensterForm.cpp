@@ -63,7 +63,7 @@ void TFensterForm::Create() {
     TranslateForm();
 
     OpenData();
-    OnTablesClosed(this, [this] { ReopenTables(); });
+    AddReopenHandler(this, [this] { ReopenTables(); });
     Creating = false;
     AfterOpening();
 }
@@ -340,5 +340,5 @@ void TFensterForm::CheckEingabe(QWidget* control) {
 }
 
 void TFensterForm::CheckControls() {
-    CheckInputFormats(this);
+    AbortOnUnreadableInput(this);
 }

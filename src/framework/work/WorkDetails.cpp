@@ -61,14 +61,14 @@ void TBaseWorkForm::DetailAfterPost() {
     WorkDB.Post();
 }
 
-bool TBaseWorkForm::IsDetailEdited() const {
+bool TBaseWorkForm::IsEditingDetail() const {
     return detailDB_ && detailDB_->State() == dsEdit;
 }
 
 // --- Following the master ---
 
 bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey) {
-    if (!IsOnStoredRecord(WorkDB) || !detailDB_->Active() || IsDetailEdited()) return false;
+    if (!IsOnStoredRecord(WorkDB) || !detailDB_->Active() || IsEditingDetail()) return false;
     const QString filter = FilterText(field, WorkDB.FieldByName(masterKey).Value());
     const bool isOther = !detailDB_->Filtered() || detailDB_->Filter() != filter;
     {
@@ -80,8 +80,7 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
         detailDB_->Refresh();
     }
     // If the user himself has gone to another master, he may edit its details at once.
-    if (isOther && !tvWorkGridDB->IsFocusedRecordReplaced())
-        detailView_->AcknowledgeFocusedRecord();
+    if (isOther && !tvWorkGridDB->IsFocusedRecordUnseen()) detailView_->AcknowledgeFocusedRecord();
     return true;
 }
 

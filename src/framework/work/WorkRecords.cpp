@@ -39,7 +39,7 @@ const TStateTexts& StateTextsOf(bool changed, const TDataSet* table) {
     return table && table->State() == dsInsert ? Inserting : Editing;
 }
 
-bool IsEdited(const TDataSet* table) {
+bool IsBeingEdited(const TDataSet* table) {
     return table && (table->State() == dsEdit || table->State() == dsInsert);
 }
 
@@ -99,7 +99,7 @@ void TBaseWorkForm::EditRecord(TDataSet& table) {
 
 void TBaseWorkForm::AbortIfReplaced(const TDataSet& table) {
     TZNGridView* view = ViewOf(table);
-    if (!view || !view->IsFocusedRecordReplaced()) return;
+    if (!view || !view->IsFocusedRecordUnseen()) return;
     view->AcknowledgeFocusedRecord();
     ShowFehlerCaptionAbort(this, "Hinweis",
                            MLText("Hier steht jetzt ein anderer Datensatz:") + '\n' +
@@ -113,10 +113,10 @@ TDataSet* TBaseWorkForm::ActiveDataSet() const {
 
 // --- The changed state ---
 
-bool TBaseWorkForm::IsRecordEdited() const {
-    return IsEdited(&WorkDB) ||
+bool TBaseWorkForm::IsEditingRecord() const {
+    return IsBeingEdited(&WorkDB) ||
            std::any_of(sources_.begin(), sources_.end(),
-                       [](const auto& source) { return IsEdited(source->DataSet()); });
+                       [](const auto& source) { return IsBeingEdited(source->DataSet()); });
 }
 
 void TBaseWorkForm::WorkSrcStateChange(TDataSet& table) {
@@ -124,9 +124,9 @@ void TBaseWorkForm::WorkSrcStateChange(TDataSet& table) {
     auto* edited = table.State() == dsEdit ? dynamic_cast<TKarteiTable*>(&table) : nullptr;
     if (edited) editNote_.emplace(*edited);
     if (Creating) return;
-    SetGeaendert(IsRecordEdited());
+    SetGeaendert(IsEditingRecord());
     ClearFehler();
-    if (IsEdited(&table)) EnableControls();
+    if (IsBeingEdited(&table)) EnableControls();
 }
 
 void TBaseWorkForm::SetGeaendert(bool geaendert) {
@@ -145,7 +145,7 @@ bool TBaseWorkForm::HasUnsavedInput() const {
 bool TBaseWorkForm::CheckGeaendert() {
     if (!Geaendert() || (IsNewRecordEmpty() && CancelEmptyNewRecord())) return true;
     try {
-        const TZNGridView& view = IsDetailEdited() ? *detailView_ : *WorkGrid->ActiveView();
+        const TZNGridView& view = IsEditingDetail() ? *detailView_ : *WorkGrid->ActiveView();
         TZNGridColumn* column = view.FocusedColumn();
         if (!column && !view.VisibleColumns().empty()) column = view.VisibleColumns().front();
         HoldTyping(true);
@@ -312,14 +312,14 @@ void TBaseWorkForm::PostRecord() {
     TDataSet* table = ActiveDataSet();
     const QScopedValueRollback allowPost(PostPressed, true);
     const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
-    if (IsDetailEdited()) detailDB_->Post();
-    if (IsEdited(table)) table->Post();
+    if (IsEditingDetail()) detailDB_->Post();
+    if (IsBeingEdited(table)) table->Post();
     // Sets the focus again, because a message box may have taken it, or its cell may be gone.
     if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
 }
 
 void TBaseWorkForm::CancelRecord() {
-    if (IsDetailEdited()) detailDB_->Cancel();
+    if (IsEditingDetail()) detailDB_->Cancel();
     if (TDataSet* table = ActiveDataSet()) table->Cancel();
 }
 
@@ -407,7 +407,7 @@ void TBaseWorkForm::WorkDBAfterPost(TDataSet& table) {
 
 void TBaseWorkForm::WorkDBAfterCancel(TDataSet&) {
     ClearFehler();
-    SetGeaendert(IsRecordEdited());
+    SetGeaendert(IsEditingRecord());
     EnableControls();
 }
 

@@ -129,7 +129,7 @@ bool TOLSpMonOnlineClientBaseForm::StorePunches(std::span<const TOnlineStempelRe
     std::ranges::copy_if(punches, std::back_inserter(withTime),
                          [](const auto& punch) { return punch.CodeZeit < Zeit::AlsNull; });
     if (withTime.empty()) return true;
-    const TOutcome outcome = RunUnattended(LockWait, [&] { log_.Store(withTime); });
+    const TOutcome outcome = RunUnattended(LockWait, [&] { log_.StoreAndSend(withTime); });
     if (!outcome && !isStoreFailing_) {
         WritePunchLogLine(withTime.front(), MLText("Datenbank-Fehler") + ": Punchlog.DAT");
         ShowStatusMsg(MLText("Nicht gespeichert, wird wiederholt:") + ' ' + outcome.Error);

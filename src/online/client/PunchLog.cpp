@@ -80,7 +80,7 @@ static int Int16ValueOr(int value, int fallback) {
     return value >= SHRT_MIN && value <= SHRT_MAX ? value : fallback;
 }
 
-void TPunchLog::Store(std::span<const TOnlineStempelRec> punches) {
+void TPunchLog::StoreAndSend(std::span<const TOnlineStempelRec> punches) {
     std::map<int, TOnlineStempelRec> stored;
     try {
         Open();

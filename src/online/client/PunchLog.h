@@ -36,7 +36,8 @@ public:
     // These functions throw.
     void Count();
     QSet<int> TimesAtControl(int codeNr); // times of day of the punches at this control
-    void Store(std::span<const TOnlineStempelRec> punches); // stores all or none, then sends them
+    // Stores all or none, then sends them.
+    void StoreAndSend(std::span<const TOnlineStempelRec> punches);
     void Resend(const TResendChoice& choice, int nullZeit);
 
     void SendUnsent();

@@ -130,7 +130,7 @@ void TQVSpFunkpostenForm::ValidateRecord() {
 
 // --- Commands ---
 
-int TQVSpFunkpostenForm::CheckedCodeNr(bool allowFinish) {
+int TQVSpFunkpostenForm::TypedCodeNrOrAbort(bool allowFinish) {
     ClearFehler();
     const int codeNr = fld_CodeNr->Value().toInt();
     if (fld_CodeNr->IsNull()) {
@@ -153,7 +153,7 @@ void TQVSpFunkpostenForm::ChangeAndRefresh(const std::function<void(TFunkposten&
 }
 
 void TQVSpFunkpostenForm::btn_CreateFunkpostenClick() {
-    const int codeNr = CheckedCodeNr(false);
+    const int codeNr = TypedCodeNrOrAbort(false);
     ChangeAndRefresh([codeNr](TFunkposten& funkposten) { funkposten.RecreateControlRows(codeNr); });
     WorkDB.Locate(SpKat::CodeNr, codeNr);
     fld_CodeNr->selectAll();
@@ -161,7 +161,7 @@ void TQVSpFunkpostenForm::btn_CreateFunkpostenClick() {
 }
 
 void TQVSpFunkpostenForm::btn_DeleteFunkpostenClick() {
-    const int codeNr = CheckedCodeNr(true);
+    const int codeNr = TypedCodeNrOrAbort(true);
     if (!FrageNein(this, FormCaption, "Alle Funkposten mit dieser Codenummer werden geloescht.")) {
         return;
     }

@@ -29,7 +29,7 @@ protected:
 
 private:
     void BuildTopPanel();
-    int CheckedCodeNr(bool allowFinish);
+    int TypedCodeNrOrAbort(bool allowFinish);
     void ChangeAndRefresh(const std::function<void(TFunkposten&)>& change);
     void btn_CreateFunkpostenClick();
     void btn_DeleteFunkpostenClick();

@@ -55,7 +55,7 @@ static std::optional<int> ReplacePunchRow(TKarteiTable& spPunchDB, TSpPunch punc
     }
     while (!spPunchDB.IsEmpty()) spPunchDB.Delete(); // the typed time replaces them
     if (punch.WKZeit != Zeit::Keine) {
-        AppendSpPunch(spPunchDB, punch);
+        AppendUnpostedSpPunch(spPunchDB, punch);
         PostWithNewIdNr(spPunchDB);
     }
     return altZeit;

@@ -67,13 +67,13 @@ void TQVSpMonManuellForm::SaveEntry() {
     const int zeit = fld_AutoZeit->isChecked() ? CurrentWKZeit() : TypedZeit();
     if (fld_AutoZeit->isChecked()) fld_Ziel->SetWert(zeit);
     CheckInputs({fld_CodeNr, fld_StartNr});
-    const int leg = LocateTeamAndLeg();
+    const int leg = LocateTeamAndLegOrReject();
     const int codeNr = fld_CodeNr->Value().toInt();
     const std::optional<int> opTyp =
         FunkpostenOpTyp(SpKatDB, KatDB.FieldByName(Kat::KatNr).AsInteger(), codeNr);
     if (!opTyp) RejectInput(fld_CodeNr, "Die Codenr. ist nicht als Funkposten definiert.");
     CheckZielTyped();
-    LocateRunner(leg);
+    LocateRunnerOrAbort(leg);
 
     const TManualPunch punch{*opTyp, codeNr, CutZeit(zeit, AktWK()->ChipOptions.WKCalcZeitFormat)};
     const std::optional<int> altZeit = StoreManualPunch(*AktWK(), TeilnDB, TeilnStDB, KatDB, punch);

@@ -20,8 +20,8 @@ TTransferQueue::~TTransferQueue() {
     for (const TClaim& claim : claims_) std::erase(AllClaims(), claim);
 }
 
-void TTransferQueue::Add(int idNr, bool again) {
-    wanted_[idNr] |= again;
+void TTransferQueue::Add(int idNr, bool resendsTransferred) {
+    wanted_[idNr] |= resendsTransferred;
     isBusy_ = true;
     ScheduleStep(0);
 }

@@ -24,8 +24,8 @@ public:
     ~TTransferQueue() override;
 
     // Ignores rows that are already transferred or being sent by another queue of this program,
-    // unless `again` is set.
-    void Add(int idNr, bool again = false);
+    // unless `resendsTransferred` is set.
+    void Add(int idNr, bool resendsTransferred = false);
     void ResendFailed(); // except rows that were already transferred before
     void DiscardFailed() { unsent_.clear(); }
     bool IsIdle() const { return wanted_.empty() && inFlight_ == 0 && failed_.empty(); }

@@ -170,7 +170,7 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
     HasReceiver = true; // assumes a receiver: only the server knows whether there is one
     const auto moveAll = [&] {
         std::vector<TOnlineStempelRec> removedPunches;
-        for (const TListedCard& card : cards) RemovePunchesOfCard(card, removedPunches);
+        for (const TListedCard& card : cards) RemovePunchesAndFinishOfCard(card, removedPunches);
         move();
         ReadAdditionalChips();
         for (const TOnlineStempelRec& punch : removedPunches) {
@@ -192,8 +192,8 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
 //
 // A runner whose card isn't read yet may have the punches of the card with which he was entered,
 // although a teammate has run with it.
-void TPunchIntake::RemovePunchesOfCard(const TListedCard& card,
-                                       std::vector<TOnlineStempelRec>& removedPunches) {
+void TPunchIntake::RemovePunchesAndFinishOfCard(const TListedCard& card,
+                                                std::vector<TOnlineStempelRec>& removedPunches) {
     if (!LocateRunner(card.IdNr)) return;
     if (card.Laeufer) LocateRunnerAgain(*card.Laeufer, teilnStDB_);
     const int chipNr = card.ChipNr > 0 ? card.ChipNr : Number(teilnStDB_, TeilnSt::ChipNr);
@@ -237,7 +237,7 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
                           QVariantList{NoTeam, row.ChipNr, row.CodeNr, row.WKZeit})) {
         return; // the punch is invalid or already stored
     }
-    AppendSpPunch(spPunchDB_, row);
+    AppendUnpostedSpPunch(spPunchDB_, row);
     spPunchDB_.FieldByName(SpPunch::TransOK).SetValue(true);
     PostWithNewIdNr(spPunchDB_);
 }
@@ -321,7 +321,7 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         }
     }
     if (result.Outcome == TPunchResult::Ignored) WritePunchRow(punch, result);
-    if (isFinishWritten) result.NextZiel = DeleteFinishOfNextRunner();
+    if (isFinishWritten) result.NextZiel = DeleteEarlyFinishOfNextRunner();
 
     AddRunnerState(result);
     if (atRunner) atRunner(received, result, {teilnDB_, teilnStDB_, clubDB_, katDB_});
@@ -484,7 +484,7 @@ void TPunchIntake::DeleteFinishOfPunch(int wkZeit) {
 
 // Deletes the finish that the next runner got by crossing the line while waiting for his handover.
 // Returns its time.
-int TPunchIntake::DeleteFinishOfNextRunner() {
+int TPunchIntake::DeleteEarlyFinishOfNextRunner() {
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
     const QVariantList key{Number(teilnDB_, Teiln::IdNr), next};
@@ -506,7 +506,7 @@ int TPunchIntake::DeleteFinishOfNextRunner() {
 
 // --- The row ---
 
-TPunchResult::TControl TPunchIntake::CheckControl(const TOnlineStempelRec& punch) {
+TPunchResult::TControl TPunchIntake::ControlStatusOf(const TOnlineStempelRec& punch) {
     if (punch.opTyp == OpTyp::Control) {
         const int katNr = Number(katDB_, Kat::KatNr);
         if (spKatDB_.Locate(Keys(SpKat::KatNr, SpKat::CodeNr), QVariantList{katNr, punch.CodeNr})) {
@@ -526,7 +526,7 @@ TPunchResult::TControl TPunchIntake::CheckControl(const TOnlineStempelRec& punch
 // The punch's row, if any, must be the current record of spPunchDB_.
 void TPunchIntake::WritePunchRow(const TPunch& punch, TPunchResult& result) {
     result.Outcome = TPunchResult::Stored;
-    result.Control = CheckControl(punch);
+    result.Control = ControlStatusOf(punch);
     result.IsToForward = result.Control == TPunchResult::Defined && IsForwardedOpTyp(punch.opTyp);
 
     const auto setField = [this](const char* field, const QVariant& value) {
@@ -534,7 +534,7 @@ void TPunchIntake::WritePunchRow(const TPunch& punch, TPunchResult& result) {
     };
     const bool isNew = punch.RowIdNr < 0;
     if (isNew) {
-        AppendSpPunch(spPunchDB_, punch.RowFor(teilnDB_, GetTeilnStLNr(teilnStDB_)));
+        AppendUnpostedSpPunch(spPunchDB_, punch.RowFor(teilnDB_, GetTeilnStLNr(teilnStDB_)));
     } else {
         const int stored = ZeitIn(spPunchDB_, SpPunch::WKZeit);
         if (TimeDifference(stored, punch.WKZeit) >= Repeated) result.altZeit = stored;

@@ -100,8 +100,8 @@ private:
                                 const TOnRunnerLocated& atRunner);
     void StoreUnassigned(const TOnlineStempelRec& punch);
     void UnassignRowOfOtherCard(TPunch& punch);
-    void RemovePunchesOfCard(const TListedCard& card,
-                             std::vector<TOnlineStempelRec>& removedPunches);
+    void RemovePunchesAndFinishOfCard(const TListedCard& card,
+                                      std::vector<TOnlineStempelRec>& removedPunches);
     bool LocateRunnerByChip(int& chipNr);
     void AddRunnerState(TPunchResult& result);
     struct TRun;
@@ -117,9 +117,9 @@ private:
     int FinishOfLeg(int leg);
     bool WriteFinish(const TPunch& punch);
     void DeleteFinishOfPunch(int wkZeit);
-    int DeleteFinishOfNextRunner();
+    int DeleteEarlyFinishOfNextRunner();
     void WritePunchRow(const TPunch& punch, TPunchResult& result);
-    TPunchResult::TControl CheckControl(const TOnlineStempelRec& punch);
+    TPunchResult::TControl ControlStatusOf(const TOnlineStempelRec& punch);
 
     TQVWKDaten& wk_;
     TKarteiTable spPunchDB_, spKatDB_, teilnDB_, teilnStDB_, refTeilnStDB_, katDB_, clubDB_,

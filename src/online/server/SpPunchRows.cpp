@@ -6,7 +6,8 @@
 #include "tables/dataset/DatasetGuards.h"
 #include "tables/dataset/RecordReader.h"
 
-std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip) {
+std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch,
+                                   bool onlyThisCard) {
     const QVariantList key{punch.StIdNr, punch.LNr, punch.opTyp, punch.CodeNr};
     const TIndexGuard order(spPunchDB);
     spPunchDB.SetIndexName(SpPunch::ByStLNr);
@@ -14,14 +15,14 @@ std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punc
     std::optional<int> last;
     TRecordReader row(spPunchDB, QStringList{SpPunch::WKZeit, SpPunch::ChipNr});
     while (row.Next()) {
-        if (byChip && row.Value(1) != QVariant(punch.ChipNr)) continue;
+        if (onlyThisCard && row.Value(1) != QVariant(punch.ChipNr)) continue;
         const int zeit = row.Value(0).isNull() ? Zeit::Keine : row.Value(0).toInt();
         last = std::max(last.value_or(zeit), zeit);
     }
     return last;
 }
 
-void AppendSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch) {
+void AppendUnpostedSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch) {
     spPunchDB.Append();
     InitSpPunchRec(spPunchDB);
     for (const auto& [field, value] : {std::pair(SpPunch::StIdNr, punch.StIdNr),

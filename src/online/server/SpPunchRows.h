@@ -14,8 +14,9 @@ struct TSpPunch {
     int WKZeit;
 };
 
-// Returns the latest stored time of this team, leg, type and code. byChip: only of this card, for
-// legs with several runners.
-std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch, bool byChip);
+// Returns the latest stored time of this team, leg, type and code. onlyThisCard: only of this card,
+// for legs with several runners.
+std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch,
+                                   bool onlyThisCard);
 // Appends a row that isn't transferred yet. Post it with PostWithNewIdNr().
-void AppendSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch);
+void AppendUnpostedSpPunch(TKarteiTable& spPunchDB, const TSpPunch& punch);

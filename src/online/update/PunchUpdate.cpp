@@ -168,7 +168,7 @@ void TPunchUpdate::InsertMissing() {
     for (const auto& [punch, byChip, start] : std::exchange(missing_, {})) {
         const std::optional<int> last = LastSpPunchZeit(spPunchDB_, punch, byChip);
         if (last && IsStored(*last, punch.WKZeit, start)) continue;
-        AppendSpPunch(spPunchDB_, punch);
+        AppendUnpostedSpPunch(spPunchDB_, punch);
         PostWithNewIdNr(spPunchDB_);
         ++inserted;
     }

@@ -195,8 +195,8 @@ void TQVSpMonOnlineClientIPForm::UpdateWebControls() {
     ChosenGroup().EnableFields(isStopped);
 }
 
-void TQVSpMonOnlineClientIPForm::ShowWebStatusMsg(const QString& text, bool reset) {
-    if (reset) {
+void TQVSpMonOnlineClientIPForm::ShowWebStatusMsg(const QString& text, bool resetsProgress) {
+    if (resetsProgress) {
         Progressbar->setValue(0);
         Progressbar->SetStatusText({});
     }

@@ -49,19 +49,19 @@ private:
     void StartWebClient();
     void StopWebClient();
     void UpdateWebControls();
-    void ShowWebStatusMsg(const QString& text, bool reset); // German, for MLText
+    void ShowWebStatusMsg(const QString& text, bool resetsProgress); // German, for MLText
 
     // --- Requests and answers: WebCycle.cpp ---
     void StartCycle();
     void SendNextRequest();
     void HandleAnswer(int resultCode, const QString& errorText, const QString& fileName);
     void ProcessAnswer(const QString& text);
-    bool IsPastMidnight(const QDateTime& now) const;
+    bool IsRacePastMidnight(const QDateTime& now) const;
     TOnlineStempelRec ToRecord(const TWebPunch& punch);
     std::optional<TOnlineStempelRec> AcceptOtherDayPunch(const TWebPunch& punch);
     void LogUnreadable(const QStringList& parts);
     void ReportFailure(const QString& text);
-    void LogMissingPunches(TNoPunchClock& clock, const QString& unitText);
+    void LogIfLongSilent(TNoPunchClock& clock, const QString& unitText);
     QString UnitText() const;
     void EndCycle();
     void WriteWebCfg();

@@ -104,7 +104,7 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitText(), true);
         ProcessAnswer({});
-        if (Service().HasUnits()) LogMissingPunches(unitClocks_[unitIndex_], UnitText());
+        if (Service().HasUnits()) LogIfLongSilent(unitClocks_[unitIndex_], UnitText());
     } else {
         ReportFailure(RequestFailureText(Service(), resultCode, errorText));
     }
@@ -120,7 +120,7 @@ void TQVSpMonOnlineClientIPForm::ReportFailure(const QString& text) {
     WriteMsgLogLine(failure_);
 }
 
-void TQVSpMonOnlineClientIPForm::LogMissingPunches(TNoPunchClock& clock, const QString& unitText) {
+void TQVSpMonOnlineClientIPForm::LogIfLongSilent(TNoPunchClock& clock, const QString& unitText) {
     if (clock.RegisterSilence()) WriteMsgLogLine(MLText(NoPunches) + unitText);
 }
 
@@ -131,7 +131,7 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     const TRaceDay race(*AktWK());
     const QDateTime now = QDateTime::currentDateTime();
     TWebCfg next = cfg_;
-    if (IsPastMidnight(now)) next.ThisDayOnly = false;
+    if (IsRacePastMidnight(now)) next.ThisDayOnly = false;
     const TWebAnswer answer = Service().ReadPunches(text, next, unitIndex_);
     next.ThisDayOnly = cfg_.ThisDayOnly;
     LogUnreadable(answer.Unreadable);
@@ -155,7 +155,7 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
 
 // Returns whether the race has continued past midnight, so that the setting for a single day
 // doesn't apply.
-bool TQVSpMonOnlineClientIPForm::IsPastMidnight(const QDateTime& now) const {
+bool TQVSpMonOnlineClientIPForm::IsRacePastMidnight(const QDateTime& now) const {
     return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsDuringRace(now);
 }
 
@@ -224,7 +224,7 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
                          false);
     } else {
         ShowWebStatusMsg(NoPunches, false);
-        LogMissingPunches(clock_, {});
+        LogIfLongSilent(clock_, {});
     }
 }
 

@@ -15,7 +15,7 @@ inline bool FlushBuffer(QFileDevice& file) {
 }
 
 // Flushes the new file to the disk and replaces the old one in one step. If this fails, returns the
-// reason and leaves the old file. Without `flush`, call FlushReplaced soon, on any thread: until
-// then, a power cut could destroy both files. FlushReplaced ignores errors.
+// reason and leaves the old file. Without `flush`, call FlushReplacedFile soon, on any thread:
+// until then, a power cut could destroy both files. FlushReplacedFile ignores errors.
 QString CommitNewFile(QFileDevice& newFile, bool flush = true);
-void FlushReplaced(const QString& fileName);
+void FlushReplacedFile(const QString& fileName);

@@ -55,7 +55,7 @@ public:
         hasPlace_ = true;
         close();
         // Flushes the folder too, so that users can pull out a USB stick now.
-        if (flush) FlushReplaced(QFileInfo(place_).path());
+        if (flush) FlushReplacedFile(QFileInfo(place_).path());
         return {};
     }
 
@@ -76,7 +76,7 @@ QString CommitNewFile(QFileDevice& newFile, bool flush) {
     return static_cast<TNewFile&>(newFile).Commit(flush);
 }
 
-void FlushReplaced(const QString& fileName) {
+void FlushReplacedFile(const QString& fileName) {
     const int file = open(QFile::encodeName(fileName).constData(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return;
     Flush(file);

@@ -75,7 +75,7 @@ QString CommitNewFile(QFileDevice& newFile, bool flush) {
 }
 
 // Shares all access, so that the file can be replaced again meanwhile.
-void FlushReplaced(const QString& fileName) {
+void FlushReplacedFile(const QString& fileName) {
     const HANDLE file = CreateFileW(WidePath(fileName).c_str(), GENERIC_WRITE,
                                     FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
                                     OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);

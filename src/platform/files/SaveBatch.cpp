@@ -32,7 +32,7 @@ void Write(const TFiles& written) {
     }
     static std::future<void> flushing; // the program waits for it before it ends
     flushing = std::async(std::launch::async, [replaced] {
-        for (const QString& fileName : replaced) FlushReplaced(fileName);
+        for (const QString& fileName : replaced) FlushReplacedFile(fileName);
     });
 }
 

@@ -75,14 +75,14 @@ void TZNExportForm::ValidateData() {
     CheckEingabe(fld_Dateiname);
     Delimiters.ValidateData(*this);
     CheckFehler();
-    fld_Dateiname->CheckTargetFile(*this);
-    if (fld_ExportToDLL->isChecked()) CheckDll();
+    fld_Dateiname->CheckAndCompleteTargetFile(*this);
+    if (fld_ExportToDLL->isChecked()) ConfirmAndLoadDll();
     if (fld_ExportUniqueFileNames->isChecked()) return;
     ConfirmOverwriteOrAbort(*this, {fld_Dateiname->Dateiname()});
 }
 
-void TZNExportForm::CheckDll() {
-    fld_ExportDLLFilename->CheckTargetFile(*this); // checks the extension
+void TZNExportForm::ConfirmAndLoadDll() {
+    fld_ExportDLLFilename->CheckAndCompleteTargetFile(*this); // checks the extension
     fld_ExportDLLFilename->CheckSourceFile(*this);
     if (!ConfirmExportDll(this, fld_ExportDLLFilename->Dateiname())) Abort();
     if (!LoadExportDll(fld_ExportDLLFilename->Dateiname())) {

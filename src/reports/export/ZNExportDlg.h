@@ -35,7 +35,7 @@ protected:
 
 private:
     void UpdateFormat();
-    void CheckDll();
+    void ConfirmAndLoadDll();
 
     TZNReportWriter& ReportWriter;
     TProposedFileName datei_;

@@ -36,8 +36,8 @@ TZNReportWriter& SetUpKombiReport(TBaseReportForm& report) {
 }
 
 // Calls `output` for each label. withReport is false if the label's report is empty.
-void ForEachLabel(TBaseReportForm& report, ILabelPrint& labels,
-                  const std::function<void(bool withReport)>& output) {
+void WriteEachLabel(TBaseReportForm& report, ILabelPrint& labels,
+                    const std::function<void(bool withReport)>& output) {
     TZNReportWriter& kombi = *report.KombiReport;
     const std::vector<TReportZeile> zeilen = report.ReportWriter.ZeilenListe;
     int headerIndex = TUploadFile::KeinHeader;
@@ -56,9 +56,9 @@ void ForEachLabel(TBaseReportForm& report, ILabelPrint& labels,
 
 void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintout& labels) {
     TZNReportWriter& kombi = SetUpKombiReport(report);
-    const TFormPtr box = ShowPrintBox(report.LabelLayout, MLText(kombi.ListTitel));
+    const TFormPtr box = ActivatePrinterAndShowBox(report.LabelLayout, MLText(kombi.ListTitel));
     labels.ShowBox = false;
-    ForEachLabel(report, labels, [&](bool withReport) {
+    WriteEachLabel(report, labels, [&](bool withReport) {
         box->AbortIfCancelled();
         labels.Print();
         if (!withReport) return;
@@ -72,7 +72,7 @@ void PrintKombiLabels(TBaseReportForm& report, TZNLabelPrintPDF& labels) {
     TZNReportWriter& kombi = SetUpKombiReport(report);
     labels.InitForKombiLabel(report.ReportWriter.CountzTypRecords(report.rpt_ztLabel));
     report.LastMainDateiname = labels.Pdf.PdfMainDateiname;
-    ForEachLabel(report, labels, [&](bool withReport) {
+    WriteEachLabel(report, labels, [&](bool withReport) {
         labels.PrintKombiLabel();
         if (!withReport) return;
         TZNReportPrintPDF pages(kombi, GetReportHead(report));

@@ -90,7 +90,7 @@ void TZNLabelPrintBase::BeginOutput(TOutputSurface& surface) {
     }
     Weight = surface.Measure(PrintLabelLayout.DefaultFont).Step;
     const bool fieldsFit = ConvertFields();
-    if (!ScalePictures() || !fieldsFit) ConfirmMisfits();
+    if (!ScalePicturesAndCheckFit() || !fieldsFit) ConfirmMisfits();
 }
 
 bool TZNLabelPrintBase::ConvertFields() {
@@ -114,7 +114,7 @@ bool TZNLabelPrintBase::ConvertFields() {
     return allFit;
 }
 
-bool TZNLabelPrintBase::ScalePictures() {
+bool TZNLabelPrintBase::ScalePicturesAndCheckFit() {
     TZNLabelLayout& layout = PrintLabelLayout;
     bool allFit = true;
     for (TGrafikFeld& feld : layout.GrafikListe) {

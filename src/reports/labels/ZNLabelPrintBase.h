@@ -63,7 +63,7 @@ private:
     };
 
     bool ConvertFields(); // false if some fields don't fit
-    bool ScalePictures();
+    bool ScalePicturesAndCheckFit();
     void ConfirmMisfits() const;
 
     void NextLabel();

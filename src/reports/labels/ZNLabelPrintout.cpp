@@ -10,7 +10,8 @@ TZNLabelPrintout::TZNLabelPrintout(const QString& title, const TZNLabelLayout& l
 
 void TZNLabelPrintout::Print() {
     BeginOutput(*paper_);
-    const TFormPtr box = ShowBox ? ShowPrintBox(PrintLabelLayout, Titel) : TFormPtr<TZNPrintBox>();
+    const TFormPtr box =
+        ShowBox ? ActivatePrinterAndShowBox(PrintLabelLayout, Titel) : TFormPtr<TZNPrintBox>();
     paper_->Clear();
     PrintLabels();
     if (box) box->AbortIfCancelled();

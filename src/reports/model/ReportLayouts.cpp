@@ -116,7 +116,7 @@ bool TReportLayouts::ReadFromFile(const QString& fileName, int layoutId, bool au
     if (!FileOK) return false;
     try {
         const IniFile ini(name);
-        if (!IsLayoutFile(ini) || !ReadVersion(ini)) return false;
+        if (!IsLayoutFile(ini) || !ReadAndCheckVersion(ini)) return false;
         RelDatum = ReadReleaseDate(ini);
         if (layoutId < 0) ReadGeneralSettings(ini);
         if (!SelectLayout(ini, layoutId < 0 ? ini.ReadInteger("General", "LayoutId", 0) : layoutId,
@@ -135,7 +135,7 @@ bool TReportLayouts::IsLayoutFile(const IniFile& ini) const {
     return ini.SectionExists(Names);
 }
 
-bool TReportLayouts::ReadVersion(const IniFile& ini) {
+bool TReportLayouts::ReadAndCheckVersion(const IniFile& ini) {
     Version = ini.ReadString("General", "Ver", FileVersion);
     return CheckVersion();
 }
@@ -313,7 +313,7 @@ bool TReportLayouts::ResetToDefault() {
     try {
         // Checks the shipped file before it replaces the user's.
         const IniFile shipped(defaultFile);
-        if (!IsLayoutFile(shipped) || !ReadVersion(shipped)) return false;
+        if (!IsLayoutFile(shipped) || !ReadAndCheckVersion(shipped)) return false;
         BackupFileName = FileExists(fileName) ? NewBackupName(fileName) : QString();
         if (!BackupFileName.isEmpty()) CopyFileSafely(fileName, BackupFileName);
         CopyFileSafely(defaultFile, fileName);

@@ -161,7 +161,7 @@ protected:
     void WritePictures(IniFile& ini, const TGrafikFeldListe& pictures) const;
 
 private:
-    bool ReadVersion(const IniFile& ini);
+    bool ReadAndCheckVersion(const IniFile& ini);
     bool SelectLayout(const IniFile& ini, int layoutId, bool autoreset);
     void ReadPdfSettings(const IniFile& ini);
     bool ReadPictures(const IniFile& ini);

@@ -93,19 +93,19 @@ void TZNReportWriter::EndPageBlock(std::size_t block) {
     ZeilenListe[block].Zeilentext = QString::number(last - block);
 }
 
-void TZNReportWriter::WriteLog(const QString& zeile, bool online, int idNr) {
+void TZNReportWriter::WriteLog(const QString& zeile, bool showAtOnce, int idNr) {
     if (!zeile.isEmpty()) {
         AddLine(ztLog, zeile, idNr);
         ReduceLines();
     }
-    if (!IsLogWindow || !online) return;
+    if (!IsLogWindow || !showAtOnce) return;
     UpdateMaxLineWidth(static_cast<int>(zeile.size()) * ColW);
     ScrollToNewestLine();
 }
 
-void TZNReportWriter::WriteLogFormat(const QString& zeile, bool online, int idNr) {
+void TZNReportWriter::WriteLogFormat(const QString& zeile, bool showAtOnce, int idNr) {
     WriteList(1, zeile, idNr);
-    if (IsLogWindow && online) ScrollToNewestLine();
+    if (IsLogWindow && showAtOnce) ScrollToNewestLine();
 }
 
 // --- Layouts and lines ---

@@ -88,11 +88,11 @@ public:
     // Lines written between these two calls stay on one page if they fit.
     [[nodiscard]] std::size_t BeginPageBlock();
     void EndPageBlock(std::size_t block);
-    // Appends a message if the text isn't empty. If `online` is set, a log window scrolls to the
-    // newest line and processes events, so the window may be closed afterwards.
-    void WriteLog(const QString& zeile, bool online = false, int idNr = TReportZeile::KeinSatz);
+    // Appends a message if the text isn't empty. If `showAtOnce` is set, a log window scrolls to
+    // the newest line and processes events, so the window may be closed afterwards.
+    void WriteLog(const QString& zeile, bool showAtOnce = false, int idNr = TReportZeile::KeinSatz);
     // Appends a message with the columns of layout 1.
-    void WriteLogFormat(const QString& zeile, bool online = false,
+    void WriteLogFormat(const QString& zeile, bool showAtOnce = false,
                         int idNr = TReportZeile::KeinSatz);
 
     // A log window shows every line at once. Above LogLinesLimit lines, it deletes the oldest

@@ -68,7 +68,7 @@ void TPdfDlgBase::ValidateData() {
     CheckEingabe(fld_Dateiname);
     Raender->CheckEingabe(*this);
     CheckFehler();
-    fld_Dateiname->CheckTargetFile(*this);
+    fld_Dateiname->CheckAndCompleteTargetFile(*this);
     CheckMargins();
     if (IsSendEMail)
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());

@@ -62,7 +62,8 @@ void TZNPrintBox::btn_CancelClick() {
     ShowMeldung(Owner(), titel_, "Ausdruck abgebrochen");
 }
 
-TFormPtr<TZNPrintBox> ShowPrintBox(const TReportLayouts& layout, const QString& titel) {
+TFormPtr<TZNPrintBox> ActivatePrinterAndShowBox(const TReportLayouts& layout,
+                                                const QString& titel) {
     ActivateLayoutPrinter(layout);
     TFormPtr box(CreateForm<TZNPrintBox>(layout.ReportForm, titel));
     box->Show();

@@ -28,4 +28,4 @@ private:
     const QString titel_;
 };
 
-TFormPtr<TZNPrintBox> ShowPrintBox(const TReportLayouts& layout, const QString& titel);
+TFormPtr<TZNPrintBox> ActivatePrinterAndShowBox(const TReportLayouts& layout, const QString& titel);

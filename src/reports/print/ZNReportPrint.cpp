@@ -11,7 +11,8 @@ void TZNReportPrint::Print() {
                         .Gap = 1.5});
     PrintPages();
 
-    const TFormPtr box = ShowBox ? ShowPrintBox(report, FktStr) : TFormPtr<TZNPrintBox>();
+    const TFormPtr box =
+        ShowBox ? ActivatePrinterAndShowBox(report, FktStr) : TFormPtr<TZNPrintBox>();
     const int kopien = std::max(1, report.Kopien);
     for (int kopie = 1; kopie <= kopien; ++kopie) {
         if (box && kopien > 1) box->ShowCopyNumber(kopie, kopien);

@@ -69,7 +69,7 @@ void TZNPublishForm::UpdateFormat() {
 }
 
 void TZNPublishForm::ValidateData() {
-    fld_Dateiname->CheckTargetFile(*this);
+    fld_Dateiname->CheckAndCompleteTargetFile(*this);
     if (IsSendEMail) {
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PublishUniqueFileNames->isChecked());
     }

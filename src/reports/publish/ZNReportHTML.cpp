@@ -22,7 +22,7 @@ void TZNReportHTML::Print() {
         ReportWriter.ReportForm, ReportWriter.HTMLFileName, ReportWriter.ListTitel));
     box->InitBar(1, static_cast<int>(Zeilen.size()));
     box->Show();
-    FindGroups();
+    CollectGroupsAndLinks();
     WritePages(*box.get());
     ReportWriter.UploadFiles = Written;
 }
@@ -32,7 +32,7 @@ QString TZNReportHTML::PageFileName(int page) const {
 }
 
 // Call it before the first page is written, because every page has links to all groups.
-void TZNReportHTML::FindGroups() {
+void TZNReportHTML::CollectGroupsAndLinks() {
     const bool split = ReportWriter.HTMLSeitentrennen;
     const TReportZeile* lastLine = nullptr; // the last line with content
     for (int i = 0; i < std::ssize(Zeilen); ++i) {

@@ -27,7 +27,7 @@ private:
         QString Anchor;
     };
 
-    void FindGroups();
+    void CollectGroupsAndLinks();
     void WritePages(TZNFilePrintBox& box);
     void WriteLine(int index);
     void WriteHeader(int index);

@@ -21,7 +21,7 @@ constexpr int ProgressWidth = 360;
 constexpr int RecordsPerStatus = 200;
 
 // Doesn't process user input, so that the main menu can't start another command during the run.
-void ProcessPaintEvents() {
+void ProcessNonInputEvents() {
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
 }
 
@@ -164,7 +164,7 @@ void TOLRptWKReparierenBaseForm::Repair() {
         const TTableRepair::TTableResult& befund = repair.CopyRecords(name, [&](int count) {
             if (count % RecordsPerStatus != 0) return;
             Progressbar->SetStatusText(name + "  " + QString::number(count));
-            ProcessPaintEvents();
+            ProcessNonInputEvents();
         });
         WriteBefund(name, befund);
         isAllThere &= !befund.IsMissing && befund.RecordsAfter >= befund.RecordsBefore;
@@ -266,5 +266,5 @@ void TOLRptWKReparierenBaseForm::WriteTimeLine(const QString& text) {
 void TOLRptWKReparierenBaseForm::StepProgress(const QString& status) {
     Progressbar->setValue(Progressbar->value() + 1);
     Progressbar->SetStatusText(status);
-    ProcessPaintEvents();
+    ProcessNonInputEvents();
 }

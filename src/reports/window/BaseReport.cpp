@@ -112,7 +112,7 @@ void TBaseReportForm::ReopenTables() {
 
 void TBaseReportForm::CloseData() {
     RunQuietly(this, [this] { SaveLayoutGeneral(); });
-    if (AuswahlVisible) RunQuietly(this, [this] { RunOptionalStep([this] { CloseAuswahl(); }); });
+    if (AuswahlVisible) RunQuietly(this, [this] { RunIfImplemented([this] { CloseAuswahl(); }); });
     for (TKarteiTable* table : permanentTables_) CloseTable(*table);
 }
 

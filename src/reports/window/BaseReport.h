@@ -257,7 +257,7 @@ protected:
     virtual QString SelectionsWKIdentity(); // identifies the open competition (Kennung)
     void QuickSelectKatTyp();
     void SelectRows(const std::function<bool(TGridRecord row)>& isWanted);
-    void ShowAuswahlCount(bool check = false);
+    void ShowAuswahlCount(bool updatesAllSelected = false);
     virtual void RestoreOrgGridLayout();
     void OptimizeAuswahlGrid();
     virtual void FocusGrid();
@@ -284,8 +284,8 @@ protected:
 
     // Switches to the layouts of a variant of the report, which have their own ids. Also adds newly
     // shipped layouts.
-    void InsertNewLayouts(bool on, int reportIdOff, int labelIdOff, int reportIdOn, int labelIdOn,
-                          bool refresh);
+    void InsertNewLayouts(bool toVariant, int reportIdOff, int labelIdOff, int reportIdOn,
+                          int labelIdOn, bool refresh);
 
     // --- Marks for errors in controls; the texts are German, for MLText ---
     void ClearDlgFehler() { Marks.ClearFehler(); }
@@ -332,7 +332,7 @@ private:
         const bool wasEnabled_;
     };
     // Runs a step, and shows an error if the window doesn't implement its function.
-    void RunOptionalStep(const std::function<void()>& step);
+    void RunIfImplemented(const std::function<void()>& step);
 
     // --- Building the frame: BaseReportFrame.cpp ---
     static const TReportLayoutBox::TTexts ReportLayoutTexts, LabelLayoutTexts;
@@ -384,7 +384,7 @@ private:
     // --- The selection: BaseReportAuswahl.cpp ---
     QString KeyOf(TGridRecord row) const;
     QSet<QString> SelectedKeys() const;
-    void SelectKeys(const QSet<QString>& keys);
+    void SelectKeysOrAll(const QSet<QString>& keys);
     void ReopenAuswahl();
     void RefreshAuswahl();
     void RefreshRowsForBuild();

@@ -38,7 +38,7 @@ void TBaseReportForm::SelectRows(const std::function<bool(TGridRecord row)>& isW
 }
 
 // If none of the keys exists, selects all rows.
-void TBaseReportForm::SelectKeys(const QSet<QString>& keys) {
+void TBaseReportForm::SelectKeysOrAll(const QSet<QString>& keys) {
     SelectRows([&](TGridRecord row) { return keys.contains(KeyOf(row)); });
     if (tvReportAuswahl->SelectedCount() == 0) SelectRows([](TGridRecord) { return true; });
 }
@@ -50,7 +50,7 @@ void TBaseReportForm::SelectAuswahlRows(const QString& list) {
         const int number = part.toInt(&isNumber);
         keys += isNumber ? QString::number(number) : part;
     }
-    SelectKeys(keys);
+    SelectKeysOrAll(keys);
 }
 
 QString TBaseReportForm::GetSelections() {
@@ -73,13 +73,13 @@ void TBaseReportForm::RestoreSelections() {
     if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
 }
 
-void TBaseReportForm::ShowAuswahlCount(bool check) {
+void TBaseReportForm::ShowAuswahlCount(bool updatesAllSelected) {
     const TDataSet* const table = tvReportAuswahl->DataSet();
     if (!AuswahlVisible || (table && !table->Active())) {
         fld_Anz->SetCaption({});
         return;
     }
-    if (check) tvReportAuswahl->UpdateAllSelected();
+    if (updatesAllSelected) tvReportAuswahl->UpdateAllSelected();
     const QString count =
         QString("%1/%2").arg(tvReportAuswahl->SelectedCount()).arg(tvReportAuswahl->RecordCount());
     fld_Anz->SetCaption(count);
@@ -164,7 +164,7 @@ void TBaseReportForm::ReopenAuswahl() {
     const TDataSet* const table = tvReportAuswahl->DataSet();
     if (!table || table->Active()) return;
     FillAuswahl();
-    SelectKeys(builtKeys_);
+    SelectKeysOrAll(builtKeys_);
 }
 
 void TBaseReportForm::FillAuswahl() {

@@ -49,7 +49,7 @@ void TBaseReportForm::EnableControls(bool enable) {
     ProcessMessages();
 }
 
-void TBaseReportForm::RunOptionalStep(const std::function<void()>& step) {
+void TBaseReportForm::RunIfImplemented(const std::function<void()>& step) {
     try {
         step();
     } catch (const EAbstractError& error) {
@@ -175,7 +175,7 @@ void TBaseReportForm::RefreshReport() {
             WriteErrorLine("Fehler");
             error = std::current_exception();
         }
-        Guarded([this] { RunOptionalStep([this] { CloseTables(); }); });
+        Guarded([this] { RunIfImplemented([this] { CloseTables(); }); });
         ReportWriter.EndUpdate();
         Guarded([this] { AfterRefresh(); });
     }
@@ -196,13 +196,13 @@ void TBaseReportForm::WriteReport() {
     }
     ReportWriter.ListDatum = IsAppendingReport ? QString() : GetDateTimeText();
     bool opened = false;
-    RunOptionalStep([&] {
+    RunIfImplemented([&] {
         OpenTables();
         opened = true;
     });
     if (!opened) return;
     BeforeWrite();
-    RunOptionalStep([this] {
+    RunIfImplemented([this] {
         if (AuswahlVisible) {
             WriteSelectedRecords();
         } else {

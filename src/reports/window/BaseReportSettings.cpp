@@ -68,15 +68,15 @@ void TBaseReportForm::SaveLayoutGeneral() {
     if (HasLabels(*this)) LabelLayout.SaveGeneralSettings();
 }
 
-void TBaseReportForm::InsertNewLayouts(bool on, int reportIdOff, int labelIdOff, int reportIdOn,
-                                       int labelIdOn, bool refresh) {
+void TBaseReportForm::InsertNewLayouts(bool toVariant, int reportIdOff, int labelIdOff,
+                                       int reportIdOn, int labelIdOn, bool refresh) {
     SaveLayoutGeneral();
     if (reportIdOff != reportIdOn) {
-        ReportWriter.SetReportId(on ? reportIdOn : reportIdOff);
+        ReportWriter.SetReportId(toVariant ? reportIdOn : reportIdOff);
         if (!ReadReportLayout()) reportLayouts_.ReplaceByShippedLayouts();
     }
     if (labelIdOff != labelIdOn) {
-        LabelLayout.SetReportId(on ? labelIdOn : labelIdOff);
+        LabelLayout.SetReportId(toVariant ? labelIdOn : labelIdOff);
         if (!ReadLabelLayout()) labelLayouts_.ReplaceByShippedLayouts();
         LabelLayout.DefListe.clear();
         DefineLabelFields();

@@ -7,7 +7,7 @@
 #include "framework/formats/RptFontStyle.h"
 #include "reports/model/ZNReportWriter.h"
 
-void WriteInconsistencies(TZNReportWriter& writer, bool hasFehler) {
+void WriteInconsistencies(TZNReportWriter& writer, bool hasOtherFehler) {
     const TLostRunners lost = FindLostRunners(AktWK()->aktWKVerz);
     QStringList all = lost.MissingKatAndClubLines();
     for (const QString& line : lost.TeamLines()) {
@@ -16,7 +16,7 @@ void WriteInconsistencies(TZNReportWriter& writer, bool hasFehler) {
     for (const TInconsistency& each : FindInconsistencies(ReadWKSnapshot(*AktWK()))) {
         all += each.Text();
     }
-    if (all.empty() && hasFehler) return;
+    if (all.empty() && hasOtherFehler) return;
     writer.WriteLog(RptMark::Bold + MLText("Was nicht zusammenpasst"));
     writer.WriteLeer();
     for (const QString& each : all) writer.WriteLog(each);

@@ -4,5 +4,5 @@
 class TZNReportWriter;
 
 // Writes the inconsistencies in the open competition under a title. If there are none, writes that
-// there are no errors, unless hasFehler is set because the caller has found some.
-void WriteInconsistencies(TZNReportWriter& writer, bool hasFehler = false);
+// there are no errors, unless hasOtherFehler is set because the caller has found some.
+void WriteInconsistencies(TZNReportWriter& writer, bool hasOtherFehler = false);

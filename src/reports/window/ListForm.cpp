@@ -176,7 +176,7 @@ void TListForm::FillAuswahl() {
     clearOnError.dismiss();
 }
 
-void TListForm::AddOhneVereinRow() {
+void TListForm::EnableOhneVereinRow() {
     memAuswahl_ =
         std::make_unique<TMemTable>("AuswMem", std::vector<TFieldDef>{{Club::ClubNr, ftInteger},
                                                                       {Club::Abk, ftString},

@@ -86,7 +86,7 @@ protected:
                                 const std::vector<TGridColumnDef>& columns);
     // Call it after defining a selection of clubs. Adds a row for teams without a club, if there
     // are any. WriteRecord gets NoClubGroupNr for it (data/race/ListClub.h).
-    void AddOhneVereinRow();
+    void EnableOhneVereinRow();
     // The column contains SortLNr, and is shown as "2" or "*2".
     void ShowColumnAsLeg(const QString& column);
     // Adds a box with "Alle" and `entries` (German, for MLText) above the selection. It selects the

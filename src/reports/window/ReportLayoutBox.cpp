@@ -48,8 +48,8 @@ bool TReportLayoutBox::InsertNewShippedLayouts() {
 
 // --- Commands ---
 
-void TReportLayoutBox::CheckLayout(bool ok) {
-    if (ok) {
+void TReportLayoutBox::ShowNameOrUseFirstLayout(bool isFound) {
+    if (isFound) {
         namen_.setItemText(namen_.currentIndex(), layouts_.aktLayoutName);
         return;
     }
@@ -66,11 +66,11 @@ void TReportLayoutBox::AbortIfNotSaved(bool saved) {
 }
 
 void TReportLayoutBox::SwitchToChosenLayout() {
-    CheckLayout(layouts_.SwitchLayout(namen_.currentData().toInt()));
+    ShowNameOrUseFirstLayout(layouts_.SwitchLayout(namen_.currentData().toInt()));
 }
 
 void TReportLayoutBox::RefreshLayout() {
-    CheckLayout(layouts_.RefreshLayout());
+    ShowNameOrUseFirstLayout(layouts_.RefreshLayout());
 }
 
 void TReportLayoutBox::AddNewLayout() {

@@ -34,7 +34,8 @@ public:
 private:
     QWidget* Form() const { return layouts_.ReportForm; }
     void FillNamen();
-    void CheckLayout(bool ok); // shows the layout's name, or switches to layout 0 if not ok
+    // Shows the layout's name, or switches to layout 0 if not found.
+    void ShowNameOrUseFirstLayout(bool isFound);
     void AbortIfNotSaved(bool saved);
 
     TReportLayouts& layouts_;

@@ -15,7 +15,7 @@ TQVRptErgClubsForm::TQVRptErgClubsForm(QWidget* owner, const char* name, int rep
          {Club::Abk, "Abk", 120},
          {Club::Nat, "Nat", 60},
          {Club::Region, "Region", 160}});
-    AddOhneVereinRow();
+    EnableOhneVereinRow();
     ReportWriter.TeilnReportTyp = trtClub;
     EnableEMailMenu(*this, MailCode);
 }

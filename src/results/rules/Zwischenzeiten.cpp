@@ -25,7 +25,7 @@ bool TZwischenzeiten::ReadCard(const TErgTeamRunner& start) {
         chip_.CalcErgStempel();
     }
     chip_.Ziel = laeufer.Ziel;
-    chip_.ClearWrongTimes();
+    chip_.ClearTimesOutsideRun();
     return true;
 }
 
@@ -68,7 +68,7 @@ void TZwischenzeiten::ReadRankingGroup(int gruppe) {
     for (auto& [ends, liste] : ways) liste.ComputePlaces();
 }
 
-const std::vector<TZwischenzeit>& TZwischenzeiten::Of(const TErgTeamRunner& start) {
+const std::vector<TZwischenzeit>& TZwischenzeiten::SplitTimesOf(const TErgTeamRunner& start) {
     const int gruppe = ergebnisse_.RankingGroupOf(*start.Staffel, start.Laeufer->Leg());
     if (gruppen_.insert(gruppe).second) ReadRankingGroup(gruppe);
     return zeiten_[start.Laeufer->IdNr];

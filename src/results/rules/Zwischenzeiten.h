@@ -25,7 +25,7 @@ public:
     // Returns a time for each control of the runner's course and for the finish. If he has no
     // course, each punch counts as a control. Returns nothing if his card wasn't read. The first
     // call for a class reads all of its cards.
-    const std::vector<TZwischenzeit>& Of(const TErgTeamRunner& start);
+    const std::vector<TZwischenzeit>& SplitTimesOf(const TErgTeamRunner& start);
 
     QString LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format);
 

@@ -43,7 +43,7 @@ QString TErgListForm::GetCSVLaeufer(const TErgTeamRunner& start) {
                    IntFeldToRptStr(laeufer.Ergebnis.Pl), CSVZeit(gesamt.Wert, ZeitFormat()),
                    QString::number(gesamt.NCKen), IntFeldToRptStr(gesamt.Pl)});
     if (Liste.Content != eiZwischenzeiten) return line;
-    const std::vector<TZwischenzeit>& zeiten = Zwischenzeiten().Of(start);
+    const std::vector<TZwischenzeit>& zeiten = Zwischenzeiten().SplitTimesOf(start);
     for (std::size_t i = 0; i + 1 < zeiten.size(); ++i) { // without the finish
         const bool isMissing = zeiten[i].CodeZeit == Zeit::Keine;
         line += CSVValues({QString::number(zeiten[i].CodeNr),

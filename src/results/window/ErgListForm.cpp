@@ -233,7 +233,7 @@ void TErgListForm::WriteStaffel(const TErgStaffel& staffel, int bahnNr) {
     for (const TErgLaeufer& laeufer : staffel.Laeufer) {
         const TErgTeamRunner start{&staffel, &laeufer};
         if (hasSplits && (bahnNr == 0 || staffel.BahnOf(laeufer) == bahnNr)) {
-            WriteZwischenzeiten(start, Zwischenzeiten().Of(start));
+            WriteZwischenzeiten(start, Zwischenzeiten().SplitTimesOf(start));
         } else {
             WriteLaeufer(start);
         }

@@ -63,7 +63,7 @@ protected:
     // Refreshes the list, runs the chosen actions and schedules the next round. The first time,
     // each action shows its dialog. Errors appear only in the status line.
     virtual void DoAutoReport();
-    void StartAutoReport();   // asks nothing, and leaves the first round to the caller
+    void EnableAutoReport();  // asks nothing, and leaves the first round to the caller
     bool ConfirmEndUploads(); // before the window closes
     void ScheduleAutoReport(const QString& error = {});
     TOutcome RefreshInPlace(); // runs unattended, and keeps the scroll position

@@ -121,11 +121,11 @@ void TQVRptErgBaseForm::btn_AutoStartClick() {
         return;
     }
     SaveAllSettings();
-    StartAutoReport();
+    EnableAutoReport();
     DoAutoReport();
 }
 
-void TQVRptErgBaseForm::StartAutoReport() {
+void TQVRptErgBaseForm::EnableAutoReport() {
     IsAutoReport = true;
     scrollPause_ = ScrollPause;
     UpdateAutoControls();

@@ -82,7 +82,7 @@ void TDownloadForm::ValidateData() {
     const TKindTexts& texts = KindTexts[kind_];
     Link.WriteCfg();
     dateiname_ = Link.Download(kind_);
-    ReadReplyFile(this, dateiname_, [&] {
+    RunFileReadOrAbort(this, dateiname_, [&] {
         if (FileContains(dateiname_, texts.ClosingTag)) return;
         if (!FileContains(dateiname_, texts.Root)) ShowWrongReplyAbort(this);
         ShowFehlerAbort(this, MLText(texts.NoneText).arg(Link.Service.Name));
@@ -121,7 +121,7 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
     ident_.Group->SetCaption(Link.TeilnIdentCaption());
     AddFixedKatChoice(kategorien_, middle);
     AddClubChoice(clubs_, columns);
-    action_.LinkDeletion(clubs_);
+    action_.AllowDeletionOnlyWithThis(clubs_);
     for (TZNGroupbox* group : {action_.Group, clubs_.Group}) group->Items->addStretch();
 
     gb_Datum = AddGroup(OptionItems, "gb_Datum", "Welche Meldungen?");
@@ -134,7 +134,7 @@ TDownloadMldForm::TDownloadMldForm(QWidget* owner, const TDownloadInfo& info,
 void TDownloadMldForm::ReadImportOptions() {
     const IniFile ini(ImportHandler.IniFilename);
     PreselectTeamAction(action_, ImportHandler);
-    ident_.Show(QString(Teiln::EntryIdNr));
+    ident_.SelectOrDefault(QString(Teiln::EntryIdNr));
     TDateRange range;
     range.Read(ini, Section);
     dates_.Show(range);
@@ -164,7 +164,8 @@ TDownloadStreckenForm::TDownloadStreckenForm(QWidget* owner, const TDownloadInfo
 }
 
 void TDownloadStreckenForm::ReadImportOptions() {
-    if (!ident_.Show(ImportHandler.ImportIdentField)) ident_.Show(QString(Teiln::EntryIdNr));
+    if (!ident_.SelectOrDefault(ImportHandler.ImportIdentField))
+        ident_.SelectOrDefault(QString(Teiln::EntryIdNr));
 }
 
 void TDownloadStreckenForm::WriteImportOptions() {
@@ -215,8 +216,8 @@ TDownloadArchivTeilnForm::TDownloadArchivTeilnForm(QWidget* owner, const TDownlo
                   ArchivActions("rb_TeilnAddUpdate", "rb_TeilnNeu"));
     AddClubChoice(clubs_, columns);
     AddKatChoice(kategorien_, columns);
-    action_.LinkDeletion(clubs_);
-    action_.LinkDeletion(kategorien_);
+    action_.AllowDeletionOnlyWithThis(clubs_);
+    action_.AllowDeletionOnlyWithThis(kategorien_);
 }
 
 void TDownloadArchivTeilnForm::WriteImportOptions() {

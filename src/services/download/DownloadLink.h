@@ -40,7 +40,7 @@ struct TDownloadInfo {
     int Help;
     int DialogHelp = Help;
 
-    TDownloadLink& Link() const { return dynamic_cast<TDownloadLink&>(AktLink(Portal)); }
+    TDownloadLink& Link() const { return dynamic_cast<TDownloadLink&>(AktLinkOrAbort(Portal)); }
 };
 
 template <class Dialog, const TDownloadInfo& Info>

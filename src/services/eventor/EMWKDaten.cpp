@@ -35,7 +35,7 @@ TLinkField EventorInstallField(TEventorInstall& install) {
 } // namespace
 
 TEMWKDaten& EMWKDaten() {
-    return dynamic_cast<TEMWKDaten&>(AktLink(ptEventor));
+    return dynamic_cast<TEMWKDaten&>(AktLinkOrAbort(ptEventor));
 }
 
 TEMWKDaten::TEMWKDaten(const QString& wkVerz) : TDownloadLink(Eventor, wkVerz) {
@@ -141,7 +141,7 @@ void TEMWKDaten::EvPostResults(const QString& fileName, int etappe) const {
 
 void TEMWKDaten::EvPostRequest(const QString& path, const QString& fileName, int etappe,
                                const QString& title) const {
-    ReadReplyFile(Owner(), fileName, [&] { InjectEventId(fileName, *this, etappe); });
+    RunFileReadOrAbort(Owner(), fileName, [&] { InjectEventId(fileName, *this, etappe); });
     Post(ApiPath(path), title, fileName);
 }
 

@@ -13,7 +13,7 @@ public:
     void Finalize() override;
 
 private:
-    bool IsVersion3(const TTag&) const override { return true; } // ignores unknown elements
+    bool IsVersion3OrAbort(const TTag&) const override { return true; } // ignores unknown elements
     TChildReader BeginList(const TTag& root) override;
     TChild ReadUserChild(const TTag& tag);
     TChild ReadUserRoleChild(const TTag& tag);

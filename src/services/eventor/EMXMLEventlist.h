@@ -13,7 +13,7 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
 private:
-    bool IsVersion3(const TTag&) const override { return true; } // ignores unknown elements
+    bool IsVersion3OrAbort(const TTag&) const override { return true; } // ignores unknown elements
     TChildReader BeginList(const TTag& root) override;
     TChild ReadListChild(const TTag& tag);
     TChild ReadEventChild(const TTag& tag);

@@ -85,7 +85,7 @@ void TOLEventorCfgForm::ShowClub(const TServiceClub& club) {
 
 // --- Searching ---
 
-void TOLEventorCfgForm::CheckLogin(bool withOrganisation) {
+void TOLEventorCfgForm::CheckLoginFields(bool withOrganisation) {
     if (withOrganisation) CheckEingabe(fld_EvOrganisationId);
     CheckEingabe(fld_Username);
     CheckEingabe(fld_Password);
@@ -107,12 +107,12 @@ void TOLEventorCfgForm::StoreLogin(bool withOrganisation) {
 }
 
 void TOLEventorCfgForm::btn_EvClubClick() {
-    CheckLogin(false);
+    CheckLoginFields(false);
     StoreLogin(false);
     TXMLImportEventorAuthenticate person(XMLReaderFolder());
-    const TImportLine roles = ReadReplyLines(this, person, link_.EvGetAuth()).at(0);
+    const TImportLine roles = ReadReplyLinesOrAbort(this, person, link_.EvGetAuth()).at(0);
     TXMLImportIOFClub reader(XMLReaderFolder());
-    const std::vector<TImportLine> clubs = ReadReplyLines(this, reader, link_.EvGetClubs());
+    const std::vector<TImportLine> clubs = ReadReplyLinesOrAbort(this, reader, link_.EvGetClubs());
 
     const TFormPtr dialog(CreateForm<TOLEventorClubAssignForm>(this));
     dialog->InitClubListe(clubs, roles);
@@ -121,12 +121,12 @@ void TOLEventorCfgForm::btn_EvClubClick() {
 }
 
 void TOLEventorCfgForm::btn_EventorClick() {
-    CheckLogin(true);
+    CheckLoginFields(true);
     StoreLogin(true);
     link_.EvGetAuth();
     TXMLImportEventorEvents reader(XMLReaderFolder());
     const std::vector<TImportLine> events =
-        ReadReplyLines(this, reader, link_.EvGetEventList(SearchDates.Value()));
+        ReadReplyLinesOrAbort(this, reader, link_.EvGetEventList(SearchDates.Value()));
 
     const TFormPtr dialog(CreateForm<TOLEventorWKAssignForm>(this));
     dialog->InitWKListe(events);

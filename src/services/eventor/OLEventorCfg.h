@@ -31,7 +31,7 @@ private:
     void fld_EvInstallIdChange();
     void ShowClub(const TServiceClub& club);
 
-    void CheckLogin(bool withOrganisation); // shows an error if a field is empty
+    void CheckLoginFields(bool withOrganisation); // shows an error if a field is empty
     void StoreLogin(bool withOrganisation);
     void btn_EvClubClick();
     void btn_EventorClick();

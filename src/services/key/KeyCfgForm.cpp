@@ -15,7 +15,7 @@ TKeyCfgForm::TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, 
     row->setStretchFactor(fld_Key, 1);
     AddSearchButton(row, kind.ButtonName,
                     QString("Wettkampfdaten von %1 anzeigen").arg(link.Service.Name),
-                    [this] { SearchClick(); });
+                    [this] { SearchAndShowEvent(); });
     link.AddEventGroup(Items);
     gb_Event = FindPart<TApiKeyEventGroup>(this, "gb_Event");
 }
@@ -31,10 +31,10 @@ QString TKeyCfgForm::TypedKey() const {
     return fld_Key->text().trimmed();
 }
 
-void TKeyCfgForm::SearchClick() {
+void TKeyCfgForm::SearchAndShowEvent() {
     if (TypedKey().isEmpty()) SetFehler(fld_Key, "Eingabe fehlt");
     CheckFehler();
-    event_ = Search(TypedKey());
+    event_ = FindEventOrAbort(TypedKey());
     gb_Event->ShowApiKeyEvent(event_);
 }
 

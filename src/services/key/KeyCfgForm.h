@@ -15,7 +15,8 @@ protected:
     TKeyCfgForm(QWidget* owner, const TKind& kind, TServiceLink& link, TApiKeyEvent& event,
                 QString& key);
 
-    virtual TApiKeyEvent Search(const QString& key) = 0; // on failure shows a message and aborts
+    // On failure shows a message and aborts.
+    virtual TApiKeyEvent FindEventOrAbort(const QString& key) = 0;
 
     QString TypedKey() const; // trimmed, because copying often adds blanks
 
@@ -26,7 +27,7 @@ protected:
     TApiKeyEventGroup* gb_Event;
 
 private:
-    void SearchClick();
+    void SearchAndShowEvent();
 
     TServiceLink& link_;
     TApiKeyEvent& linkedEvent_;

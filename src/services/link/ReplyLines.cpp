@@ -15,7 +15,8 @@ void ShowWrongReplyAbort(QWidget* owner) {
     ShowFehlerAbort(owner, "Fehlerhafte oder falsche XML-Datei");
 }
 
-void ReadReplyFile(QWidget* owner, const QString& fileName, const std::function<void()>& read) {
+void RunFileReadOrAbort(QWidget* owner, const QString& fileName,
+                        const std::function<void()>& read) {
     try {
         read();
     } catch (const EEncodingError&) {
@@ -26,16 +27,16 @@ void ReadReplyFile(QWidget* owner, const QString& fileName, const std::function<
     }
 }
 
-std::vector<TImportLine> ReadReplyLines(QWidget* owner, TXMLImport& reader,
-                                        const QString& fileName) {
+std::vector<TImportLine> ReadReplyLinesOrAbort(QWidget* owner, TXMLImport& reader,
+                                               const QString& fileName) {
     TZNXmlScanner scanner;
-    ReadReplyFile(owner, fileName, [&] {
+    RunFileReadOrAbort(owner, fileName, [&] {
         scanner.LoadFromFile(fileName);
         scanner.Execute(reader);
     });
     if (scanner.Stopped()) ShowWrongReplyAbort(owner);
     std::vector<TImportLine> lines;
-    ReadReplyFile(owner, reader.Tempfilename, [&] {
+    RunFileReadOrAbort(owner, reader.Tempfilename, [&] {
         reader.Finalize();
         for (TTextReader file(reader.Tempfilename); !file.AtEnd();) {
             lines.emplace_back(file.ReadLine());

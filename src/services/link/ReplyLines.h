@@ -12,8 +12,8 @@ QString XMLReaderFolder(); // for the reader's temporary file
 
 // Returns the lines that `reader` makes of the reply. If the reply is unreadable or of the wrong
 // kind, shows a message and aborts.
-std::vector<TImportLine> ReadReplyLines(QWidget* owner, TXMLImport& reader,
-                                        const QString& fileName);
+std::vector<TImportLine> ReadReplyLinesOrAbort(QWidget* owner, TXMLImport& reader,
+                                               const QString& fileName);
 [[noreturn]] void ShowWrongReplyAbort(QWidget* owner);
 // Calls `read`. If it throws because of the file or its encoding, shows a message and aborts.
-void ReadReplyFile(QWidget* owner, const QString& fileName, const std::function<void()>& read);
+void RunFileReadOrAbort(QWidget* owner, const QString& fileName, const std::function<void()>& read);

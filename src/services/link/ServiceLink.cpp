@@ -26,7 +26,7 @@ std::array<TServiceLink*, PortalCount> aktLinks;
 
 } // namespace
 
-TServiceLink& AktLink(TPortal portal) {
+TServiceLink& AktLinkOrAbort(TPortal portal) {
     if (aktLinks[portal]) return *aktLinks[portal];
     ShowFehlerAbort(nullptr, "Diese Funktion kann nicht aufgerufen werden, weil die dafuer "
                              "benoetigten Daten nicht vorhanden oder fehlerhaft sind.");
@@ -172,7 +172,7 @@ QString ServiceUserAgent() {
     return "Tessarivandel " + GetAppVersionText();
 }
 
-QString TServiceLink::CreateLogFile(const QString& suffix) const {
+QString TServiceLink::CreateFileInLogVerz(const QString& suffix) const {
     const QString folder = AktWK()->GetAktLogVerz();
     for (;; QThread::msleep(1)) {
         QFile file(folder + Service.LogPrefix + '_' + GetDateTimeStamp() + suffix);
@@ -191,7 +191,7 @@ TServiceReply TServiceLink::Request(const TServiceRequest& request) const {
         reply.Code = hrFailed;
         return reply;
     }
-    reply.FileName = CreateLogFile(reply.IsPost ? "_Down.html" : "_Down.xml");
+    reply.FileName = CreateFileInLogVerz(reply.IsPost ? "_Down.html" : "_Down.xml");
     reply.Code =
         DoRequest(Owner(), ServiceUserAgent(), Service.Name, request.Title, !reply.IsPost, true,
                   Service.rqKind, login.Host, request.Path, login.Username, login.Password, true,

@@ -82,7 +82,7 @@ public:
     // --- Requests ---
 
     // Creates an empty file with a unique name in the log folder: "<prefix>_<time stamp><suffix>".
-    QString CreateLogFile(const QString& suffix) const;
+    QString CreateFileInLogVerz(const QString& suffix) const;
     // Sends a request, without a message about the result.
     TServiceReply Request(const TServiceRequest& request) const;
     // Returns the reply's file. If the request has failed, shows the reason and aborts.
@@ -125,4 +125,4 @@ private:
 QString ServiceUserAgent();
 
 // Returns the link of the open competition. If there is none, shows a message and aborts.
-TServiceLink& AktLink(TPortal portal);
+TServiceLink& AktLinkOrAbort(TPortal portal);

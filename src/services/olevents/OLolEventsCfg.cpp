@@ -11,11 +11,11 @@ TOLolEventsCfgForm::TOLolEventsCfgForm(QWidget* owner)
                   olEvWKDaten(), olEvWKDaten().Event, olEvWKDaten().olEvWKToken) {}
 
 // Stores the token in the link, which needs it for the request, even if the user cancels later.
-TApiKeyEvent TOLolEventsCfgForm::Search(const QString& token) {
+TApiKeyEvent TOLolEventsCfgForm::FindEventOrAbort(const QString& token) {
     olEvWKDaten().olEvWKToken = token;
     TXMLImportolEvEvents reader(XMLReaderFolder());
     const std::vector<TImportLine> events =
-        ReadReplyLines(this, reader, olEvWKDaten().olEvGetEventList());
+        ReadReplyLinesOrAbort(this, reader, olEvWKDaten().olEvGetEventList());
     if (events.empty()) ShowFehlerAbort(this, "Falsches Format der Import-Datei");
 
     const TImportLine& line = events.front();

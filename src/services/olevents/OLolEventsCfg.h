@@ -8,5 +8,5 @@ public:
     explicit TOLolEventsCfgForm(QWidget* owner);
 
 protected:
-    TApiKeyEvent Search(const QString& token) override;
+    TApiKeyEvent FindEventOrAbort(const QString& token) override;
 };

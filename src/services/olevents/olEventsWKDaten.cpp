@@ -15,7 +15,7 @@ static constexpr TServiceInfo olEvents{.Portal = ptolEvents,
                                        .IsEncrypted = true};
 
 TolEvWKDaten& olEvWKDaten() {
-    return dynamic_cast<TolEvWKDaten&>(AktLink(ptolEvents));
+    return dynamic_cast<TolEvWKDaten&>(AktLinkOrAbort(ptolEvents));
 }
 
 TolEvWKDaten::TolEvWKDaten(const QString& wkVerz)

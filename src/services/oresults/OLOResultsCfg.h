@@ -9,7 +9,7 @@ public:
 
 protected:
     void InitData() override;
-    TApiKeyEvent Search(const QString& apiKey) override;
+    TApiKeyEvent FindEventOrAbort(const QString& apiKey) override;
     void ValidateData() override;
 
 private:

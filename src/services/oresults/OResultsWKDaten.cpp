@@ -21,7 +21,7 @@ static constexpr TServiceInfo OResults{.Portal = ptOResults,
                                        .IsEncrypted = true};
 
 TOResWKDaten& OResWKDaten() {
-    return dynamic_cast<TOResWKDaten&>(AktLink(ptOResults));
+    return dynamic_cast<TOResWKDaten&>(AktLinkOrAbort(ptOResults));
 }
 
 TOResWKDaten::TOResWKDaten(const QString& wkVerz) : TServiceLink(OResults, wkVerz) {
@@ -58,8 +58,8 @@ TApiKeyEvent TOResWKDaten::OResGetEvent(const QString& apiKey) const {
                  .Title = "Wettkaempfe herunterladen",
                  .Login = TServiceLogin{.Host = Login().Host, .Password = apiKey}}));
     QJsonObject reply;
-    ReadReplyFile(Owner(), fileName,
-                  [&] { reply = QJsonDocument::fromJson(ReadWholeFile(fileName)).object(); });
+    RunFileReadOrAbort(Owner(), fileName,
+                       [&] { reply = QJsonDocument::fromJson(ReadWholeFile(fileName)).object(); });
     if (reply.isEmpty()) ShowFehlerAbort(Owner(), "Falsches Format der Import-Datei");
 
     const auto text = [&](const char* key) { return reply.value(key).toString().simplified(); };

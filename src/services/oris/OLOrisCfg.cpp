@@ -77,7 +77,7 @@ void TOLOrisCfgForm::StoreOrganisation() {
 void TOLOrisCfgForm::btn_OrisClubClick() {
     TXMLImportIOFClub reader(XMLReaderFolder());
     const std::vector<TImportLine> clubs =
-        ReadReplyLines(this, reader, link_.Download(dkArchivClubs));
+        ReadReplyLinesOrAbort(this, reader, link_.Download(dkArchivClubs));
 
     const TFormPtr dialog(CreateForm<TOLOrisClubAssignForm>(this));
     dialog->InitClubListe(clubs);
@@ -90,7 +90,7 @@ void TOLOrisCfgForm::btn_OrisClick() {
     CheckFehler();
     StoreOrganisation();
     TXMLImportOrisEvents reader(XMLReaderFolder());
-    const std::vector<TImportLine> events = ReadReplyLines(
+    const std::vector<TImportLine> events = ReadReplyLinesOrAbort(
         this, reader, link_.OrisGetEventList(SearchDates.Value(), fld_ShowAll->isChecked()));
     if (!reader.IsEventList()) ShowWrongReplyAbort(this);
 

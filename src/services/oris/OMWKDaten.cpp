@@ -7,7 +7,7 @@
 static constexpr TServiceInfo Oris{ptOris, "ORIS", "OrisCfg", "Oris", rqOris, "V110AB"};
 
 TOMWKDaten& OMWKDaten() {
-    return dynamic_cast<TOMWKDaten&>(AktLink(ptOris));
+    return dynamic_cast<TOMWKDaten&>(AktLinkOrAbort(ptOris));
 }
 
 TOMWKDaten::TOMWKDaten(const QString& wkVerz) : TDownloadLink(Oris, wkVerz) {

@@ -41,7 +41,7 @@ private:
     TRaceIds OrisRaceIdNr = NoRaceIds;
 };
 
-TOMWKDaten& OMWKDaten(); // see AktLink
+TOMWKDaten& OMWKDaten(); // see AktLinkOrAbort
 
 QString DateToOrisStr(QDate date);        // "2024-03-05"
 QDate OrisStrToDate(const QString& text); // also "2024-3-5"; invalid if the text is no date

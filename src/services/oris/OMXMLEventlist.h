@@ -16,7 +16,7 @@ public:
     bool IsEventList() const;
 
 private:
-    bool IsVersion3(const TTag&) const override { return true; } // ignores unknown elements
+    bool IsVersion3OrAbort(const TTag&) const override { return true; } // ignores unknown elements
     TChildReader BeginList(const TTag& root) override;
     TChild ReadReplyChild(const TTag& tag);
     TChild ReadDataChild(const TTag& tag);

@@ -23,7 +23,7 @@ void TOLRptOrisDownloadArchivClubsForm::InitImport() {
 
 bool TOLRptOrisDownloadArchivClubsForm::AcceptFile() {
     return TRptDownloadArchivClubsForm::AcceptFile() &&
-           HasImportableLine(ForeignText, [](const TImportLine& line) {
+           HasImportableLineOrReport(ForeignText, [](const TImportLine& line) {
                RejectForeign(line.Text(ClubFeld::Region));
            });
 }
@@ -47,7 +47,7 @@ void TOLRptOrisDownloadArchivTeilnForm::InitImport() {
 }
 
 bool TOLRptOrisDownloadArchivTeilnForm::AcceptFile() {
-    return HasImportableLine(ForeignText, [](const TImportLine& line) {
+    return HasImportableLineOrReport(ForeignText, [](const TImportLine& line) {
         RejectForeign(line.Text(ArTeilnFeld::DBIdNr));
     });
 }

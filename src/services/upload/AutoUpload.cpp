@@ -111,7 +111,7 @@ void TAutoUpload<List>::StartPost(const QString& fileName) {
     std::optional<THttpCall> call = CreatePostCall(link, this->UploadPath());
     if (!call) return HandlePostReply({.Code = hrFailed, .IsPost = true});
     call->UpFilename = fileName;
-    call->DownFilename = link.CreateLogFile("_Down.html");
+    call->DownFilename = link.CreateFileInLogVerz("_Down.html");
     call->Timeout = RequestTimeout();
     request_ = std::make_unique<TBackgroundRequest>(
         *call, link.Service.Name, Progressbar,

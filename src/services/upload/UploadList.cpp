@@ -34,7 +34,7 @@ void SetUpAsUpload(TBaseReportForm& list, TServiceLink& link, TUploadKind kind) 
 }
 
 QString WriteUploadFile(TBaseReportForm& list, const TServiceLink& link) {
-    const QString fileName = link.CreateLogFile("_Up.xml");
+    const QString fileName = link.CreateFileInLogVerz("_Up.xml");
     auto remove = qScopeGuard([&] { QFile::remove(fileName); });
     // The printed list uses the same export settings, so they are restored afterwards.
     TZNReportWriter& report = list.ReportWriter;

@@ -23,7 +23,7 @@ protected:
         SetUpAsUpload(*this, Link(), kind);
     }
 
-    TServiceLink& Link() const { return AktLink(info_.Portal); }
+    TServiceLink& Link() const { return AktLinkOrAbort(info_.Portal); }
     QString UploadPath() const { return dynamic_cast<IUploadLink&>(Link()).UploadPath(kind_); }
 
     // Uploads the file and shows the result in a message box.

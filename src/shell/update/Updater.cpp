@@ -52,7 +52,7 @@ bool IsOlderProgram(const QByteArray& setup) {
 }
 
 // If signature or version is wrong, deletes the file and shows an error.
-bool ValidateSetup(QWidget* owner, const TDownload& setup, const QString& folder) {
+bool ValidateOrDeleteSetup(QWidget* owner, const TDownload& setup, const QString& folder) {
     const char* fault = "Die Datei hat keine gueltige Signatur und wurde geloescht:";
     Guarded([&] {
         const QString signature =
@@ -127,7 +127,7 @@ bool InstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items, const
     }
     // Checks the setups after all downloads, so that no later download can replace a checked file.
     std::erase_if(downloads, [&](const TDownload& download) {
-        return download.Item.Kind == wuSetup && !ValidateSetup(window, download, folder);
+        return download.Item.Kind == wuSetup && !ValidateOrDeleteSetup(window, download, folder);
     });
     return !downloads.empty() && RunUpdater(window, downloads, folder) &&
            downloads.size() == items.size();

@@ -101,13 +101,13 @@ void TZNWebUpdateForm::InitData() {
 void TZNWebUpdateForm::AfterShow() {
     TBaseDlgForm::AfterShow();
     ReadGridLayout(*fld_WU);
-    FillList();
+    LoadAndDeleteUpdateList();
     btn_OK->setEnabled(!rows_.empty());
     if (rows_.empty()) return btn_Cancel->setFocus();
     tvWU->setFocus();
 }
 
-void TZNWebUpdateForm::FillList() {
+void TZNWebUpdateForm::LoadAndDeleteUpdateList() {
     const TGridUpdate still(*tvWU);
     for (const TUpdateItem& item : ReadUpdateList(GetUpdateInfoFile())) {
         const bool isWanted = item.Kind == wuSetup || item.HelpIndex == AppCfg().Sprache - 1;

@@ -26,7 +26,7 @@ protected:
 
 private:
     void BuildGrid();
-    void FillList();
+    void LoadAndDeleteUpdateList();
     void DrawCell(QPainter& canvas, TGridCell& cell) const;
     std::vector<TUpdateItem> SelectedItems() const;
 

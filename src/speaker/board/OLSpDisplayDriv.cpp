@@ -118,13 +118,13 @@ int DisplayDriverGeneration() {
     return Driver().Number;
 }
 
-void TDisplayHold::Acquire() {
+void TBoardConnection::Acquire() {
     if (std::exchange(isHeld_, true)) return;
     ++Driver().Holders;
     CallDriver("InitDevice");
 }
 
-void TDisplayHold::Release() {
+void TBoardConnection::Release() {
     if (!std::exchange(isHeld_, false)) return;
     --Driver().Holders;
     CallDriver("CloseDevice");

@@ -24,11 +24,11 @@ bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
 int DisplayDriverGeneration();
 
 // A window's connection to the board. The board stays open as long as any window has one.
-class TDisplayHold {
+class TBoardConnection {
 public:
-    TDisplayHold() = default;
-    TDisplayHold(const TDisplayHold&) = delete;
-    ~TDisplayHold() { Release(); }
+    TBoardConnection() = default;
+    TBoardConnection(const TBoardConnection&) = delete;
+    ~TBoardConnection() { Release(); }
 
     void Acquire(); // calls InitDevice unless the board is held already
     void Release(); // calls CloseDevice if the board is held

@@ -65,7 +65,7 @@ void TQVSpDisplayForm::AfterCreate() {
 }
 
 void TQVSpDisplayForm::AfterVisible() {
-    CheckOutputFolder();
+    ReplaceMissingOutputFolder();
     IsFirstDisplay = !IsOtherDisplayOpen();
     fld_CSVVerz->setEnabled(IsFirstDisplay);
     fld_DisplayDLLFilename->setEnabled(IsFirstDisplay);
@@ -82,7 +82,7 @@ bool TQVSpDisplayForm::IsOtherDisplayOpen() const {
     });
 }
 
-void TQVSpDisplayForm::CheckOutputFolder() {
+void TQVSpDisplayForm::ReplaceMissingOutputFolder() {
     if (fld_CSVVerz->Exists()) return;
     const QString folder = fld_CSVVerz->Verz();
     ShowMeldung(this, "Warnung", MLText(FolderErrorText(folder)) + ":\n" + ToSystemPath(folder));
@@ -154,7 +154,7 @@ TRaceScope TQVSpDisplayForm::Scope(int katNr) const {
 }
 
 void TQVSpDisplayForm::Rebuild() {
-    const int katNr = RefreshChosenKat();
+    const int katNr = RefreshKatChoice();
     const std::vector<TRaceControl> controls = Tables.ReadControls(katNr, ChosenLNr());
     Race = Tables.Read(Scope(katNr));
     standings_ = {Race,          katNr,    ChosenLNr(),

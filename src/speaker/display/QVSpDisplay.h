@@ -56,7 +56,7 @@ private:
     void BuildGrid();
 
     bool IsOtherDisplayOpen() const;
-    void CheckOutputFolder();
+    void ReplaceMissingOutputFolder();
     void LoadChosenLibrary();
     void SaveFileChoice();
     int ChosenPoint() const;
@@ -77,7 +77,7 @@ private:
     TDisplayStandings standings_;
     TRowGrid<TDisplayRow> grid_;
     QTimer ClockTimer;
-    TDisplayHold board_;
+    TBoardConnection board_;
     QString DLLName;
     int LastPostenIndex = -1; // from the settings, until the list of points is filled
     bool IsFirstDisplay = false;

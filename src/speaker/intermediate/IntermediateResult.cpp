@@ -31,7 +31,7 @@ void ComputePlaces(TRows& rows, int controlCount) {
     for (TErgRanking& liste : listen) liste.ComputePlaces();
 }
 
-std::vector<int> StagesOfColumns(const TRadioColumns& columns) {
+std::vector<int> PositionsOfColumns(const TRadioColumns& columns) {
     std::vector<int> pNrs;
     for (const QString& label : columns.Labels) {
         int code;
@@ -41,7 +41,7 @@ std::vector<int> StagesOfColumns(const TRadioColumns& columns) {
 }
 
 // Returns the sort key of a running team: the last control that it has passed, and the time there.
-std::pair<int, int> Progress(const TIntermediateRow& row, const std::vector<int>& stages) {
+std::pair<int, int> ProgressSortKey(const TIntermediateRow& row, const std::vector<int>& stages) {
     if (row.Gesamt.Wert < Zeit::Keine) return {};
     for (int column = int(row.Controls.size()); column > 0; --column) {
         if (row.Column(column).HasZeit()) return {-stages[column - 1], row.Column(column).Wert};
@@ -50,7 +50,7 @@ std::pair<int, int> Progress(const TIntermediateRow& row, const std::vector<int>
 }
 
 void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace) {
-    const std::vector<int> stages = StagesOfColumns(result.Columns);
+    const std::vector<int> stages = PositionsOfColumns(result.Columns);
     const auto place = [&](const TIntermediateRow& row) {
         return row.Column(result.Columns.SortIndex).Pl;
     };
@@ -59,7 +59,7 @@ void SortAndLimitRows(TIntermediateResult& result, std::optional<int> lastPlace)
         const TErgWert& ranked = row.Column(result.Columns.SortIndex);
         const int zeit = std::min(ranked.Wert, Zeit::Keine);
         return std::tuple(place(row) > 0 ? place(row) : INT_MAX, zeit, row.Gesamt.SortWert(),
-                          Progress(row, stages));
+                          ProgressSortKey(row, stages));
     });
     for (int& i = result.AnzRanked; i < std::ssize(rows) && place(rows[i]) > 0; ++i) {
         if (lastPlace && place(rows[i]) > *lastPlace) return rows.resize(i);

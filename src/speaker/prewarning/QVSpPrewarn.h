@@ -85,7 +85,7 @@ private:
     int storedCodeNr_ = ZielCodeNr;
     QString storedSelections_;
 
-    TDisplayHold board_;
+    TBoardConnection board_;
     bool BoardActive = false;
     int sentGeneration_ = -1; // DisplayDriverGeneration() when rows were last sent
 };

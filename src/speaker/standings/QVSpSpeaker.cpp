@@ -182,7 +182,7 @@ int TQVSpSpeakerForm::CurrentTimeOfDay() const {
 }
 
 void TQVSpSpeakerForm::Rebuild() {
-    const int katNr = RefreshChosenKat();
+    const int katNr = RefreshKatChoice();
     std::vector<TRaceControl> controls = Tables.ReadControls(katNr, ChosenLNr());
     Race = Tables.Read(Scope(katNr));
     controls_ = std::move(controls);

@@ -70,7 +70,7 @@ int TLegForm::FillKatList(const TRaceKats& kats) {
     return std::max(index, 0);
 }
 
-int TLegForm::RefreshChosenKat() {
+int TLegForm::RefreshKatChoice() {
     UpdateNotstartChoice(*fld_NotstartAmEnde);
     const TRaceKats kats = Tables.ReadKats();
     const int index = FillKatList(kats);

@@ -181,7 +181,7 @@ void TBoardForm::CloseTables() {
     TBaseWorkForm::CloseTables();
 }
 
-void TBoardForm::ChangeTables(const std::function<void()>& change, const QString& tableName) {
+void TBoardForm::RunOrAbort(const std::function<void()>& change, const QString& tableName) {
     try {
         change();
     } catch (const EKarteiEngineError& error) {
@@ -195,7 +195,7 @@ void TBoardForm::ChangeTables(const std::function<void()>& change, const QString
 void TBoardForm::RefreshData() {
     const TWaitCursor wait;
     try {
-        ChangeTables([this] {
+        RunOrAbort([this] {
             AktWK()->ReadWKCfg();
             for (TKarteiTable* table : tables_) table->Refresh();
             BeforeRefresh();
@@ -207,7 +207,7 @@ void TBoardForm::RefreshData() {
 }
 
 void TBoardForm::Rebuild() {
-    ChangeTables([this] {
+    RunOrAbort([this] {
         const QScopedValueRollback refreshing(Refreshing, true);
         ShownSettings.MarkAsShown();
         ApplyZeitFormat();

@@ -48,7 +48,7 @@ protected:
     TKarteiTable KatDB;
     void AddTable(TKarteiTable& table, const QString& tableName);
     // Shows an error of the table engine to the user, then aborts.
-    void ChangeTables(const std::function<void()>& change, const QString& tableName = Kat::Table);
+    void RunOrAbort(const std::function<void()>& change, const QString& tableName = Kat::Table);
 
     QString ZeitText(int zeit) const; // in the window's format; empty if there is no time
     void SetZeitFormat(TZNWKZeitEdit* edit) const;

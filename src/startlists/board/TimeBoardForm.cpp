@@ -383,7 +383,7 @@ QStringList TTimeBoardForm::ChangedNotstarts(const TRaceKat& kat,
     return texts;
 }
 
-void TTimeBoardForm::AskToMoveFollowingStarts(TBoardKey key, int from, int to) {
+void TTimeBoardForm::ChooseFollowingStartsOrAbort(TBoardKey key, int from, int to) {
     FollowingChoice = TFollowingStarts::Stay;
     if (from >= Zeit::Keine || to >= Zeit::Keine || from == to) return;
     const QStringList starts = FollowingStartTexts(key, from, to);
@@ -419,8 +419,8 @@ void TTimeBoardForm::PostRecord() {
     const auto* time = dynamic_cast<TZNWKZeitEdit*>(TimeEdit());
     const int from = panelCell_.Zeit, to = time ? TypedZeit(*time, from) : from;
     ConfirmResultChange(CountAffectedByInput(), SaveWarning(from, to));
-    AskToMoveFollowingStarts(key, from, to);
-    ChangeTables([&] {
+    ChooseFollowingStartsOrAbort(key, from, to);
+    RunOrAbort([&] {
         LocateKatOrReject(key);
         if (!MergeStoredChanges()) RejectOutdatedChange(key);
         ValidateRecord();
@@ -448,7 +448,7 @@ QString TTimeBoardForm::RemovalWarning(TBoardKey) {
 void TTimeBoardForm::btn_ResetKatClick() {
     const TBoardKey key = panelCell_.Key;
     ConfirmResultChange(CountAffectedByRemoval(key), RemovalWarning(key));
-    ChangeTables([&] {
+    RunOrAbort([&] {
         CheckUnchanged(key);
         RemoveTime(key);
     });
@@ -516,14 +516,14 @@ void TTimeBoardForm::HandleDrop(const TGridDragPlace& at) {
     const int zeit = TStartBoard::ZeitOf(*at.Hit.Column);
     UnlockAfterDrag(); // releases the lock, so that other PCs don't wait for the user's answer
     ConfirmResultChange(CountAffectedByDrop(cell, zeit), MoveWarning(cell.Key, cell.Zeit, zeit));
-    AskToMoveFollowingStarts(cell.Key, cell.Zeit, zeit);
-    ChangeTables([&] {
+    ChooseFollowingStartsOrAbort(cell.Key, cell.Zeit, zeit);
+    RunOrAbort([&] {
         const auto end = qScopeGuard([this] { UnlockAfterDrag(); });
         CheckUnchanged(cell.Key);
         StoreDroppedCell(cell, zeit);
     });
     Rebuild();
-    if (FocusCell(cell.Key) || FocusCell({cell.Key.KatNr})) CheckDroppedCell();
+    if (FocusCell(cell.Key) || FocusCell({cell.Key.KatNr})) CheckAfterDrop();
 }
 
 void TTimeBoardForm::HandleDragEnd() {

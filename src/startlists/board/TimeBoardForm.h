@@ -79,7 +79,7 @@ protected:
     virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost
     virtual void StoreDroppedCell(const TBoardCell& cell,
                                   int zeit) = 0; // Zeit::Keine for a cell from the list
-    virtual void CheckDroppedCell() {}           // called when the panel shows the cell
+    virtual void CheckAfterDrop() {}             // called when the panel shows the cell
     // Returns a translated warning about other changes if a time is dragged or moved.
     virtual QString MoveWarning(TBoardKey key, int from, int to) { return {}; }
     // Returns a warning before the panel is saved.
@@ -164,7 +164,7 @@ private:
     // Counts from the key's leg on, in move mode for all moved classes.
     int CountAffectedTeams(TBoardKey key) const;
     // Aborts if the user cancels.
-    void AskToMoveFollowingStarts(TBoardKey key, int from, int to);
+    void ChooseFollowingStartsOrAbort(TBoardKey key, int from, int to);
 
     void miMoveStartZ1Click();
     void btn_ResetKatClick();

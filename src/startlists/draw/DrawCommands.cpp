@@ -40,7 +40,7 @@ void TQVStlErstellenKatForm::EnableOwnControls() {
 
 // Reads the data again and aborts if the command isn't allowed any more: the first runners may have
 // finished since the window was opened.
-void TQVStlErstellenKatForm::CheckStillAllowed(const std::function<bool()>& isAllowed) {
+void TQVStlErstellenKatForm::RebuildAndCheckAllowed(const std::function<bool()>& isAllowed) {
     const int katNr = aktKatNr_;
     AktWK()->ReadWKCfg();
     Rebuild();
@@ -56,14 +56,14 @@ void TQVStlErstellenKatForm::CheckStillAllowed(const std::function<bool()>& isAl
 
 // --- Running a command ---
 
-int TQVStlErstellenKatForm::AskFirstNr(TZNMenuItem* item, int offered) {
+int TQVStlErstellenKatForm::AskFirstNrOrAbort(TZNMenuItem* item, int offered) {
     const int firstNr = ShowNummernDlg(this, item, offered);
     if (firstNr <= 0) Abort();
     return firstNr;
 }
 
-int TQVStlErstellenKatForm::AskFirstNrOfAllKats(TZNMenuItem* item, bool byClass) {
-    CheckStillAllowed([this] { return CanDrawAllKats(); });
+int TQVStlErstellenKatForm::AskFirstNrOfAllKatsOrAbort(TZNMenuItem* item, bool byClass) {
+    RebuildAndCheckAllowed([this] { return CanDrawAllKats(); });
     const int before = AktWK()->StlStartNr1;
     const bool isOtherMode = byClass ? !IsNumberedByKat() : IsNumberedByKat() && before > 0;
     const char* const question =
@@ -72,7 +72,7 @@ int TQVStlErstellenKatForm::AskFirstNrOfAllKats(TZNMenuItem* item, bool byClass)
                 : "Die Startnummern wurden zuletzt kategorienweise vergeben.\\\\nSind Sie sicher, "
                   "dass Sie das aendern wollen?";
     if (isOtherMode && !FrageJaNein(this, QuestionCaption, question)) Abort();
-    return AskFirstNr(item, std::max(before, 1));
+    return AskFirstNrOrAbort(item, std::max(before, 1));
 }
 
 TStartNrDraw TQVStlErstellenKatForm::CreateDraw() const {
@@ -82,7 +82,7 @@ TStartNrDraw TQVStlErstellenKatForm::CreateDraw() const {
 void TQVStlErstellenKatForm::ConfirmVerluste(const TVerluste& verluste, const TDrawCommand& command,
                                              const QStringList& others) {
     int karten = 0;
-    ChangeTables([&] {
+    RunOrAbort([&] {
         const TWaitCursor wait;
         karten = CreateDraw().CountChangedMaps(command);
     });
@@ -107,7 +107,7 @@ void TQVStlErstellenKatForm::RunDraw(const TDrawCommand& command) {
     std::vector<TVakantChange> changes;
     Guarded([&] {
         try {
-            ChangeTables([&] {
+            RunOrAbort([&] {
                 const TWaitCursor wait;
                 TStartNrDraw draw = CreateDraw();
                 const auto end = qScopeGuard([&] {
@@ -150,35 +150,35 @@ void TQVStlErstellenKatForm::ShowVakantChanges(const std::vector<TVakantChange>&
 // --- The menu "Startnummern" ---
 
 void TQVStlErstellenKatForm::miStlStartNrAlleClick() {
-    const int firstNr = AskFirstNrOfAllKats(miStlStartNrAlle, true);
-    CheckStillAllowed([this] { return CanDrawAllKats(); });
+    const int firstNr = AskFirstNrOfAllKatsOrAbort(miStlStartNrAlle, true);
+    RebuildAndCheckAllowed([this] { return CanDrawAllKats(); });
     const TDrawCommand command = [=](TStartNrDraw& draw) { draw.DrawAllKats(firstNr); };
     ConfirmVerluste(CreateDraw().CountDrawVerluste([](int) { return true; }, true, true), command);
-    CheckStillAllowed([this] { return CanDrawAllKats(); });
+    RebuildAndCheckAllowed([this] { return CanDrawAllKats(); });
     RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlStartNrClubClick() {
-    const int firstNr = AskFirstNrOfAllKats(miStlStartNrClub, false);
+    const int firstNr = AskFirstNrOfAllKatsOrAbort(miStlStartNrClub, false);
     const bool withVakant =
         FrageJaNein(this, QuestionCaption, "Sollen die Vakantplaetze angepasst werden?");
-    CheckStillAllowed([this] { return CanDrawAllKats(); });
+    RebuildAndCheckAllowed([this] { return CanDrawAllKats(); });
     const TDrawCommand command = [=](TStartNrDraw& draw) {
         draw.NumberByClub(firstNr, withVakant);
     };
     ConfirmVerluste(CreateDraw().CountDrawVerluste([](int) { return true; }, true, withVakant),
                     command);
-    CheckStillAllowed([this] { return CanDrawAllKats(); });
+    RebuildAndCheckAllowed([this] { return CanDrawAllKats(); });
     RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlStartNrKatClick() {
-    CheckStillAllowed([this] { return CanRenumberKat(); });
+    RebuildAndCheckAllowed([this] { return CanRenumberKat(); });
     const std::set<int> taken = startData_.StartNrsOfOtherKats(aktKatNr_);
     const int free = taken.empty() ? 1 : *taken.rbegin() + 1;
     const int before = AktKat()->FirstNr();
-    const int firstNr = AskFirstNr(miStlStartNrKat, before > 0 ? before : free);
-    CheckStillAllowed([this] { return CanRenumberKat(); });
+    const int firstNr = AskFirstNrOrAbort(miStlStartNrKat, before > 0 ? before : free);
+    RebuildAndCheckAllowed([this] { return CanRenumberKat(); });
     const TDrawCommand command = [firstNr, katNr = aktKatNr_](TStartNrDraw& draw) {
         int nextNr = firstNr;
         draw.LosKategorie(katNr, nextNr);
@@ -186,25 +186,25 @@ void TQVStlErstellenKatForm::miStlStartNrKatClick() {
     ConfirmVerluste(CreateDraw().CountDrawVerluste([this](int katNr) { return katNr == aktKatNr_; },
                                                    true, true),
                     command);
-    CheckStillAllowed([this] { return CanRenumberKat(); });
+    RebuildAndCheckAllowed([this] { return CanRenumberKat(); });
     RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlVerschiebenKatClick() {
-    CheckStillAllowed([this] { return CanRenumberKat(); });
+    RebuildAndCheckAllowed([this] { return CanRenumberKat(); });
     if (AktKat()->FirstNr() == 0) ShowFehlerAbort(this, StlStatusText(stNotDrawn, *AktKat()));
-    const int firstNr = AskFirstNr(miStlVerschiebenKat, AktKat()->FirstNr());
-    CheckStillAllowed([this] { return CanRenumberKat(); });
+    const int firstNr = AskFirstNrOrAbort(miStlVerschiebenKat, AktKat()->FirstNr());
+    RebuildAndCheckAllowed([this] { return CanRenumberKat(); });
     const TDrawCommand command = [firstNr, katNr = aktKatNr_](TStartNrDraw& draw) {
         draw.VerschiebenKategorie(katNr, firstNr);
     };
     ConfirmVerluste(CreateDraw().CountShiftVerluste(aktKatNr_, firstNr), command);
-    CheckStillAllowed([this] { return CanRenumberKat(); });
+    RebuildAndCheckAllowed([this] { return CanRenumberKat(); });
     RunDraw(command);
 }
 
 void TQVStlErstellenKatForm::miStlAnpassenClick() {
-    CheckStillAllowed([this] { return CanDrawAllKats() && IsNumberedByKat(); });
+    RebuildAndCheckAllowed([this] { return CanDrawAllKats() && IsNumberedByKat(); });
     const TDrawCommand command = [](TStartNrDraw& draw) { draw.ResolveConflicts(); };
     ConfirmVerluste(CreateDraw().CountConflictVerluste(), command);
     RunDraw(command);

@@ -80,9 +80,9 @@ private:
     // Commands
     bool CanDrawAllKats() const;
     bool CanRenumberKat() const;
-    void CheckStillAllowed(const std::function<bool()>& isAllowed);
-    int AskFirstNr(TZNMenuItem* item, int offered); // aborts if the user enters no number
-    int AskFirstNrOfAllKats(TZNMenuItem* item, bool byClass);
+    void RebuildAndCheckAllowed(const std::function<bool()>& isAllowed);
+    int AskFirstNrOrAbort(TZNMenuItem* item, int offered); // aborts if the user enters no number
+    int AskFirstNrOfAllKatsOrAbort(TZNMenuItem* item, bool byClass);
     TStartNrDraw CreateDraw() const;
     using TDrawCommand = std::function<void(TStartNrDraw& draw)>;
     // Asks before a command deletes start numbers or occupied vacant places, or changes the map of

@@ -68,7 +68,7 @@ void TQVRptStlBaseForm::DefineClubAuswahl() {
                         {Club::Nat, "Nat", 60},
                         {Club::ClubOrt, "Club_Location", 140},
                         {Club::Region, "Region", 140}});
-    AddOhneVereinRow();
+    EnableOhneVereinRow();
     ReportWriter.TeilnReportTyp = trtClub;
 }
 
@@ -91,8 +91,8 @@ void TQVRptStlBaseForm::CloseTables() {
 // --- Groups ---
 
 void TQVRptStlBaseForm::BeforeWrite() {
-    ReportWriter.HTMLColorZeile[lyRecord] = HasLaeufer();
-    ReportWriter.RptLabelListe[lyLaeufer].HeaderAusgeben = HasLaeufer();
+    ReportWriter.HTMLColorZeile[lyRecord] = ShowsLaeufer();
+    ReportWriter.RptLabelListe[lyLaeufer].HeaderAusgeben = ShowsLaeufer();
     ZoomChanged();
 }
 
@@ -146,8 +146,8 @@ void TQVRptStlBaseForm::WriteStaffeln(const TGroupHeader& gruppe,
     constexpr int HeaderLines = 2, SmallGroup = 2, LinesWithoutRunners = 6;
     const int anz = static_cast<int>(staffeln.size());
     const int teamsToKeep = anz > SmallGroup ? 1 : anz;
-    WriteGroupHeader(gruppe,
-                     HasLaeufer() ? teamsToKeep * linesPerTeam + HeaderLines : LinesWithoutRunners);
+    WriteGroupHeader(gruppe, ShowsLaeufer() ? teamsToKeep * linesPerTeam + HeaderLines
+                                            : LinesWithoutRunners);
     int lfdNr = 0;
     for (const TRaceTeam* staffel : staffeln) WriteStaffel(*staffel, ++lfdNr);
     ReportWriter.WriteLeer();
@@ -189,11 +189,11 @@ void TQVRptStlBaseForm::WriteStartColumns(ILabelFields& zeile, const TStlStart& 
 }
 
 void TQVRptStlBaseForm::WriteStaffel(const TRaceTeam& staffel, int lfdNr) {
-    if (HasLaeufer()) ReportWriter.WriteCondFF(static_cast<int>(staffel.Runners.size()) + 1);
+    if (ShowsLaeufer()) ReportWriter.WriteCondFF(static_cast<int>(staffel.Runners.size()) + 1);
     TReportFelder team(ReportWriter, lyRecord);
     WriteTeamColumns(team, staffel, lfdNr);
     team.WriteList(staffel.IdNr);
-    if (!HasLaeufer()) return;
+    if (!ShowsLaeufer()) return;
     for (const TRaceRunner& laeufer : staffel.Runners) {
         TReportFelder zeile(ReportWriter, lyLaeufer);
         WriteRunner(zeile, laeufer);
@@ -251,7 +251,7 @@ void TQVRptStlBaseForm::WriteChangedStarts(const std::vector<TStlStart>& starts)
 
 // Returns the IdNr of the line's team. If the line is a runner's, he becomes the current record of
 // TeilnStDB; returns std::nullopt if he doesn't exist any more.
-std::optional<int> TQVRptStlBaseForm::TeamOfLine(int idNr) {
+std::optional<int> TQVRptStlBaseForm::LocateRunnerAndFindTeam(int idNr) {
     if (zeilen_ == zlStaffeln) return idNr;
     TeilnStDB.SetFilter({});
     if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr)) return {};
@@ -280,7 +280,7 @@ void TQVRptStlBaseForm::WriteLabels() {
 }
 
 void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
-    const std::optional<int> team = TeamOfLine(idNr);
+    const std::optional<int> team = LocateRunnerAndFindTeam(idNr);
     if (!team) return;
     if (zeilen_ == zlLaeufer) return WriteLabel(*team);
     bool isFirst = true; // the caller has already begun the first label
@@ -291,7 +291,7 @@ void TQVRptStlBaseForm::WriteLabelFields(int idNr) {
     };
     const TRaceTeam* const staffel = Startliste().FindStaffel(*team);
     // Empty vacant places have maps, which need labels too.
-    ForEachTeilnSt(*team, TeilnStDB, write, staffel && staffel->IsVakant());
+    ForEachListedTeilnSt(*team, TeilnStDB, write, staffel && staffel->IsVakant());
 }
 
 void TQVRptStlBaseForm::WriteLabel(int stIdNr) {
@@ -329,14 +329,14 @@ QString TQVRptStlBaseForm::GetCSVHeader() {
 }
 
 QString TQVRptStlBaseForm::GetCSVRecord(int idNr) {
-    const std::optional<int> team = TeamOfLine(idNr);
+    const std::optional<int> team = LocateRunnerAndFindTeam(idNr);
     if (!team) return "???";
     return AktWK()->InitCSVLine() +
            LoadExportCSVTeiln(*team, fld_ZeitFormat->WKZeitFormat(), ExportDBs());
 }
 
 QString TQVRptStlBaseForm::WriteXMLRecord(int idNr) {
-    const std::optional<int> team = TeamOfLine(idNr);
+    const std::optional<int> team = LocateRunnerAndFindTeam(idNr);
     if (!team) return {};
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
     TQVExportDBs dbs = ExportDBs();

@@ -82,9 +82,9 @@ protected:
 
 private:
     TQVExportDBs ExportDBs() { return {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB}; }
-    bool HasLaeufer() const { return zeilen_ == zlStaffeln && fld_MitNamen->isChecked(); }
+    bool ShowsLaeufer() const { return zeilen_ == zlStaffeln && fld_MitNamen->isChecked(); }
     void WriteGroupHeader(const TGroupHeader& gruppe, int linesToKeep);
-    std::optional<int> TeamOfLine(int idNr);
+    std::optional<int> LocateRunnerAndFindTeam(int idNr);
     void WriteLabel(int stIdNr);
 
     TKarteiTable& TeilnDB = AddTable(Teiln::Table);

@@ -181,7 +181,7 @@ void TQVStlNotstartForm::RefreshTeiln() {
         const TGridUpdate update(*tvTeiln);
         tvTeiln->ClearRecords();
     }
-    ChangeTables([&] {
+    RunOrAbort([&] {
         for (TKarteiTable* table : {&KatDB, &TeilnDB, &TeilnstDB, &ClubDB}) OpenTable(*table);
         const TStartliste liste({TeilnDB, TeilnstDB, ClubDB, KatDB}, fld_NameLayout->NameLayout(),
                                 isOneKat ? std::optional(shownKat_.KatNr) : std::nullopt);
@@ -204,7 +204,7 @@ void TQVStlNotstartForm::SetNotstartFixed(const std::vector<TGridRecord>& rows, 
         return SplitLNr(tvTeiln->Value(row, TeilnSt::LNr).toInt()).Leg;
     };
     std::set<int> changed;
-    ChangeTables([&] {
+    RunOrAbort([&] {
         TNotstartFixer fixer(TeilnDB, KatDB);
         for (const TGridRecord row : rows) {
             const int stIdNr = teamIn(row);
@@ -226,7 +226,7 @@ void TQVStlNotstartForm::SetNotstartFixed(const std::vector<TGridRecord>& rows, 
     const int top = tvTeiln->TopRow();
     QString team;
     const bool isDone = Guarded([&] {
-        ChangeTables(
+        RunOrAbort(
             [&] {
                 const TWaitCursor wait;
                 TNotstartFixer fixer(TeilnDB, KatDB);

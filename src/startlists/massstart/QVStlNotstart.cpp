@@ -242,7 +242,7 @@ void TQVStlNotstartForm::StoreDroppedCell(const TBoardCell& cell, int zeit) {
     StoreNotstarts(KatDB, kat);
 }
 
-void TQVStlNotstartForm::CheckDroppedCell() {
+void TQVStlNotstartForm::CheckAfterDrop() {
     PruefeNotstart();
     Guarded([this] { CheckFehler(); });
 }

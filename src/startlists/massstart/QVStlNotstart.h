@@ -42,7 +42,7 @@ protected:
     QString RemovalWarning(TBoardKey key) override;
     QString MoveWarning(TBoardKey key, int from, int to) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
-    void CheckDroppedCell() override;
+    void CheckAfterDrop() override;
     void EnableOnlyMovedEdit() override;
 
 private:

@@ -222,6 +222,6 @@ void TQVStlRestartForm::StoreDroppedCell(const TBoardCell& cell, int zeit) {
                   FollowingChoice);
 }
 
-void TQVStlRestartForm::CheckDroppedCell() {
+void TQVStlRestartForm::CheckAfterDrop() {
     Guarded([this] { PruefeNeustart(); });
 }

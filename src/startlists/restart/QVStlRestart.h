@@ -35,7 +35,7 @@ protected:
     void WriteKatPanel() override;
     void RemoveTime(TBoardKey key) override;
     void StoreDroppedCell(const TBoardCell& cell, int zeit) override;
-    void CheckDroppedCell() override;
+    void CheckAfterDrop() override;
     QString DragText() override;
     void EnableOnlyMovedEdit() override;
 

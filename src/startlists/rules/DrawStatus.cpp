@@ -43,7 +43,7 @@ QString StlStatusText(TStlStatus status, const TStartKat& kat) {
     return status == stVakant ? text.arg(kat.Vakant.value_or(0)).arg(kat.CountVakant()) : text;
 }
 
-TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble, TCheckView view) {
+TKatCheck CheckKat(const TStartKat& kat, bool isNumberedByKat, bool hasDouble, TCheckView view) {
     if (kat.Teams.empty() && kat.Vakant.value_or(0) <= 0) return {.Status = stNoTeam};
     TKatCheck check;
     for (const TStartTeam& team : kat.Teams) {
@@ -54,8 +54,8 @@ TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble, TCheckVie
         check.Last = std::max(check.Last, nr);
     }
     const bool notDrawn = view == cvTeams ? kat.Teams.empty() : check.Numbered == 0;
-    const bool faulty = byClass && HasFaultyNumbers(kat, check);
-    const bool isOther = byClass && kat.Vakant && *kat.Vakant != kat.CountVakant();
+    const bool faulty = isNumberedByKat && HasFaultyNumbers(kat, check);
+    const bool isOther = isNumberedByKat && kat.Vakant && *kat.Vakant != kat.CountVakant();
     check.IsMarked = notDrawn || faulty || hasDouble;
     check.Status = !kat.HasStart()     ? stNoStart
                    : kat.HasZielzeit() ? stFinished
@@ -67,7 +67,7 @@ TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble, TCheckVie
     return check;
 }
 
-std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
+std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool isNumberedByKat,
                                    const std::set<int>& ofOthers) {
     std::vector<TStartTeam> teams = kat.Teams;
     SortByStartNr(teams);
@@ -75,7 +75,7 @@ std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
     std::vector<TStartRow> rows;
     int expected = kat.FirstNr();
     const auto addFreeBelow = [&](int nr) {
-        for (; byClass && expected < nr && expected <= last; ++expected) {
+        for (; isNumberedByKat && expected < nr && expected <= last; ++expected) {
             rows.push_back({std::nullopt, expected, !ofOthers.contains(expected)});
         }
     };
@@ -83,7 +83,7 @@ std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
         addFreeBelow(team.StartNr.value_or(0));
         const bool isExpected = team.StartNr == expected && expected <= last;
         const bool isDouble = ofOthers.contains(team.StartNr.value_or(0));
-        rows.push_back({team, team.StartNr, (!byClass || isExpected) && !isDouble});
+        rows.push_back({team, team.StartNr, (!isNumberedByKat || isExpected) && !isDouble});
         if (isExpected) ++expected;
     }
     addFreeBelow(last + 1);

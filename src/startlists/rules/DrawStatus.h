@@ -28,7 +28,7 @@ struct TKatCheck {
 // If no team of a class has a number, its status is "not drawn" in the overview, but "faulty" in
 // the view of its teams.
 enum TCheckView { cvOverview, cvTeams };
-TKatCheck CheckKat(const TStartKat& kat, bool byClass, bool hasDouble,
+TKatCheck CheckKat(const TStartKat& kat, bool isNumberedByKat, bool hasDouble,
                    TCheckView view = cvOverview);
 
 struct TStartRow {
@@ -38,7 +38,7 @@ struct TStartRow {
 };
 // Returns the rows by number, first the teams without one. `ofOthers` are the numbers of other
 // classes, which aren't OK here.
-std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool byClass,
+std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool isNumberedByKat,
                                    const std::set<int>& ofOthers = {});
 
 // Computes the new numbers after the team of row `from` was dragged to row `to`. Empty if the move

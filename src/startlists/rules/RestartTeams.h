@@ -20,13 +20,13 @@ struct TRestartTeam {
 
     bool IsStillRunning() const { return Gesamt >= Zeit::Keine && NCKen == 0; }
     // Returns whether the start is just the handover: it was stored before the leg had a restart.
-    bool HasHandoverStart() const { return Start < Zeit::Keine && Start == Handover; }
+    bool HasStartFromBeforeRestart() const { return Start < Zeit::Keine && Start == Handover; }
     bool HasStart() const {
-        return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasHandoverStart());
+        return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasStartFromBeforeRestart());
     }
     // Returns whether the runner finished the leg before the restart, and so doesn't start again.
     bool HasRunBefore(int restartZ) const {
-        return HasHandoverStart() && Start < Ziel && Ziel <= restartZ;
+        return HasStartFromBeforeRestart() && Start < Ziel && Ziel <= restartZ;
     }
 };
 using TRestartTeams = std::vector<TRestartTeam>;

@@ -193,7 +193,7 @@ void TStartNrDraw::AddVakant(int count) {
         teams.FieldByName(Teiln::KatNr).SetValue(kats_.FieldByName(Kat::KatNr).Value());
         teams.FieldByName(Teiln::ClubNr).SetValue(VakantClubNr);
         PostWithNewIdNr(teams);
-        staffeln_.MatchTeamToKat(kats_);
+        staffeln_.AdjustTeamToKat(kats_);
     }
 }
 
@@ -373,7 +373,7 @@ bool TStartNrDraw::RenumberTeams(const std::vector<TNewStartNr>& changes) {
         // Deletes vacant places first. Otherwise their times, which are stored by start number,
         // would belong to the team that gets the number.
         for (const TNewStartNr& change : changes) {
-            if (change.After < 1) DeleteVakant(change.IdNr);
+            if (change.After < 1) DeleteVakantAndReducePlan(change.IdNr);
         }
         for (const TNewStartNr& change : changes) {
             if (change.After > 0) SetStartNr(change.IdNr, change.After);
@@ -390,7 +390,7 @@ TVerluste TStartNrDraw::CountRenumberVerluste(const std::vector<TNewStartNr>& ch
     return CountVakantVerluste(places);
 }
 
-void TStartNrDraw::DeleteVakant(int idNr) {
+void TStartNrDraw::DeleteVakantAndReducePlan(int idNr) {
     if (!staffeln_.Teiln.Locate(Teiln::IdNr, idNr)) return;
     const int katNr = staffeln_.Teiln.FieldByName(Teiln::KatNr).AsInteger();
     staffeln_.DeleteStaffel();

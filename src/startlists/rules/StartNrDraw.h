@@ -102,7 +102,7 @@ private:
     // Returns the places to delete: first those without runners.
     std::vector<TStartTeam> SurplusVakant(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);
-    void DeleteVakant(int idNr);
+    void DeleteVakantAndReducePlan(int idNr);
     TVerluste CountVakantVerluste(const std::set<int>& places);
     void RecordVakantChange(TAdjusted adjusted); // reported after the transaction
 

@@ -8,7 +8,7 @@
 // --- Starts ---
 
 // Returns nullptr if the leg has neither a mass start nor a restart.
-static const TRaceLeg* LegBefore(const TStlStart& start) {
+static const TRaceLeg* LegBeforeNotstartOrRestart(const TStlStart& start) {
     const int lNr = start.Laeufer->Leg();
     const TRaceKat* const kat = start.Staffel->Kat;
     const bool isListed =
@@ -17,7 +17,7 @@ static const TRaceLeg* LegBefore(const TStlStart& start) {
 }
 
 int TStlStart::PreviousZiel() const {
-    const TRaceLeg* const before = LegBefore(*this);
+    const TRaceLeg* const before = LegBeforeNotstartOrRestart(*this);
     if (!before) return Zeit::Keine;
     const TRaceZeit ziel{before->Ziel, before->Einzel.NCKen};
     const TRaceZeit& shown = ziel == TRaceZeit() ? before->Gesamt : ziel;
@@ -25,7 +25,7 @@ int TStlStart::PreviousZiel() const {
 }
 
 bool TStlStart::IsTeamNotStarted() const {
-    const TRaceLeg* const before = LegBefore(*this);
+    const TRaceLeg* const before = LegBeforeNotstartOrRestart(*this);
     if (!before || before->Gesamt.NCKen != Wertung::NichtAngetreten) return false;
     return before->Start == Zeit::Keine || before->Einzel.NCKen == Wertung::NichtAngetreten;
 }

@@ -21,7 +21,7 @@ public:
 
     // Reports a text that was cut before the field was set. Does nothing if the field holds another
     // text.
-    static void CheckStored(const TField& field, const QString& text) {
+    static void ReportIfCut(const TField& field, const QString& text) {
         if (AsStored(field, text) == field.AsString()) Check(field, text);
     }
     // Reports a value that doesn't fit its field. Called whenever a field is set.

@@ -56,7 +56,7 @@ void TDataSet::NotifyState() {
 
 // Detail datasets follow their master even while controls are disabled.
 void TDataSet::Notify(TDataChange change, TField* field) {
-    for (TDataSet* detail : std::vector(details_)) detail->MasterChanged(change);
+    for (TDataSet* detail : std::vector(details_)) detail->HandleMasterChange(change);
     if (ControlsDisabled()) {
         const bool isMove = change == dcPosition && missedChange_.value_or(change) == dcPosition;
         missedChange_ = isMove ? dcPosition : dcRecords;

@@ -75,7 +75,7 @@ void TDataSet::Fire(const TEvent& event) {
 
 // Repeats the operation while the event answers daRetry. If the handler has made another record
 // active, rethrows the error, so that this record isn't changed or deleted instead.
-void TDataSet::Attempt(const TErrorEvent& event, const std::function<void()>& operation) {
+void TDataSet::RunWithRetries(const TErrorEvent& event, const std::function<void()>& operation) {
     for (;;) {
         const TDataSetState state = state_;
         const int moves = moves_;
@@ -186,12 +186,12 @@ void TDataSet::CheckNotBusy() const {
     }
 }
 
-void TDataSet::CheckBrowseMode() {
+void TDataSet::FinishEditing() {
     CheckActive();
     CheckNotBusy();
     for (TDataSet* detail : std::vector(details_)) {
         // Leaves a detail alone that is being posted: its handlers may change the master's record.
-        if (detail->Active() && !detail->posting_) detail->CheckBrowseMode();
+        if (detail->Active() && !detail->posting_) detail->FinishEditing();
     }
     if (state_ == dsSetKey) Post();
     if (!IsEditing()) return;
@@ -234,7 +234,7 @@ void TDataSet::Edit() {
     Fire(BeforeEdit);
     if (state_ != dsBrowse) return;
 
-    Attempt(OnEditError, [this] { store_->EditRecord(*active_.Stored); });
+    RunWithRetries(OnEditError, [this] { store_->EditRecord(*active_.Stored); });
     active_.IsCalculated = false;
     old_.Assign(active_);
     modified_ = false;
@@ -244,7 +244,7 @@ void TDataSet::Edit() {
 }
 
 void TDataSet::Insert() {
-    CheckBrowseMode();
+    FinishEditing();
     CheckCanModify();
     Fire(BeforeInsert);
     if (state_ != dsBrowse) return;
@@ -253,9 +253,9 @@ void TDataSet::Insert() {
 
     TRecord newRecord = NewRecord();
     store_->InitRecord(*newRecord.Stored);
-    SetMasterValues(*newRecord.Stored);
+    CopyMasterValuesTo(*newRecord.Stored);
     old_ = std::exchange(active_, std::move(newRecord));
-    hadRecord_ = std::exchange(hasRecord_, true);
+    hadRecordBeforeInsert_ = std::exchange(hasRecord_, true);
     ++moves_;
     try {
         SetState(dsInsert);
@@ -275,7 +275,7 @@ void TDataSet::Insert() {
 // Restores the record that was active before Insert().
 void TDataSet::DiscardNewRecord() {
     std::swap(active_, old_);
-    hasRecord_ = hadRecord_;
+    hasRecord_ = hadRecordBeforeInsert_;
     SwitchStateAndNotify(dsBrowse, dcPosition, [this] { RereadActiveRecord(); });
 }
 
@@ -302,7 +302,7 @@ void TDataSet::PostRecord() {
                 store_->ModifyRecord(*active_.Stored);
             }
         };
-        Attempt(OnPostError, [&] { OnStore ? OnStore(store) : store(); });
+        RunWithRetries(OnPostError, [&] { OnStore ? OnStore(store) : store(); });
     }
     modified_ = false;
     state_ = dsBrowse;
@@ -353,7 +353,7 @@ void TDataSet::Delete() {
         Cancel();
         return;
     }
-    if (state_ != dsEdit) CheckBrowseMode();
+    if (state_ != dsEdit) FinishEditing();
     CheckCanModify();
     if (!hasRecord_) Raise("Es gibt keinen Datensatz zum Löschen");
     Fire(BeforeDelete);
@@ -365,7 +365,7 @@ void TDataSet::Delete() {
         DiscardEdit();
         if (state_ != dsBrowse || moves != moves_) return;
     }
-    Attempt(OnDeleteError, [this] { store_->DeleteRecord(*active_.Stored); });
+    RunWithRetries(OnDeleteError, [this] { store_->DeleteRecord(*active_.Stored); });
     RereadActiveRecord();
     Notify(dcRecords);
     if (Active()) Fire(AfterDelete);
@@ -373,7 +373,7 @@ void TDataSet::Delete() {
 }
 
 void TDataSet::Refresh() {
-    CheckBrowseMode();
+    FinishEditing();
     filterFailed_ = false;
     store_->Refresh();
     RereadRecords();

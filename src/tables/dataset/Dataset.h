@@ -132,7 +132,7 @@ public:
     void Delete(); // cancels a new record
     void Refresh();
     // Ends an edit as every move does: posts a changed record, cancels an unchanged one.
-    void CheckBrowseMode();
+    void FinishEditing();
     // Calls the listeners' OnUpdateData, which write the user's input into the record. Every post
     // does so first.
     void UpdateRecord();
@@ -248,10 +248,10 @@ protected:
     };
     TSelection ExchangeSelection(const TSelection& selection);
     void LinkMaster(TDataSet* master);
-    virtual void MasterChanged(TDataChange change) { ApplyMasterValues(); }
+    virtual void HandleMasterChange(TDataChange change) { ApplyMasterValues(); }
     // Until the next call, fields read and write this record, and State() returns `state`. nullptr
     // restores the active record.
-    void BindRecord(TRecord* record, TDataSetState state);
+    void RedirectFieldsTo(TRecord* record, TDataSetState state);
     // Both close the dataset without Before and After events, since the store is about to be
     // deleted. CloseStore doesn't notify listeners either.
     void ForceClose();
@@ -283,7 +283,7 @@ private:
     bool IsEditing() const { return state_ == dsEdit || state_ == dsInsert; }
     void CheckNotPosting() const;
     void Fire(const TEvent& event);
-    void Attempt(const TErrorEvent& event, const std::function<void()>& operation);
+    void RunWithRetries(const TErrorEvent& event, const std::function<void()>& operation);
     void SetState(TDataSetState state);
     void SwitchStateAndNotify(TDataSetState state, TDataChange change,
                               const std::function<void()>& rest);
@@ -306,7 +306,7 @@ private:
     QVariantList ToIndexValues(const QVariantList& values) const;
     QVariantList MasterValues() const;
     void ApplyMasterValues();
-    void SetMasterValues(TStoreRecord& record) const;
+    void CopyMasterValuesTo(TStoreRecord& record) const;
 
     // Listeners
     void RemoveSource(TDataSource* source);
@@ -320,7 +320,7 @@ private:
     bool bof_ = true;
     bool eof_ = true;
     bool hasRecord_ = false; // true for a new record too
-    bool hadRecord_ = false; // the value of hasRecord_ before Insert
+    bool hadRecordBeforeInsert_ = false; // the value of hasRecord_ before Insert
     bool posting_ = false;
     std::exception_ptr postError_; // set while OnPostError runs
 

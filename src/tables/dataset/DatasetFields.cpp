@@ -221,7 +221,7 @@ bool TDataSet::PassesFilterEvent(const TFilterRecordEvent& event, const TStoreRe
     return accept;
 }
 
-void TDataSet::BindRecord(TRecord* record, TDataSetState state) {
+void TDataSet::RedirectFieldsTo(TRecord* record, TDataSetState state) {
     shown_ = record;
     modified_ = false;
     SetState(record ? state : dsBrowse);

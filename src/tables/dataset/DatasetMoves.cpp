@@ -45,7 +45,7 @@ void TDataSet::Last() {
 }
 
 int TDataSet::MoveBy(int distance) {
-    CheckBrowseMode();
+    FinishEditing();
     if (distance == 0 || (distance > 0 ? eof_ : bof_)) return 0;
     Fire(BeforeScroll);
     if (state_ != dsBrowse) return 0;
@@ -58,7 +58,7 @@ int TDataSet::MoveBy(int distance) {
 }
 
 bool TDataSet::PrepareScroll() {
-    CheckBrowseMode();
+    FinishEditing();
     Fire(BeforeScroll);
     return state_ == dsBrowse;
 }
@@ -272,7 +272,7 @@ void TDataSet::SetIndexFieldNames(const QString& fields) {
 }
 
 void TDataSet::SetIndex(const QString& nameOrFields, bool isFields) {
-    if (Active()) CheckBrowseMode();
+    if (Active()) FinishEditing();
     if (nameOrFields != index_ || isFields != isIndexFields_) ApplyIndex(nameOrFields, isFields);
 }
 
@@ -323,7 +323,7 @@ void TDataSet::ApplyMasterValues() {
     ResetToFirstRecord();
 }
 
-void TDataSet::SetMasterValues(TStoreRecord& record) const {
+void TDataSet::CopyMasterValuesTo(TStoreRecord& record) const {
     const std::vector<int> fields = store_->IndexFields();
     for (qsizetype i = 0; i < masterValues_.size(); ++i) {
         record.SetValue(fields[static_cast<std::size_t>(i)], masterValues_[i]);

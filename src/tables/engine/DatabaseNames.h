@@ -8,7 +8,7 @@ inline constexpr const char* MemoryDatabaseName = "Memory";
 bool IsMemoryDatabase(const QString& name);
 
 // Returns the standard spelling of a folder: "/" between its parts and none at the end.
-QString FolderName(const QString& path);
+QString NormalizeFolder(const QString& path);
 
 // Returns whether two names mean the same database. Case-insensitive.
 bool SameDatabaseName(const QString& a, const QString& b);

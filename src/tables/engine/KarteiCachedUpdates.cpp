@@ -30,7 +30,7 @@ void TKarteiDataSet::CheckNotCaching() const {
 void TKarteiDataSet::BeginCachedUpdates() {
     CheckActive();
     if (CachingUpdates()) return;
-    CheckBrowseMode();
+    FinishEditing();
     KarteiStore().BeginCaching(*ActiveRecord().Stored);
     parked_ = std::make_shared<TParked>();
     parked_->Selection = ExchangeSelection({});
@@ -38,14 +38,14 @@ void TKarteiDataSet::BeginCachedUpdates() {
     parked_->IndexFieldNames = IndexFieldNames();
     parked_->Master.SetDataSet(MasterSource());
     LinkMaster(nullptr);
-    SwapParkedKeys(true);
+    ParkOrRestoreKeys(true);
     RereadRecords();
 }
 
 void TKarteiDataSet::ApplyCachedUpdates() {
     if (!CachingUpdates()) return;
     CheckNotApplying();
-    CheckBrowseMode();
+    FinishEditing();
     if (!CachingUpdates()) return;
     TKarteiScopeGuard end([this] {
         isApplying_ = false;
@@ -104,7 +104,7 @@ void TKarteiDataSet::RestoreParkedSelection() {
     if (!parked) return;
     ExchangeSelection(parked->Selection);
     LinkMaster(parked->Master.DataSet());
-    SwapParkedKeys(false);
+    ParkOrRestoreKeys(false);
 }
 
 void TKarteiDataSet::SetUpdateObject(TKarteiDataSetUpdateObject* value) {
@@ -120,7 +120,7 @@ void TKarteiDataSet::SetUpdateObject(TKarteiDataSetUpdateObject* value) {
 
 // --- The store ---
 
-void TKarteiStore::SwapViews() {
+void TKarteiStore::SwapWithParked() {
     std::swap(cursor_, parked_.Cursor);
     std::swap(columns_, parked_.Columns);
     std::swap(rangeStart_, parked_.RangeStart);
@@ -140,7 +140,7 @@ void TKarteiStore::BeginCaching(TStoreRecord& record) {
     if (copy.RangeInEffect()) copy.ResetRange();
     TKarteiScopeGuard back([this] { DropCopy(); });
     parked_ = {.Cursor = &copy, .Columns = ColumnsOf(copy)};
-    SwapViews();
+    SwapWithParked();
     isCopyModified_ = false;
 
     TKarteiStoreRecord copied(*this);
@@ -181,7 +181,7 @@ void TKarteiStore::EndCaching(TStoreRecord& record) {
 
 void TKarteiStore::DropCopy() {
     if (!parked_.Cursor) return;
-    SwapViews();
+    SwapWithParked();
     TKarteiCursor& copy = *std::exchange(parked_, {}).Cursor;
     copy.CancelRecord();
     copy.DropFilter(0);

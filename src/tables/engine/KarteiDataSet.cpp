@@ -56,7 +56,7 @@ void TKarteiDataSet::SetDatabaseName(const QString& value) {
     ReleaseDatabaseObjects();
     if (database_) throw EDatabaseError("Cannot perform this operation on an open database");
     databaseName_ = name;
-    DefinitionsChanged();
+    InvalidateDefinitions();
 }
 
 void TKarteiDataSet::SetSessionName(const QString& value) {
@@ -64,7 +64,7 @@ void TKarteiDataSet::SetSessionName(const QString& value) {
     CheckInactive();
     ReleaseDatabaseObjects();
     sessionName_ = value;
-    DefinitionsChanged();
+    InvalidateDefinitions();
 }
 
 bool TKarteiDataSet::ReadOnly() const {
@@ -98,7 +98,7 @@ void TKarteiDataSet::ReleaseDatabase() noexcept {
     TKarteiDatabase& database = *std::exchange(database_, nullptr);
     database.RemoveClient(*this);
     try {
-        database.CloseRemaining();
+        database.CloseUnneededDataSets();
         database.Session().CloseDatabase(database);
     } catch (...) {
         HandleException();
@@ -118,7 +118,7 @@ void TKarteiDataSet::Disconnect() {
 
 // --- Text files and streams ---
 
-void TKarteiDataSet::WithRecords(const TCursorWork& work) {
+void TKarteiDataSet::RunWithOpenCursor(const TCursorWork& work) {
     const auto forget = qScopeGuard([this] {
         if (Cursor()) Cursor()->OnProgress = nullptr;
     });
@@ -126,7 +126,7 @@ void TKarteiDataSet::WithRecords(const TCursorWork& work) {
 }
 
 void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
-    if (Active()) CheckBrowseMode();
+    if (Active()) FinishEditing();
     const bool addsRecords = transfer == trImport || transfer == trLoad;
     // The cursor of a query result or of cached updates isn't marked as read-only, so the dataset
     // decides.
@@ -136,7 +136,7 @@ void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
         KarteiStore().NoteChange();
         RereadRecords();
     });
-    WithRecords([&](TKarteiCursor& cursor) {
+    RunWithOpenCursor([&](TKarteiCursor& cursor) {
         cursor.OnProgress = TransferProgress(transfer);
         work(cursor);
     });
@@ -167,7 +167,7 @@ void TKarteiDataSet::SaveToStream(QIODevice& destination) {
 
 // --- Finding by filter ---
 
-bool TKarteiDataSet::FindByFilter(const std::function<bool(TStoreRecord& record)>& findRecord) {
+bool TKarteiDataSet::MoveWithFilter(const std::function<bool(TStoreRecord& record)>& findRecord) {
     return MoveWithEvents([&](TStoreRecord& record) {
         if (Filtered()) return findRecord(record);
         TKarteiScopeGuard done([this] { SwitchFilter(false); });
@@ -179,19 +179,19 @@ bool TKarteiDataSet::FindByFilter(const std::function<bool(TStoreRecord& record)
 }
 
 bool TKarteiDataSet::FindFirst() {
-    return FindByFilter([this](TStoreRecord& record) { return Store().First(record); });
+    return MoveWithFilter([this](TStoreRecord& record) { return Store().First(record); });
 }
 
 bool TKarteiDataSet::FindLast() {
-    return FindByFilter([this](TStoreRecord& record) { return Store().Last(record); });
+    return MoveWithFilter([this](TStoreRecord& record) { return Store().Last(record); });
 }
 
 bool TKarteiDataSet::FindNext() {
-    return FindByFilter([this](TStoreRecord& record) { return Store().MoveBy(record, 1) != 0; });
+    return MoveWithFilter([this](TStoreRecord& record) { return Store().MoveBy(record, 1) != 0; });
 }
 
 bool TKarteiDataSet::FindPrior() {
-    return FindByFilter([this](TStoreRecord& record) { return Store().MoveBy(record, -1) != 0; });
+    return MoveWithFilter([this](TStoreRecord& record) { return Store().MoveBy(record, -1) != 0; });
 }
 
 TFilterOptimizeLevel TKarteiDataSet::FilterOptimizeLevel() const {
@@ -216,7 +216,7 @@ double TKarteiDataSet::FilterExecutionTime() const {
 // --- The active record ---
 
 void TKarteiDataSet::SetRecNo(int value) {
-    CheckBrowseMode();
+    FinishEditing();
     if (value == RecNo()) return;
     MoveWithEvents([&](TStoreRecord& record) { return KarteiStore().GotoRecNo(record, value); });
 }

@@ -151,11 +151,11 @@ protected:
     virtual void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept = 0;
     // Releases what the closed dataset still holds in the database.
     virtual void ReleaseDatabaseObjects() noexcept {}
-    virtual void DefinitionsChanged() {} // called when the dataset may refer to another table
+    virtual void InvalidateDefinitions() {} // called when the dataset may refer to another table
     virtual QString IndexNameForFields(const QString& fields) = 0;
-    virtual void WithRecords(const TCursorWork& work); // the dataset must be open
+    virtual void RunWithOpenCursor(const TCursorWork& work); // the dataset must be open
     virtual kartei::TKarteiProgressEvent TransferProgress(TTransfer transfer) = 0;
-    virtual void SwapParkedKeys(bool isParked) {} // called when cached updates begin or end
+    virtual void ParkOrRestoreKeys(bool park) {} // called when cached updates begin or end
 
 private:
     friend class TKarteiStore;
@@ -165,7 +165,7 @@ private:
     void CheckCanDisconnect() const override { CheckCanClose(); }
     TKarteiDataSet* AsDataSet() override { return this; }
     void Transfer(TTransfer transfer, const TCursorWork& work);
-    bool FindByFilter(const std::function<bool(TStoreRecord& record)>& findRecord);
+    bool MoveWithFilter(const std::function<bool(TStoreRecord& record)>& findRecord);
     void CheckNotApplying() const;
     void RestoreParkedSelection();
 

@@ -111,7 +111,7 @@ void TKarteiDatabase::CloseDataSets() {
     failure.Raise();
 }
 
-void TKarteiDatabase::CloseRemaining() {
+void TKarteiDatabase::CloseUnneededDataSets() {
     if (closing_) return;
     const auto closesWithOthers = [](TKarteiDatabaseClient* client) {
         const TKarteiDataSet* const dataSet = client->AsDataSet();
@@ -149,7 +149,7 @@ void TKarteiDatabase::EnsureNameIsUnused(const QString& name, TKarteiSession& se
 }
 
 void TKarteiDatabase::SetDirectory(const QString& value) {
-    const QString directory = FolderName(value);
+    const QString directory = NormalizeFolder(value);
     if (directory == directory_) return;
     CheckClosed();
     directory_ = directory;

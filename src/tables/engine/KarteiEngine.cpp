@@ -152,7 +152,7 @@ void TKarteiEngine::CloseSessions() {
     failure.Raise();
 }
 
-int TKarteiEngine::FreeSessionNumber() const {
+int TKarteiEngine::FindUnusedSessionNumber() const {
     const auto isTaken = [this](int number) {
         return std::any_of(sessions_.begin(), sessions_.end(), [=](const TKarteiSession* session) {
             return session->sessionNumber_ == number;

@@ -166,7 +166,7 @@ private:
     friend class TKarteiSession;
     void AddSession(TKarteiSession& session);
     void RemoveSession(TKarteiSession& session);
-    int FreeSessionNumber() const; // the lowest unused number, from 0
+    int FindUnusedSessionNumber() const; // the lowest unused number, from 0
     void CloseSessions();
     void ForwardRecordEvents();
     void ForwardDatabaseEvents();

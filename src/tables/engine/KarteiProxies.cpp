@@ -94,7 +94,7 @@ TKarteiDatabase& TKarteiDatabase::ProxyOf(TKarteiDatabaseManager& database) {
 // The engine may cut a folder's name short, so a folder's database gets the name of its directory.
 void TKarteiDatabase::BindHandle(TKarteiDatabaseManager& database) {
     CheckClosed();
-    directory_ = FolderName(QString::fromStdString(database.Directory()));
+    directory_ = NormalizeFolder(QString::fromStdString(database.Directory()));
     const bool isFolder = IsPathName(database.Name()) || database.Name().empty();
     databaseName_ = isFolder ? directory_ : QString::fromStdString(database.Name());
     handle_ = &database;

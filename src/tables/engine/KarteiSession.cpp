@@ -126,7 +126,7 @@ void TKarteiSession::SetAutoSessionName(bool value) {
     if (value == AutoSessionName()) return;
     CheckInactive();
     const std::lock_guard lock(engine_.sessionsSection_);
-    const int number = value ? engine_.FreeSessionNumber() : -1;
+    const int number = value ? engine_.FindUnusedSessionNumber() : -1;
     if (value) Rename(AutomaticName(name_, number));
     sessionNumber_ = number;
 }
@@ -291,7 +291,7 @@ QStringList TKarteiSession::GetTableNames(const QString& databaseName) {
 // --- Settings ---
 
 void TKarteiSession::SetPrivateDir(const QString& value) {
-    const std::string folder = kartei::AddTrailingSlash(FolderName(value).toStdString());
+    const std::string folder = kartei::AddTrailingSlash(NormalizeFolder(value).toStdString());
     Set(privateDir_, QString::fromStdString(folder.empty() ? kartei::SysTempDir() : folder));
 }
 

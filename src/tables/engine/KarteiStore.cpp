@@ -144,7 +144,7 @@ bool TKarteiStore::Goto(const TStoreRecord& record) {
 
 // Goes to the record's former position. Returns 0 if the record is still there, 1 if the cursor is
 // on the next record, -1 if on the last one before.
-int TKarteiStore::GotoKeyOf(const TStoreRecord& record) {
+int TKarteiStore::GotoFormerPosition(const TStoreRecord& record) {
     TKarteiKey key;
     cursor_->GetKeyValues(ImageOf(record), key);
     cursor_->SetToBookmark(key, true);
@@ -209,7 +209,7 @@ int TKarteiStore::MoveBy(TStoreRecord& record, int distance) {
     const bool isForward = distance > 0;
     int moved = 0;
     if (!IsAt(PlaceOf(record))) {
-        const int side = GotoKeyOf(record);
+        const int side = GotoFormerPosition(record);
         if (isForward && side < 0) return 0;
         if (side == (isForward ? 1 : -1)) moved = 1;
     }
@@ -226,7 +226,7 @@ TRecordStore::TReread TKarteiStore::Reread(TStoreRecord& record) {
         ReadCurrentRecord(record);
         return rrSame;
     }
-    GotoKeyOf(record);
+    GotoFormerPosition(record);
     return ReadCurrentRecord(record) ? rrNeighbour : rrNone;
 }
 

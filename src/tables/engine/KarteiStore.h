@@ -93,7 +93,7 @@ private:
     bool IsAt(TPlace place) const;
     bool Goto(TPlace place);
     bool Goto(const TStoreRecord& record);
-    int GotoKeyOf(const TStoreRecord& record);
+    int GotoFormerPosition(const TStoreRecord& record);
     void GotoForChange(const TStoreRecord& record);
     bool ReadCurrentRecord(TStoreRecord& record);
     void ReadRecordAt(TStoreRecord& record, int number);
@@ -121,7 +121,7 @@ private:
         int EventFilter = 0;
         double FilterTime = 0;
     };
-    void SwapViews();
+    void SwapWithParked();
     void DropCopy();
     void ComputeInCopy(TKarteiStoreRecord& record);
 

@@ -184,9 +184,9 @@ void TKarteiStore::ActivateFilter(const TStoreFilter& filter, int textFilter) {
         const bool isParked = &cursor == parked_.Cursor;
         const auto done = qScopeGuard([&] {
             isFiltering_ = false;
-            if (isParked) SwapViews();
+            if (isParked) SwapWithParked();
         });
-        if (isParked) SwapViews();
+        if (isParked) SwapWithParked();
         isFiltering_ = true;
         TKarteiStoreRecord::Of(*tested_).Load(record, slot);
         return accept(*tested_);

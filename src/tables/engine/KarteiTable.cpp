@@ -34,7 +34,7 @@ void TKarteiTable::SetTableName(const QString& value) {
     } else {
         tableName_ = name;
     }
-    DefinitionsChanged();
+    InvalidateDefinitions();
 }
 
 void TKarteiTable::SetExclusive(bool value) {
@@ -73,7 +73,7 @@ TKarteiCursor& TKarteiTable::OpenEngineCursor() {
     // Refreshes the cursor: if another dataset has the table open, the engine would show the
     // records as last read there. On a share, this costs one round trip.
     cursor.Refresh();
-    DefinitionsChanged();
+    InvalidateDefinitions();
     drop.dismiss();
     return cursor;
 }
@@ -89,13 +89,13 @@ void TKarteiTable::DropEngineCursor(TKarteiCursor& cursor) noexcept {
     ReleaseDatabase();
 }
 
-void TKarteiTable::WithRecords(const TCursorWork& work) {
-    Active() ? TKarteiDataSet::WithRecords(work) : WithCursor(ndShared, work);
+void TKarteiTable::RunWithOpenCursor(const TCursorWork& work) {
+    Active() ? TKarteiDataSet::RunWithOpenCursor(work) : RunWithCursor(ndShared, work);
 }
 
 // If the table was closed, nothing stays open afterwards. After successful work the cursor is
 // closed explicitly, since only CloseCursor reports what it couldn't write.
-void TKarteiTable::WithCursor(TNeed need, const TCursorWork& work) {
+void TKarteiTable::RunWithCursor(TNeed need, const TCursorWork& work) {
     if (tableName_.isEmpty()) throw EDatabaseError("Missing table name");
     AcquireDatabase();
     const auto release = qScopeGuard([this] { ReleaseDatabase(); });
@@ -122,12 +122,12 @@ void TKarteiTable::WithCursor(TNeed need, const TCursorWork& work) {
 
 // --- Definitions ---
 
-void TKarteiTable::DefinitionsChanged() {
+void TKarteiTable::InvalidateDefinitions() {
     fieldDefs_.Updated = indexDefs_.Updated = false;
 }
 
 void TKarteiTable::ReadFieldDefs() {
-    WithCursor(ndShared, [this](TKarteiCursor& cursor) {
+    RunWithCursor(ndShared, [this](TKarteiCursor& cursor) {
         fieldDefs_.Clear();
         for (int i = 1; i <= cursor.FieldCount(); ++i) {
             const TKarteiFieldDef def(cursor.GetFieldDefinitionByPos(i));
@@ -139,7 +139,7 @@ void TKarteiTable::ReadFieldDefs() {
 
 void TKarteiTable::ReadIndexDefs() {
     fieldDefs_.Update();
-    WithCursor(ndShared, [this](TKarteiCursor& cursor) {
+    RunWithCursor(ndShared, [this](TKarteiCursor& cursor) {
         indexDefs_.Clear();
         for (int i = PrimaryIndexPos; i <= cursor.IndexCount(); ++i) {
             const TKarteiIndexDef def(cursor.GetIndexDefinition(i), i, fieldDefs_);
@@ -163,8 +163,8 @@ QStringList TKarteiTable::GetIndexNames() {
 // --- The active record ---
 
 void TKarteiTable::GotoCurrent(TKarteiTable& table) {
-    CheckBrowseMode();
-    table.CheckBrowseMode();
+    FinishEditing();
+    table.FinishEditing();
     const bool isSame = SameDatabaseName(DatabaseName(), table.DatabaseName()) &&
                         SameName(TableCursor().TableName(), table.TableCursor().TableName());
     if (!isSame) throw EDatabaseError("Source and destination tables are incompatible");

@@ -179,20 +179,20 @@ private:
     void CloseEngineCursor(kartei::TKarteiCursor& cursor) override;
     void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept override;
     QString IndexNameForFields(const QString& fields) override;
-    void WithRecords(const TCursorWork& work) override;
-    void SwapParkedKeys(bool isParked) override;
+    void RunWithOpenCursor(const TCursorWork& work) override;
+    void ParkOrRestoreKeys(bool park) override;
 
     // Calls `work` with the cursor of the open table, or else with a temporary cursor, which
     // ndClosed leaves unopened.
     enum TNeed : quint8 { ndClosed, ndShared, ndExclusive };
-    void WithCursor(TNeed need, const TCursorWork& work);
+    void RunWithCursor(TNeed need, const TCursorWork& work);
     template <class TRead>
     auto ReadHeader(TRead read);
     void Maintain(const TSteppedProgressEvent& onProgress, const TLogEvent& onLog,
                   const TCursorWork& work);
     kartei::TKarteiTableDefinition MakeDefinition(const TKarteiTableOptions& options);
 
-    void DefinitionsChanged() override;
+    void InvalidateDefinitions() override;
     void ReadFieldDefs();
     void ReadIndexDefs();
     void PutPrimaryIndexFirst();
@@ -208,7 +208,7 @@ private:
 
     TKeyBuffer NewKey() const;
     void BeginKey(TKeyPurpose purpose, bool isNew);
-    void EndKey(bool keep);
+    void EndKey(bool keepChanges);
     void FillKey(TKeyPurpose purpose, const QVariantList& values);
     QVariantList KeyValues(TKeyPurpose purpose) const;
 

@@ -60,18 +60,18 @@ void TKarteiTable::CreateTable(const TKarteiTableOptions& options) {
     int number = 0;
     for (TKarteiFieldDef& field : fieldDefs_) field.FieldNo = ++number;
     TKarteiTableDefinition definition = MakeDefinition(options);
-    WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
+    RunWithCursor(ndClosed, [&](TKarteiCursor& cursor) {
         cursor.ReadOnly = false;
         kartei::CreateTable(cursor, std::move(definition), false, false);
     });
-    DefinitionsChanged();
+    InvalidateDefinitions();
 }
 
 // A new field must not get the number of a field that is being deleted, or it would get its values
 // too.
 void TKarteiTable::AlterTable(const TKarteiTableOptions& options, bool suppressBackups) {
     CheckInactive();
-    WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
+    RunWithCursor(ndClosed, [&](TKarteiCursor& cursor) {
         TKarteiDataHeader header;
         cursor.GetDataHeader(header);
         int highest = header.FieldCount;
@@ -83,33 +83,34 @@ void TKarteiTable::AlterTable(const TKarteiTableOptions& options, bool suppressB
         cursor.OnDataLost = Forward(OnDataLost);
         kartei::AlterTable(cursor, MakeDefinition(options), suppressBackups);
     });
-    DefinitionsChanged();
+    InvalidateDefinitions();
 }
 
 // --- Whole tables ---
 
 void TKarteiTable::DeleteTable() {
     CheckInactive();
-    WithCursor(ndClosed, [](TKarteiCursor& cursor) { cursor.DeleteTable(); });
+    RunWithCursor(ndClosed, [](TKarteiCursor& cursor) { cursor.DeleteTable(); });
 }
 
 void TKarteiTable::RenameTable(const QString& newTableName) {
     CheckInactive();
-    WithCursor(ndClosed, [&](TKarteiCursor& cursor) { cursor.RenameTable(ToAnsi(newTableName)); });
+    RunWithCursor(ndClosed,
+                  [&](TKarteiCursor& cursor) { cursor.RenameTable(ToAnsi(newTableName)); });
     SetTableName(newTableName);
 }
 
 void TKarteiTable::EmptyTable() {
     CheckNotCaching();
-    if (Active()) CheckBrowseMode();
-    WithCursor(ndExclusive, [](TKarteiCursor& cursor) { cursor.EmptyTable(); });
+    if (Active()) FinishEditing();
+    RunWithCursor(ndExclusive, [](TKarteiCursor& cursor) { cursor.EmptyTable(); });
     if (Active()) RereadRecords();
 }
 
 void TKarteiTable::CopyTable(const QString& newDatabaseName, const QString& newTableName,
                              bool copyData) {
-    if (Active()) CheckBrowseMode();
-    WithCursor(ndShared, [&](TKarteiCursor& cursor) {
+    if (Active()) FinishEditing();
+    RunWithCursor(ndShared, [&](TKarteiCursor& cursor) {
         cursor.OnProgress = Forward(OnCopyProgress);
         kartei::CopyTable(cursor, newDatabaseName.toStdString(), ToAnsi(newTableName), true,
                           copyData);
@@ -117,13 +118,14 @@ void TKarteiTable::CopyTable(const QString& newDatabaseName, const QString& newT
 }
 
 void TKarteiTable::CopyToMemory(const QString& newTableName) {
-    if (Active()) CheckBrowseMode();
-    WithCursor(ndShared, [&](TKarteiCursor& cursor) { cursor.CopyToMemory(ToAnsi(newTableName)); });
+    if (Active()) FinishEditing();
+    RunWithCursor(ndShared,
+                  [&](TKarteiCursor& cursor) { cursor.CopyToMemory(ToAnsi(newTableName)); });
 }
 
 void TKarteiTable::OptimizeTable(const QString& indexName, bool suppressBackups) {
     CheckInactive();
-    WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
+    RunWithCursor(ndClosed, [&](TKarteiCursor& cursor) {
         cursor.OnProgress = Forward(OnOptimizeProgress);
         kartei::OptimizeTable(cursor, ToAnsi(indexName), suppressBackups);
     });
@@ -134,7 +136,7 @@ void TKarteiTable::OptimizeTable(const QString& indexName, bool suppressBackups)
 void TKarteiTable::Maintain(const TSteppedProgressEvent& onProgress, const TLogEvent& onLog,
                             const TCursorWork& work) {
     CheckInactive();
-    WithCursor(ndClosed, [&](TKarteiCursor& cursor) {
+    RunWithCursor(ndClosed, [&](TKarteiCursor& cursor) {
         cursor.OnSteppedProgress = Forward(onProgress);
         cursor.OnLog = Forward(onLog);
         work(cursor);
@@ -153,14 +155,14 @@ bool TKarteiTable::RepairTable(bool forceIndexRebuild) {
     Maintain(OnRepairProgress, OnRepairLog, [&](TKarteiCursor& cursor) {
         isSound = kartei::RepairTable(cursor, false, false, forceIndexRebuild);
     });
-    DefinitionsChanged();
+    InvalidateDefinitions();
     return isSound;
 }
 
 void TKarteiTable::UpgradeTable() {
     Maintain(OnUpgradeProgress, OnUpgradeLog,
              [](TKarteiCursor& cursor) { kartei::UpgradeTable(cursor); });
-    DefinitionsChanged();
+    InvalidateDefinitions();
 }
 
 // --- Indexes ---
@@ -169,7 +171,7 @@ void TKarteiTable::UpgradeTable() {
 // again.
 void TKarteiTable::ChangeIndexes(const TCursorWork& change) {
     CheckNotCaching();
-    if (Active()) CheckBrowseMode();
+    if (Active()) FinishEditing();
     const auto show = [this] {
         indexDefs_.Updated = false;
         if (!Active()) return;
@@ -181,7 +183,7 @@ void TKarteiTable::ChangeIndexes(const TCursorWork& change) {
         }
     };
     TKarteiScopeGuard done(show);
-    WithCursor(ndExclusive, change);
+    RunWithCursor(ndExclusive, change);
     done.Run();
 }
 
@@ -212,7 +214,7 @@ void TKarteiTable::DeleteAllIndexes() {
 template <class TRead>
 auto TKarteiTable::ReadHeader(TRead read) {
     decltype(read(std::declval<TKarteiCursor&>())) result{};
-    WithCursor(ndClosed, [&](TKarteiCursor& cursor) { result = read(cursor); });
+    RunWithCursor(ndClosed, [&](TKarteiCursor& cursor) { result = read(cursor); });
     return result;
 }
 
@@ -265,12 +267,13 @@ int TKarteiTable::LastRecordID() {
 }
 
 void TKarteiTable::IncreaseLastRecordIDTo(int value) {
-    WithCursor(ndExclusive, [=](TKarteiCursor& cursor) { cursor.IncreaseLastRecordIDTo(value); });
+    RunWithCursor(ndExclusive,
+                  [=](TKarteiCursor& cursor) { cursor.IncreaseLastRecordIDTo(value); });
 }
 
 QString TKarteiTable::TextIndexFields() {
     QStringList names;
-    WithCursor(ndShared, [&](TKarteiCursor& cursor) {
+    RunWithCursor(ndShared, [&](TKarteiCursor& cursor) {
         const TKarteiIndexDefinition& index = cursor.GetIndexDefinition(TextIndexPos);
         for (int i = 0; i < index.KeyFieldCount; ++i) {
             names.append(
@@ -282,7 +285,7 @@ QString TKarteiTable::TextIndexFields() {
 
 QStringList TKarteiTable::TextIndexStopWords() {
     QStringList words;
-    WithCursor(ndShared, [&](TKarteiCursor& cursor) {
+    RunWithCursor(ndShared, [&](TKarteiCursor& cursor) {
         words = FromAnsiList(cursor.TextIndex().Settings().StopWords);
     });
     return words;
@@ -290,15 +293,15 @@ QStringList TKarteiTable::TextIndexStopWords() {
 
 QString TKarteiTable::TextIndexSpaceChars() {
     TKarteiCharSet set;
-    WithCursor(ndShared,
-               [&](TKarteiCursor& cursor) { set = cursor.TextIndex().Settings().SpaceChars; });
+    RunWithCursor(ndShared,
+                  [&](TKarteiCursor& cursor) { set = cursor.TextIndex().Settings().SpaceChars; });
     return FromAnsi(CharSetToText(set));
 }
 
 QString TKarteiTable::TextIndexIncludeChars() {
     TKarteiCharSet set;
-    WithCursor(ndShared,
-               [&](TKarteiCursor& cursor) { set = cursor.TextIndex().Settings().IncludeChars; });
+    RunWithCursor(ndShared,
+                  [&](TKarteiCursor& cursor) { set = cursor.TextIndex().Settings().IncludeChars; });
     return FromAnsi(CharSetToText(set));
 }
 

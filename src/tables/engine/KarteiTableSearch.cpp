@@ -30,7 +30,7 @@ TKarteiTable::TKeyBuffer TKarteiTable::NewKey() const {
 }
 
 void TKarteiTable::BeginKey(TKeyPurpose purpose, bool isNew) {
-    CheckBrowseMode();
+    FinishEditing();
     TKeyBuffer& key = keys_[purpose];
     formerKey_ = std::exchange(key, NewKey());
     if (!formerKey_.Record.Stored) formerKey_ = NewKey();
@@ -40,22 +40,22 @@ void TKarteiTable::BeginKey(TKeyPurpose purpose, bool isNew) {
         key.FieldCount = formerKey_.FieldCount;
     }
     editedKey_ = purpose;
-    BindRecord(&key.Record, dsSetKey);
+    RedirectFieldsTo(&key.Record, dsSetKey);
 }
 
-void TKarteiTable::EndKey(bool keep) {
+void TKarteiTable::EndKey(bool keepChanges) {
     TKeyBuffer& key = keys_[editedKey_];
-    if (keep) {
+    if (keepChanges) {
         key.IsModified |= Modified();
     } else {
         std::swap(key, formerKey_);
     }
-    BindRecord(nullptr, dsBrowse);
+    RedirectFieldsTo(nullptr, dsBrowse);
 }
 
 // During cached updates, keys have another format, so the table's keys are kept aside.
-void TKarteiTable::SwapParkedKeys(bool isParked) {
-    (isParked ? parkedKeys_ : keys_) = std::exchange(isParked ? keys_ : parkedKeys_, {});
+void TKarteiTable::ParkOrRestoreKeys(bool park) {
+    (park ? parkedKeys_ : keys_) = std::exchange(park ? keys_ : parkedKeys_, {});
 }
 
 void TKarteiTable::Post() {
@@ -85,7 +85,7 @@ void TKarteiTable::SetKeyFieldCount(int value) {
 }
 
 void TKarteiTable::FillKey(TKeyPurpose purpose, const QVariantList& values) {
-    CheckBrowseMode();
+    FinishEditing();
     if (Store().IndexFields().empty()) {
         throw EDatabaseError("No fields defined for the current index");
     }
@@ -120,14 +120,14 @@ void TKarteiTable::EditKey() {
 }
 
 bool TKarteiTable::GotoKey() {
-    CheckBrowseMode();
+    FinishEditing();
     const QVariantList values = KeyValues(kpSearch);
     return MoveWithEvents(
         [&](TStoreRecord& record) { return KarteiStore().FindKey(record, values); });
 }
 
 void TKarteiTable::GotoNearest() {
-    CheckBrowseMode();
+    FinishEditing();
     FindNearest(KeyValues(kpSearch));
 }
 
@@ -161,7 +161,7 @@ void TKarteiTable::SetRange(const QVariantList& startValues, const QVariantList&
 }
 
 void TKarteiTable::ApplyRange() {
-    CheckBrowseMode();
+    FinishEditing();
     const QVariantList from = KeyValues(kpRangeStart);
     const QVariantList to = KeyValues(kpRangeEnd);
     if (KarteiStore().HasRange(from, to) || !PrepareScroll()) return;
@@ -170,7 +170,7 @@ void TKarteiTable::ApplyRange() {
 }
 
 void TKarteiTable::CancelRange() {
-    CheckBrowseMode();
+    FinishEditing();
     if (!Ranged()) return;
     for (TKeyPurpose end : {kpRangeStart, kpRangeEnd}) keys_[end] = {};
     Store().SetRange({}, {});

@@ -3,6 +3,6 @@
 #include "engine/session/DatabaseManager.h"
 #include "tables/engine/KarteiTable.h"
 
-bool IsCommitSafe(const TKarteiTable& table) {
-    return table.Database()->Handle()->IsCommitSafe();
+bool IsLastCommitOnDisk(const TKarteiTable& table) {
+    return table.Database()->Handle()->IsLastCommitOnDisk();
 }

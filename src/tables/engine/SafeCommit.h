@@ -7,4 +7,4 @@
 
 class TKarteiTable;
 
-bool IsCommitSafe(const TKarteiTable& table); // the table must be open
+bool IsLastCommitOnDisk(const TKarteiTable& table); // the table must be open

@@ -262,12 +262,12 @@ bool TMemStore::Locate(TStoreRecord& record, const std::vector<int>& fields,
 bool TMemStore::FindNearest(TStoreRecord& record, const QVariantList& values) {
     EnsureOrder();
     if (begin_ == end_) return false;
-    const std::size_t place = FindKey(MakeStartOfKey(values), 0);
+    const std::size_t place = FindKey(MakePartialKey(values), 0);
     ReadAt(std::clamp(place, begin_, end_ - 1), Mem(record));
     return true;
 }
 
-TMemStore::TKey TMemStore::MakeStartOfKey(const QVariantList& values) const {
+TMemStore::TKey TMemStore::MakePartialKey(const QVariantList& values) const {
     TKey key;
     for (qsizetype i = 0; i < values.size(); ++i) {
         const int field = keyFields_[static_cast<std::size_t>(i)].Field;
@@ -330,8 +330,8 @@ std::vector<int> TMemStore::IndexFields() {
 }
 
 void TMemStore::SetRange(const QVariantList& from, const QVariantList& to) {
-    from_ = MakeStartOfKey(from);
-    to_ = MakeStartOfKey(to);
+    from_ = MakePartialKey(from);
+    to_ = MakePartialKey(to);
     if (isOrdered_) UpdateRange();
 }
 

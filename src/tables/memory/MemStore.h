@@ -69,7 +69,7 @@ private:
     std::vector<int> FieldNumbers(const QString& names) const;
     TKey MakeKey(const QVariantList& row) const;
     // The key has values for the first key fields only.
-    TKey MakeStartOfKey(const QVariantList& values) const;
+    TKey MakePartialKey(const QVariantList& values) const;
     // Compares only the parts that both keys have.
     int CompareKeys(const TKey& a, const TKey& b) const;
     bool IsBefore(TRowNo row, const TKey& key, TRowNo otherRow);

@@ -22,7 +22,7 @@ void TMemTable::AddIndex(const TMemIndex& index) {
 }
 
 void TMemTable::EmptyTable() {
-    if (Active()) CheckBrowseMode();
+    if (Active()) FinishEditing();
     MemStore().Clear();
     if (Active()) RereadRecords();
 }

@@ -92,14 +92,14 @@ void TKarteiQuery::BindParams() {
 void TKarteiQuery::SetDataSource(TDataSet* master) {
     if (master == DataSource()) return;
     LinkMaster(master);
-    if (master) MasterChanged(dcRecords);
+    if (master) HandleMasterChange(dcRecords);
 }
 
 // Runs the query again, unless a handler has changed the master while a record was being stored.
-void TKarteiQuery::MasterChanged(TDataChange change) {
+void TKarteiQuery::HandleMasterChange(TDataChange change) {
     if (!Active() || change == dcField || (change == dcRecord && State() != dsBrowse)) return;
     if (!DataSource()->Active() || DataSource()->State() == dsSetKey) return;
-    CheckBrowseMode();
+    FinishEditing();
     const TControlsGuard quiet(*this);
     Close();
     Open();
@@ -365,7 +365,7 @@ QString TKarteiQuery::IndexNameForFields(const QString& fields) {
 }
 
 void TKarteiQuery::SaveToTable(const QString& newDatabaseName, const QString& newTableName) {
-    CheckBrowseMode();
+    FinishEditing();
     CheckNotRunning();
     isRunning_ = true;
     const auto done = qScopeGuard([this] {

@@ -103,7 +103,7 @@ private:
     void ReleaseDatabaseObjects() noexcept override;
     void CheckCanClose() const override;
     QString IndexNameForFields(const QString& fields) override;
-    void MasterChanged(TDataChange change) override;
+    void HandleMasterChange(TDataChange change) override;
 
     void CheckNotRunning() const;
     void Fire(const TQueryEvent& event);

@@ -103,7 +103,7 @@ public:
         log.Reload();
         const int row = log.AppendFinishLog({person.Ziel.Wert, LogFlag::PCUhr}).IdNr;
         const auto assign = [&](const TPerson& runner) {
-            for (const TXtraCandidate& one : log.XtraCandidates(1, Leg)) {
+            for (const TXtraCandidate& one : log.EnsureXtraCandidates(1, Leg)) {
                 if (one.Name == runner.Name) log.Assign(*log.FindRow(row), 1, one.LNr, true);
             }
         };
@@ -278,7 +278,7 @@ public:
                         ResultText(isIn_.contains(&person) ? person.Ziel : TRaceZeit());
         }
         RelayTables t(Wk);
-        ForEachTeilnSt(Team, t.TeilnSt, [&](const TTeilnStZeile& runner) {
+        ForEachListedTeilnSt(Team, t.TeilnSt, [&](const TTeilnStZeile& runner) {
             if (SplitLNr(runner.LNr).Leg != Leg) return;
             t.Teiln.Locate("IdNr", Team);
             const TRaceZeit his = ReadLauf(t.TeilnSt, t.Teiln, t.Kat).Ziel;

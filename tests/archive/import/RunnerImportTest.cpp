@@ -89,7 +89,7 @@ TEST_F(ArchiveRunners, AreFoundByTheChosenIdentification) {
     for (const auto& [ident, line, expected] : cases) {
         TArchivTeilnFinder finder(teilnDB, ident);
         QString found;
-        const QString reason = TryImport("failed", [&] {
+        const QString reason = CatchRejection("failed", [&] {
             found = QString::number(finder.Find(TImportLine(Text(line)), true).value());
         });
         EXPECT_EQ(found + reason, expected) << ident << ' ' << Text(line).toStdString();

@@ -64,7 +64,7 @@ protected:
 TEST_F(StaffelTables, RunnersAreMatchedToTheirClass) {
     TStaffelTables staffeln(*AktWK());
     TTableTransaction transaction = staffeln.Begin();
-    staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 2}, {"Xtra2", true}}));
+    staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 2}, {"Xtra2", true}}));
     transaction.Commit();
     EXPECT_EQ(Runners(), "1.1 Meier, 1.2 Huber, 1.201 N.N., 2.1 Meier, 2.2 Huber, 2.201 N.N.");
 }
@@ -82,7 +82,7 @@ TEST_F(StaffelTables, ARunnerIsDeletedWithAddressAndCards) {
     }
     TStaffelTables staffeln(*AktWK());
     TTableTransaction transaction = staffeln.Begin();
-    staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 2}}));
+    staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 2}}));
     transaction.Commit();
     EXPECT_EQ(wk.Count("Adress"), 1);
     EXPECT_EQ(wk.Value("Adress", shared, "Ort"), "Bern");
@@ -110,7 +110,7 @@ TEST_F(StaffelTables, OfADeletedTeamOnlyTheMeasuredTimesRemain) {
 
 TEST_F(StaffelTables, ALegIsDeletedWithAllItsData) {
     AddRace(1);
-    Delete([&](TStaffelTables& staffeln) { staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 2}})); });
+    Delete([&](TStaffelTables& staffeln) { staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 2}})); });
     EXPECT_EQ(Left("SpPunch", "LNr"), "1, 2");
     EXPECT_EQ(Left("FinishLog", "LNr"), "1, 2, , ");
     EXPECT_EQ(Left("FinishLog", "StartNr"), "101, 101, , ");
@@ -157,7 +157,7 @@ TEST_F(StaffelTables, AllTeamsAreDeletedWithTheirDataExceptTodaysTimes) {
     wk.Set("TeilnSt", 1, {{"AdressIdNr", ofRunner}});
     wk.Add("SIStation", {});
     wk.Add("SIPunch", {{"ChipNr", 11}});
-    DeleteAllStaffeln(*AktWK());
+    DeleteAllStaffelnAndRaceData(*AktWK());
     for (const char* table : {"Teiln", "TeilnSt", "Chip", "SpPunch", "SIStation", "SIPunch"}) {
         EXPECT_EQ(wk.Count(table), 0) << table;
     }
@@ -184,9 +184,9 @@ TEST_F(StaffelTables, NothingChangesWithoutCommit) {
     {
         TStaffelTables staffeln(*AktWK());
         const TTableTransaction transaction = staffeln.Begin();
-        staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 2}}));
+        staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 2}}));
         staffeln.Teiln.First();
-        staffeln.DeleteLaeufer();
+        staffeln.DeleteAllLaeufer();
         staffeln.Teiln.Delete();
     }
     EXPECT_EQ(Runners(), before);
@@ -206,7 +206,7 @@ TEST_F(StaffelTables, FailuresAreThrown) {
         {
             TStaffelTables staffeln(*AktWK());
             TTableTransaction transaction = staffeln.Begin();
-            staffeln.MatchAllTeamsToKat(Kat({{"AnzL", 3}}));
+            staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 3}}));
             transaction.Commit();
         },
         EKarteiEngineError);

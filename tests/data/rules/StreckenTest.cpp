@@ -83,7 +83,7 @@ TEST_F(Strecken, AreMatchedToTheClass) {
             Bern     30
     )");
     Open();
-    MatchRunnersToClass(Kat, Teiln, TeilnSt);
+    AdjustRunnersToKat(Kat, Teiln, TeilnSt);
     EXPECT_EQ(Runners(), "1 N.N., 2 N.N., 3 N.N., 4 N.N., 201 N.N., 401 N.N.");
 
     struct TChange {
@@ -98,7 +98,7 @@ TEST_F(Strecken, AreMatchedToTheClass) {
     for (const TChange& change : changes) {
         Wk.Set("Kat", 1, {RaceField(change.Fields)});
         Kat.Refresh();
-        MatchRunnersToClass(Kat, Teiln, TeilnSt);
+        AdjustRunnersToKat(Kat, Teiln, TeilnSt);
         EXPECT_EQ(Runners(), change.Runners) << change.Fields;
     }
 
@@ -115,7 +115,7 @@ TEST_F(Strecken, ExtraRunnersWithoutACombinationGetThatOfTheLeg) {
     Wk.Set("TeilnSt", 1, {{"Var", "AB"}});
     Wk.Set("TeilnSt", 2, {{"Var", "BA"}});
     Open();
-    MatchRunnersToClass(Kat, Teiln, TeilnSt);
+    AdjustRunnersToKat(Kat, Teiln, TeilnSt);
     Wk.Set("TeilnSt", 3, {{"Var", "AA"}});
     CheckXtras(TeilnSt, 2, 203);
     EXPECT_EQ(Runners({"LNr", "Var", "Xtra"}),
@@ -194,7 +194,7 @@ TEST_F(Strecken, ANumberTakenByAnotherPCIsReplaced) {
         if (Wk.Count("TeilnSt") < 2) Wk.Add("TeilnSt", {{"StIdNr", 2}, {"LNr", 1}});
     };
     Open();
-    AppendTeilnSt(TeilnSt, 1, 1);
+    AppendUnpostedTeilnSt(TeilnSt, 1, 1);
     PostWithNewIdNr(TeilnSt);
     EXPECT_EQ(Runners({"IdNr"}), "3");
 }
@@ -349,7 +349,7 @@ TEST_F(Strecken, VacantPlacesAreRecognised) {
     TMLTranslator translator(nullptr, {}, QString::fromStdString(table));
     translator.SetLanguage(2);
     Open();
-    AppendTeilnSt(TeilnSt, 1, 1);
+    AppendUnpostedTeilnSt(TeilnSt, 1, 1);
     EXPECT_EQ(TeilnSt.FieldByName("Name").AsString(), "TBA");
     struct TPlace {
         const char* Field;
@@ -388,7 +388,7 @@ TEST_F(Strecken, ListsShowEachRunnerOnce) {
     for (const TList& list : lists) {
         EmptyAndReopenTable(TeilnSt);
         for (const auto& [lNr, name] : list.Runners) {
-            AppendTeilnSt(TeilnSt, 1, lNr);
+            AppendUnpostedTeilnSt(TeilnSt, 1, lNr);
             TeilnSt.FieldByName("Name").SetValue(name);
             PostWithNewIdNr(TeilnSt);
         }

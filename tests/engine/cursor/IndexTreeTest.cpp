@@ -129,7 +129,7 @@ public:
         Expect(tree.FirstNotBelow(key.data(), length), int(first - FList.begin()) + 1);
         Expect(tree.LastNotAbove(key.data(), length), int(above - FList.begin()));
         const int number = int(FRandom() % (FList.size() + 2));
-        Expect(tree.FindSequenceNumber(number), number);
+        Expect(tree.FindBySequenceNumber(number), number);
         Expect(tree.First(), 1);
         Expect(tree.Last(), Count());
     }

@@ -229,11 +229,11 @@ TEST_F(Logins, StrangersKeepNobodyOut) {
     EXPECT_EQ(strangers.front().Receive(), TRawPeer::Closed);
     TRawPeer user(S);
     EXPECT_EQ(user.Open(), 0);
-    S.Server().CheckConnections();
+    S.Server().CleanUpConnections();
     EXPECT_EQ(strangers.back().Login("Admin", "falsch"), KARTEI_REMOTEINVLOGIN);
 
     S.Server().Strangers(MainPort).Time = std::chrono::seconds(0);
-    S.Server().CheckConnections();
+    S.Server().CleanUpConnections();
     EXPECT_EQ(strangers.back().Receive(), TRawPeer::Closed);
     EXPECT_EQ(user.Call(Echo, ""), 0);
 }

@@ -209,12 +209,12 @@ TEST_F(Server, GivesUpTheTransactionOfALostClient) {
     remote.Call(StartTransaction, table.Database);
     remote.Call(Insert, table.Cursor, 1);
     M.LockTime = std::chrono::seconds(0);
-    M.CheckConnections(); // does nothing while the client is connected
+    M.CleanUpConnections(); // does nothing while the client is connected
     remote.Call(Insert, table.Cursor, 2);
     Drop(remote);
     S.ClearLog();
-    M.CheckConnections();
-    M.CheckConnections();
+    M.CleanUpConnections();
+    M.CleanUpConnections();
     EXPECT_THAT(S.Log(), ElementsAre("Locks of dead session removed"));
     other.Call(Insert, cursor, 3);
 
@@ -248,7 +248,7 @@ TEST_F(Server, GivesUpTheLocksOfALostClient) {
     M.LockTime = std::chrono::seconds(0);
     const auto lose = [&] {
         Drop(*lost.Session().Remote());
-        M.CheckConnections();
+        M.CleanUpConnections();
     };
 
     lost.GetCurrentRecord(record);

@@ -529,11 +529,11 @@ TEST_F(JournalWithoutEnd, IsKnownToBeUnsafeUntilTheNextCommit) {
         Store(OldFiles);
         TUser user(Folder);
         CommitWithoutEnd(user);
-        EXPECT_FALSE(user.Database().IsCommitSafe());
+        EXPECT_FALSE(user.Database().IsLastCommitOnDisk());
         if (isSafe) { // nothing has changed
             user.Database().StartTransaction();
             user.Database().CommitTransaction(true);
-            EXPECT_TRUE(user.Database().IsCommitSafe());
+            EXPECT_TRUE(user.Database().IsLastCommitOnDisk());
         }
         CutPower();
         EXPECT_EQ(TUser(Folder).ReadBoth(), isSafe ? NewText : OldText);
@@ -574,11 +574,11 @@ TEST_F(JournalWithoutEnd, AWriteThatWasUndoneCanBeRepeated) {
         CutPower();
         if (isOtherFirst) TUser(Folder).Open("Kat");
         user.Database().CommitTransaction(true);
-        EXPECT_FALSE(user.Database().IsCommitSafe());
+        EXPECT_FALSE(user.Database().IsLastCommitOnDisk());
         EXPECT_EQ(user.ReadBoth(), OldText);
         user.Database().StartTransaction({"Teiln"});
         user.Database().CommitTransaction(true);
-        EXPECT_TRUE(user.Database().IsCommitSafe());
+        EXPECT_TRUE(user.Database().IsLastCommitOnDisk());
         Transact(user, {"Teiln", "Zeiten"});
         EXPECT_EQ(TUser(Folder).ReadBoth(), NewText);
     }

@@ -207,7 +207,7 @@ TEST(TableFiles, AreCutBackToTheirHeaders) {
     for (TKarteiBufferedFile* file : table.Files()) {
         file->ClearHeader();
         file->FreeBuffers();
-        file->CutExcess();
+        file->TruncateBehindLastBlock();
         file->WriteHeader(false);
         EXPECT_EQ(file->IOBlocksUsed(), 0);
         EXPECT_EQ(file->GetSize(), file->HeaderSize());

@@ -110,7 +110,7 @@ protected:
         TTableTransaction transaction = staffeln.Begin();
         staffeln.Teiln.Locate(Teiln::IdNr, team);
         kats.Locate(Kat::KatNr, staffeln.Teiln.FieldByName(Teiln::KatNr).Value());
-        SetVakant(staffeln, kats);
+        ConvertTeamToVakantPlace(staffeln, kats);
         transaction.Commit();
     }
 

@@ -40,7 +40,7 @@ const TPeerAction readAction("read", [](const TPeerArguments& a) {
     TCardQueue queue(wk);
     std::vector cards{SimCard("8000011 day=0 31=10:21 32=10:22 33=10:23 finish=10:30")};
     cards[0].LeseZeit = QDateTime::currentDateTime();
-    if (!queue.Log(cards)) return "not logged";
+    if (!queue.LogAndQueue(cards)) return "not logged";
     const TFileCalls calls([&a, left = std::stoi(a[2])](const TFileCall&) mutable {
         if (left-- > 0) return TFileCalls::Pass;
         symlink("stopped", (a[1] + "stopped" + a[2]).c_str());
@@ -67,7 +67,7 @@ protected:
     }
     void Read(const QString& text) {
         std::vector cards{Card(text)};
-        EXPECT_TRUE(Cards.Log(cards));
+        EXPECT_TRUE(Cards.LogAndQueue(cards));
         Cards.StoreWaiting(false);
     }
     bool StoresAll() {
@@ -86,13 +86,13 @@ TEST_F(Queue, CardsWaitInOrderWhileATableIsLocked) {
     TSecondProcess peer;
     peer.Call("hold", {Wk.Verz().toStdString(), "table"});
     Read("11 31 32 33 @30");
-    EXPECT_TRUE(Cards.IsLockedBriefly());
+    EXPECT_TRUE(Cards.HasBrieflyLockedCard());
     Read("11 31 32 33 @90");
     EXPECT_EQ(LogEntries(), "8000011>-2 8000011>-2");
     ASSERT_EQ(Told.size(), 2);
     EXPECT_THAT(Told[0].toStdString(), testing::StartsWith("8000011 Zugriffskonflikt"));
     EXPECT_EQ(Wk.Count("Chip"), 0);
-    EXPECT_FALSE(Cards.IsLockedBriefly());
+    EXPECT_FALSE(Cards.HasBrieflyLockedCard());
 
     peer.Call("release");
     Read("21 31 32 33 @31");
@@ -134,7 +134,7 @@ TEST_F(Queue, ACardWaitsUntilTheDiskHasConfirmedIt) {
     Cards.OnStored = [&](const TStoredCard& card, TCardTables&) { stored += card.Text(); };
     Read("21 31 32 33 @31");
     std::vector cards{Card("11 31 32 33 @30")};
-    EXPECT_TRUE(Cards.Log(cards));
+    EXPECT_TRUE(Cards.LogAndQueue(cards));
     {
         const TFileCalls calls(UnconfirmedCommits());
         Cards.StoreWaiting(false);
@@ -161,7 +161,7 @@ TEST_F(Queue, AnExtraRunnerIsReportedOnceTheDiskHasConfirmed) {
     QStringList stored;
     Cards.OnStored = [&](const TStoredCard& card, TCardTables&) { stored += card.Text(); };
     std::vector cards{Card("51 31 32 33 @30")};
-    EXPECT_TRUE(Cards.Log(cards));
+    EXPECT_TRUE(Cards.LogAndQueue(cards));
     {
         const TFileCalls calls(UnconfirmedCommits());
         Cards.StoreWaiting(false);
@@ -176,7 +176,7 @@ TEST_F(Queue, AnExtraRunnerIsReportedOnceTheDiskHasConfirmed) {
 TEST_F(Queue, AfterAHangingCallCardsAreOnlyLogged) {
     Read("21 31 32 33 @31");
     std::vector cards{Card("11 31 32 33 @30"), Card("22 31 42 33 @61"), Card("12 31 42 33 @65")};
-    EXPECT_TRUE(Cards.Log(cards));
+    EXPECT_TRUE(Cards.LogAndQueue(cards));
     {
         const TFileCalls calls([hangs = true](const TFileCall& call) mutable {
             if (call.FileName.starts_with("Teiln") && std::exchange(hangs, false)) {
@@ -199,11 +199,11 @@ TEST_F(Queue, ACardStaysInTheListUntilALogHasIt) {
         return call.FileName.starts_with(broken) ? TFileCalls::Fail : TFileCalls::Pass;
     });
     std::vector cards{Card("11 31 32 33 @30")};
-    EXPECT_FALSE(Cards.Log(cards));
+    EXPECT_FALSE(Cards.LogAndQueue(cards));
     EXPECT_EQ(cards.size(), 1u);
 
     broken = "ChipLog.";
-    EXPECT_TRUE(Cards.Log(cards));
+    EXPECT_TRUE(Cards.LogAndQueue(cards));
     EXPECT_TRUE(cards.empty());
     Cards.StoreWaiting(false);
     EXPECT_EQ(LogEntries(true), "8000011>-10");
@@ -213,7 +213,7 @@ TEST_F(Queue, ACardStaysInTheListUntilALogHasIt) {
 TEST_F(Queue, WaitingCardsOfAnotherRaceAreOnlyLogged) {
     std::vector<TBaseControlCard> cards{Card("11 31 32 33 @30"), Card("21 31 32 33 @32")};
     cards[0].LeseZeit = cards[0].LeseZeit.addDays(-30);
-    EXPECT_TRUE(Cards.Log(cards));
+    EXPECT_TRUE(Cards.LogAndQueue(cards));
     TCardQueue next(Wk.Daten());
     int former = 0;
     next.OnFormerCards = [&](int count, const QDateTime&) { former = count; };
@@ -247,7 +247,7 @@ TEST_F(Queue, ACardReadAfterEmptyingTheLogWaits) {
     Wk.Daten().CheckChipLogDB(0, log);
     log.EmptyTable();
     std::vector cards{Card("11 31 32 33 @90")};
-    EXPECT_TRUE(Cards.Log(cards));
+    EXPECT_TRUE(Cards.LogAndQueue(cards));
     EXPECT_EQ(LogEntries(), "8000011>-2");
 }
 

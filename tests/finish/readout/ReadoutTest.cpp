@@ -273,7 +273,7 @@ TEST_F(Readout, StoringAWaitingCardKeepsTheLastCardDisplayed) {
 
 TEST_F(Readout, AWaitingCardIsStoredWhenTheWindowOpensAgain) {
     std::vector cards{Card("11 31 32 33 @30")};
-    ASSERT_TRUE(TCardQueue(Wk.Daten()).Log(cards));
+    ASSERT_TRUE(TCardQueue(Wk.Daten()).LogAndQueue(cards));
     OpenQuietly();
     EXPECT_EQ(Legs(A, 1), "30");
     EXPECT_EQ(LogEntries(), "8000011>1");

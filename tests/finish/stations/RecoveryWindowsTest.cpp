@@ -109,7 +109,7 @@ TEST_F(SIBackup, CardsAreListedAndStored) {
 TEST_F(SIBackup, StoredCardsAreLoggedOnce) {
     TCardQueue readout(Wk.Daten());
     std::vector cards{Card("11 31 32 33 @30")};
-    ASSERT_TRUE(readout.Log(cards));
+    ASSERT_TRUE(readout.LogAndQueue(cards));
     readout.StoreWaiting(false);
     readout.StoreWaiting(true);
     for (const char* card : {"11 31 32 33 @30", "21 31 32 33 @32", "99 31 @40"}) {

@@ -1224,7 +1224,7 @@ TEST_F(FinishLogRules, OnALegWithExtraRunnersOneMustBeSelected) {
     EXPECT_EQ(Rows(), "30 1/100 !6, 31 1/100 !6, 32 2/100 !6");
     EXPECT_EQ(Times(), "- - -");
 
-    const auto candidates = Log.XtraCandidates(1, 1);
+    const auto candidates = Log.EnsureXtraCandidates(1, 1);
     ASSERT_EQ(candidates.size(), 2u);
     EXPECT_EQ(candidates[0].Name, "A1");
     Log.Assign(Seen(1), 1, candidates[1].LNr, true);
@@ -1266,7 +1266,7 @@ TEST_F(FinishLogRules, ATimeStaysWithTheRunnerForWhomItWasTaken) {
     Wk.Set("TeilnSt", 1, {{"Name", "N.N."}, {"ChipNr", QVariant()}});
     const int huber = Wk.Add("TeilnSt", {{"StIdNr", 1}, {"LNr", 101}, {"Xtra", true}});
     Take(30);
-    Log.Assign(Seen(1), 1, Log.XtraCandidates(1, 1).front().LNr, true);
+    Log.Assign(Seen(1), 1, Log.EnsureXtraCandidates(1, 1).front().LNr, true);
     EXPECT_EQ(Rows(), "30 1/1");
 
     Wk.Set("TeilnSt", 1, {{"Name", "Meier"}});

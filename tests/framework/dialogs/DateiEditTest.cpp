@@ -29,7 +29,7 @@ public:
 
 private:
     void ValidateData() override {
-        source_ ? Edit->CheckSourceFile(*this) : Edit->CheckTargetFile(*this);
+        source_ ? Edit->CheckSourceFile(*this) : Edit->CheckAndCompleteTargetFile(*this);
     }
     void SaveData() override { Saved = Edit->Dateiname(); }
     const bool source_;

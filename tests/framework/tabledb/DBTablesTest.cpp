@@ -121,7 +121,7 @@ TEST_F(DBTables, LockConflictRestartsTheSession) {
     Add(inMemory, {{1}});
     QObject window;
     int reopened = 0;
-    OnTablesClosed(&window, [&] {
+    AddReopenHandler(&window, [&] {
         OpenTable(Teiln);
         OpenTable(inMemory);
         ++reopened;

@@ -234,7 +234,7 @@ TEST_F(Link, EachFailureShowsOneMessageAndLeavesNoReply) {
 
 TEST_F(Link, LogFilesOfTheSameMomentHaveDifferentNames) {
     const TEMWKDaten link(WK.Verz());
-    for (int i = 0; i < 20; ++i) link.CreateLogFile("_Up.xml");
+    for (int i = 0; i < 20; ++i) link.CreateFileInLogVerz("_Up.xml");
     EXPECT_EQ(LogFiles().size(), 20);
 }
 

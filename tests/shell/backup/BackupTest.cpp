@@ -324,7 +324,7 @@ TEST_F(Backup, ReplacesACompetitionThatNoLongerOpens) {
     const QStringList before = Contents(Verz);
     WriteBackup(Verz, File);
     Stop();
-    SetErrorHandler(ShowInternalError);
+    SetErrorHandler(ShowUnhandledError);
     Register<TQVWKWiederherstellenForm>("TQVWKWiederherstellenForm");
     ReplaceFile(Verz + "/Teiln.idx", QByteArray(5000, 'x'));
     AnswerNextBox("OK");

@@ -22,7 +22,7 @@ protected:
     void RestartAfter(const std::function<void()>& damage) {
         Stop();
         damage();
-        SetErrorHandler(ShowInternalError);
+        SetErrorHandler(ShowUnhandledError);
         Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
         AnswerNextBox("OK");
         Start();
@@ -31,7 +31,7 @@ protected:
     // Restarts the program, which must open the competition and show the box.
     void Restart(const QString& box) {
         Stop();
-        SetErrorHandler(ShowInternalError);
+        SetErrorHandler(ShowUnhandledError);
         Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
         if (!box.isEmpty()) AnswerNextBox("OK");
         Start();
@@ -90,7 +90,7 @@ TEST_F(Repair, RepairsAWrongLetterInAFieldNameOfAnyTable) {
             letter = static_cast<char>(letter + 1);
             ReplaceFile(Verz + '/' + table + ".dat", data);
         }
-        SetErrorHandler(ShowInternalError);
+        SetErrorHandler(ShowUnhandledError);
         Register<TQVRptWKReparierenForm>("TQVRptWKReparierenForm");
         AppCfg().LastWKVerz = Verz;
         if (damaged.contains(WKCfg::Table)) AnswerNextBox("OK");

@@ -58,7 +58,7 @@ protected:
         TCardTables db(Wk.Daten());
         db.LocateOrThrow(runner);
         WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat,
-                          {.NCKen = ApplyManualNCKen(db, {.NCKen = ncKen})});
+                          {.NCKen = AcceptManualNCKen(db, {.NCKen = ncKen})});
     }
 
     // Returns the runner's stored card as "8000011: 31 32 33", or an empty text.

@@ -39,7 +39,7 @@ struct TTeilCounts {
 
 } // namespace
 
-static void MatchTeileToCounts(TKarteiTable& bahnTeilDB, int bahnNr, const TTeilCounts& zahlen) {
+static void AdjustTeileToCounts(TKarteiTable& bahnTeilDB, int bahnNr, const TTeilCounts& zahlen) {
     const auto [anzTb, anzVar] = zahlen;
     for (int tbNr = 1; tbNr <= anzTb; ++tbNr) {
         for (int var = 1; var <= anzVar; ++var) {
@@ -58,10 +58,10 @@ static void MatchTeileToCounts(TKarteiTable& bahnTeilDB, int bahnNr, const TTeil
     }
 }
 
-void MatchBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar) {
+void AdjustBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar) {
     const int bahnNr = bahnenDB.FieldByName(Bahnen::BahnNr).AsInteger();
     FilterBahnTeile(bahnTeilDB, bahnNr);
-    MatchTeileToCounts(bahnTeilDB, bahnNr, TTeilCounts::Of(bahnenDB, anzTb, anzVar));
+    AdjustTeileToCounts(bahnTeilDB, bahnNr, TTeilCounts::Of(bahnenDB, anzTb, anzVar));
 }
 
 bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var) {

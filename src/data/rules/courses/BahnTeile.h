@@ -20,4 +20,4 @@ bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var);
 
 // Creates and deletes part records so that they match the new numbers. There are at most 10
 // variants, except in simple mode. The part table shows only this course afterwards.
-void MatchBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);
+void AdjustBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);

@@ -144,7 +144,7 @@ int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffe
         if (place.Leg() == leg) last = std::max(last, SplitLNr(place.LNr).XtraNr);
     }
     const int lNr = XtraLNr(leg, last + 1);
-    AppendTeilnSt(teilnStDB, stIdNr, lNr);
+    AppendUnpostedTeilnSt(teilnStDB, stIdNr, lNr);
     PostWithNewIdNr(teilnStDB);
     staffel.append({.IdNr = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), .LNr = lNr});
     NumberMaps(staffel);

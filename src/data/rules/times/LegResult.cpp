@@ -127,14 +127,14 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
         const TRaceZeit stored = ReadResult(runners, TeilnSt::Ziel, TeilnSt::NCKen);
         SetIfDifferent(runners, TeilnSt::NCKen, MergeResult(stored, result).NCKen);
         SetIfDifferent(runners, TeilnSt::Ziel, result.Ziel);
-        runners.CheckBrowseMode();
+        runners.FinishEditing();
     };
     if (isXtra) setOwnResult();
     const bool isBoth = LocateDuplicateRecord(runners);
     if (!isXtra && isBoth) setOwnResult();
     if (!isXtra || isBoth) {
         SetLegResult(teams, katDB, lNr, result);
-        teams.CheckBrowseMode();
+        teams.FinishEditing();
     }
     transaction.Commit();
     teilnDB.Refresh();

@@ -25,7 +25,7 @@ void ShiftAllTimes(TTableCursor& table, const char* fieldName, int shift) {
     TField& field = table.FieldByName(fieldName);
     for (table.First(); !table.Eof(); table.Next()) {
         ShiftTime(field, shift);
-        table.CheckBrowseMode();
+        table.FinishEditing();
     }
 }
 
@@ -38,7 +38,7 @@ void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
         const bool isDayOff = IsTime(zeit) && zeit.AsInteger() + shift >= Zeit::Tag &&
                               race.IsBeforeNullzeit(zeit.AsInteger() + shift, read);
         ShiftTime(zeit, isDayOff ? shift - Zeit::Tag : shift);
-        log.CheckBrowseMode();
+        log.FinishEditing();
     }
 }
 
@@ -66,7 +66,7 @@ void ShiftXtraLaeufer(TTableCursor& runners, int team, const std::vector<int>& h
         ShiftTime(runners.FieldByName(TeilnSt::Ziel), shift);
         if (std::ranges::count(handovers, leg) > 0)
             ShiftTime(runners.FieldByName(TeilnSt::Start), shift);
-        runners.CheckBrowseMode();
+        runners.FinishEditing();
     }
 }
 
@@ -84,7 +84,7 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
         for (int lNr = 1; lNr <= MaxLegs; ++lNr)
             ShiftTime(teams.FieldByName(Teiln::Ziel(lNr)), shift);
         for (const int lNr : handovers) ShiftTime(teams.FieldByName(Teiln::Start(lNr)), shift);
-        teams.CheckBrowseMode();
+        teams.FinishEditing();
         ShiftXtraLaeufer(runners, teams.FieldByName(Teiln::IdNr).AsInteger(), handovers, shift);
     }
     ShiftAllTimes(punches, SpPunch::WKZeit, shift);

@@ -84,7 +84,7 @@ int TStempelZeiten::StepCount() {
 
 bool TStempelZeiten::HasDifference() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
-        const bool differs = CheckTeam(false) || CheckXtraRunners(false);
+        const bool differs = FindTeamDifference(false) || FindXtraRunnerDifference(false);
         ReportSteps();
         if (differs) return true;
     }
@@ -96,9 +96,9 @@ void TStempelZeiten::CorrectTimes() {
         TTableTransaction transaction({&teilnDB_, &chipDB_, &runnersDB_});
         teilnDB_.Refresh();
         if (teilnDB_.IsEmpty()) return;
-        CheckTeam(true);
-        teilnDB_.CheckBrowseMode();
-        CheckXtraRunners(true);
+        FindTeamDifference(true);
+        teilnDB_.FinishEditing();
+        FindXtraRunnerDifference(true);
         transaction.Commit();
         ReportSteps();
     }
@@ -111,7 +111,7 @@ void TStempelZeiten::ReportSteps() {
     }
 }
 
-bool TStempelZeiten::CheckTeam(bool correct) {
+bool TStempelZeiten::FindTeamDifference(bool correctsIt) {
     if (!katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value())) return false;
     const int team = teilnDB_.FieldByName(Teiln::IdNr).AsInteger();
     const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
@@ -119,15 +119,15 @@ bool TStempelZeiten::CheckTeam(bool correct) {
     for (int lNr = 1; lNr <= anzL; ++lNr) {
         if (!teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
             continue;
-        if (CheckLeg(lNr, correct)) differs = true;
+        if (FindLegDifference(lNr, correctsIt)) differs = true;
         ++steps_;
     }
     return differs;
 }
 
-// Call this after the changes of CheckTeam() are posted, since they may decide which runner of a
-// leg counts for the team. katDB_ must still be on the team's class.
-bool TStempelZeiten::CheckXtraRunners(bool correct) {
+// Call this after the changes of FindTeamDifference() are posted, since they may decide which
+// runner of a leg counts for the team. katDB_ must still be on the team's class.
+bool TStempelZeiten::FindXtraRunnerDifference(bool correctsIt) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const auto goTo = [&](int n) {
@@ -135,13 +135,13 @@ bool TStempelZeiten::CheckXtraRunners(bool correct) {
             return teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), runner);
         };
         const bool hasXtras = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
-        for (int n = 1; hasXtras && goTo(n); ++n) differs |= CheckLeg(leg, correct);
+        for (int n = 1; hasXtras && goTo(n); ++n) differs |= FindLegDifference(leg, correctsIt);
     }
     return differs;
 }
 
 // Checks the finish of teilnStDB_'s current runner, who may be an extra runner.
-bool TStempelZeiten::CheckLeg(int lNr, bool correct) {
+bool TStempelZeiten::FindLegDifference(int lNr, bool correctsIt) {
     const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
     const auto readCard = [&](int ziel, bool store) {
@@ -153,14 +153,14 @@ bool TStempelZeiten::CheckLeg(int lNr, bool correct) {
     if (maybeTyped) card = readCard(stored, false);
     if (maybeTyped && IsTypedZiel(lNr, start, stored, card)) {
         return CutZeit(taken, options_.WKCalcZeitFormat) != stored &&
-               CheckZiel(lNr, taken, correct);
+               FindZielDifference(lNr, taken, correctsIt);
     }
     const int source = MeasuredZiel(lNr, start, options_);
     int ziel = CutZeit(source < Zeit::Keine ? source : taken, options_.WKCalcZeitFormat);
-    const bool isToStore = correct && card && card->IsChanged;
-    if (!maybeTyped || isToStore || ziel != stored) card = readCard(ziel, correct);
+    const bool isToStore = correctsIt && card && card->IsChanged;
+    if (!maybeTyped || isToStore || ziel != stored) card = readCard(ziel, correctsIt);
     if (card && card->Ziel < Zeit::Keine) ziel = card->Ziel;
-    const bool differs = CheckZiel(lNr, ziel, correct);
+    const bool differs = FindZielDifference(lNr, ziel, correctsIt);
     return differs || (card && card->IsChanged);
 }
 
@@ -201,12 +201,12 @@ int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options
 }
 
 // Returns whether the new finish differs from the stored one.
-bool TStempelZeiten::CheckZiel(int lNr, int ziel, bool correct) {
+bool TStempelZeiten::FindZielDifference(int lNr, int ziel, bool correctsIt) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     const bool differs = stored.Wert != ziel;
-    if (!correct) return differs;
+    if (!correctsIt) return differs;
     // The result code stays, even "N Ang".
     const TLegResult result{.Ziel = ziel, .NCKen = stored.NCKen};
     if (teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {

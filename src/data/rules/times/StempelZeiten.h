@@ -41,16 +41,16 @@ public:
 
 private:
     void ReadFinishLog();
-    bool CheckTeam(bool correct);
-    bool CheckXtraRunners(bool correct);
-    bool CheckLeg(int lNr, bool correct);
+    bool FindTeamDifference(bool correctsIt);
+    bool FindXtraRunnerDifference(bool correctsIt);
+    bool FindLegDifference(int lNr, bool correctsIt);
     int MeasuredZiel(int lNr, int start, const TChipOptions& options);
     bool IsTypedZiel(int lNr, int start, int ziel, const std::optional<TCardZiel>& card);
     int ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const;
     int ZielInFinishLog(int lNr) const;
     int UncutZiel(int lNr, int ziel) const;
     void ReportSteps();
-    bool CheckZiel(int lNr, int ziel, bool correct);
+    bool FindZielDifference(int lNr, int ziel, bool correctsIt);
 
     const TChipOptions options_;
     const std::optional<TChipOptions> former_;

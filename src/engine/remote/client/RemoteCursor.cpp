@@ -200,7 +200,7 @@ void TKarteiRemoteCursor::UnpackResultFields(TKarteiUnpacker& reply) {
     FHasCurrentRecord = false;
 }
 
-void TKarteiRemoteCursor::ResultChanged(TKarteiUnpacker& reply) {
+void TKarteiRemoteCursor::ResetForNewResult(TKarteiUnpacker& reply) {
     ForgetEdit();
     FBlobBuffers.FreeObjects();
     FFilters.clear();
@@ -230,7 +230,7 @@ void TKarteiRemoteCursor::FetchCurrentRecord() {
     UnpackCurrentRecord(reply, true, nullptr);
 }
 
-void TKarteiRemoteCursor::MoveServerCursor() {
+void TKarteiRemoteCursor::SyncServerPosition() {
     RestoreServerFilters();
     if (FServerPositionDiffers) GetCurrentRecord(nullptr, false);
 }

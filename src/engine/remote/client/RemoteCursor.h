@@ -53,7 +53,7 @@ public:
     void OpenResult(TKarteiUnpacker& reply, int databaseID);
     void UnpackResultFields(TKarteiUnpacker& reply);
     // Call this after the SQL statement has run again. Drops BLOBs, filters and range.
-    void ResultChanged(TKarteiUnpacker& reply);
+    void ResetForNewResult(TKarteiUnpacker& reply);
 
     // Moving and reading
 
@@ -187,7 +187,7 @@ private:
     void UnpackCurrentRecord(TKarteiUnpacker& reply, bool isValid, std::uint8_t* copy);
     unsigned Changes() const { return FTable->Changes + FSession.Changes(); }
     // Moves the server's cursor to the client's position, for requests that don't contain it.
-    void MoveServerCursor();
+    void SyncServerPosition();
     void SetToEdge(TKarteiRequestCode code) { UnpackState(Call({code})); }
     int Step(TKarteiDirection direction, std::uint8_t* record);
 
@@ -219,7 +219,7 @@ private:
     std::uint16_t StoredPosition(const TKarteiFieldDefinition& field) const;
     void PackChangedBlobs(TKarteiPacker& out, const std::uint8_t* record) const;
     void SendChangedBlobs(const std::uint8_t* record);
-    void MarkBlobsWritten(const std::uint8_t* record, int recordNumber);
+    void CloseWrittenBlobs(const std::uint8_t* record, int recordNumber);
     void FetchClonedBlobs(std::uint8_t* record);
 
     void AddIndex(const TKarteiIndexDefinition& definition, bool isPrimary,

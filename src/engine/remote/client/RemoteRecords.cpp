@@ -66,7 +66,7 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
         const int number =
             options.RefreshFilter ? NumberOfAppended(record) : FState.PhysicalRecordNumber;
         StoreValue(record + 1, number);
-        MarkBlobsWritten(record, number);
+        CloseWrittenBlobs(record, number);
     });
 }
 
@@ -93,7 +93,7 @@ void TKarteiRemoteCursor::ModifyRecord(std::uint8_t* record, const TKarteiModify
         [&](TKarteiPacker& out) { PackChangedBlobs(out, record); });
     if (options.UnlockIt) ForgetEdit();
     UnpackState(reply);
-    const TKarteiScopeGuard updateBlobs([&] { MarkBlobsWritten(record, number); });
+    const TKarteiScopeGuard updateBlobs([&] { CloseWrittenBlobs(record, number); });
 }
 
 void TKarteiRemoteCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
@@ -123,7 +123,7 @@ void TKarteiRemoteCursor::UnlockRecord(int recordToUnlock) {
 void TKarteiRemoteCursor::LockTable() {
     if (!NeedsLocks()) return;
     if (TableIsLocked()) RaiseTableError(KARTEI_LOCKED);
-    MoveServerCursor();
+    SyncServerPosition();
     TableChanged();
     TKarteiUnpacker reply =
         AcquireOnServer(REQUEST_UNLOCKTABLE, [&] { return Call({REQUEST_LOCKTABLE}); });
@@ -146,7 +146,7 @@ int TKarteiRemoteCursor::ReadBlock(const TBlockStart& start, int& numRecords, st
         REQUEST_READFIRSTRECORDBLOCK,    REQUEST_READNEXTRECORDBLOCK,
         REQUEST_READPRIORRECORDBLOCK,    REQUEST_READLASTRECORDBLOCK,
         REQUEST_READABSOLUTERECORDBLOCK, REQUEST_READBOOKMARKRECORDBLOCK};
-    if (start.Kind == bsNext || start.Kind == bsPrior) MoveServerCursor();
+    if (start.Kind == bsNext || start.Kind == bsPrior) SyncServerPosition();
     const auto packStart = [&](TKarteiPacker& out) {
         if (start.Kind >= bsAbsolute) out.Pack(start.Offset);
         if (start.Kind == bsBookmark)

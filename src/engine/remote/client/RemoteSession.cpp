@@ -148,7 +148,7 @@ void TKarteiRemoteSession::Connect() {
     disconnect.Dismiss();
 }
 
-void TKarteiRemoteSession::AskForCredentials(bool wereRefused) {
+void TKarteiRemoteSession::EnsureCredentialsOrAbort(bool wereRefused) {
     if (!FSettings.UserName.empty() && !FSettings.Password.empty()) return;
     if (wereRefused && !FEvents.OnLogin) Raise(KARTEI_REMOTEINVLOGIN);
     if (!FEvents.OnLogin || !FEvents.OnLogin(FSettings.UserName, FSettings.Password)) Abort();
@@ -159,7 +159,7 @@ void TKarteiRemoteSession::Login() {
     if (!FConnection.Connected()) Raise(KARTEI_REMOTECOMMLOST);
     TKarteiScopeGuard disconnect([this] { Disconnect(); });
     for (int attempt = 1;; ++attempt) {
-        AskForCredentials(attempt > 1);
+        EnsureCredentialsOrAbort(attempt > 1);
         // Connects again if the connection was closed while the user was typing his password.
         FConnection.CloseIfEnded();
         Connect();

@@ -133,7 +133,7 @@ private:
     void OpenConnection(TTraceEventType kind);
     void HandleReconnect();
     void Reconnect();
-    void AskForCredentials(bool wereRefused);
+    void EnsureCredentialsOrAbort(bool wereRefused);
     void RestartPing();
     void Ping();
 

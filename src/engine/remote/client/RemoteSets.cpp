@@ -155,7 +155,7 @@ void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
         for (TKarteiFilter* filter : filters) filter->IsActive = false;
         UpdateFiltersInEffect();
         FSetsInDoubt = true;
-        if (FSession.Connected()) MoveServerCursor();
+        if (FSession.Connected()) SyncServerPosition();
     });
     FFilterExecutionTime = 0;
     for (TKarteiFilter* filter : filters) {
@@ -196,7 +196,7 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         // records again.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
-            MoveServerCursor();
+            SyncServerPosition();
         }
     }
 }

@@ -89,7 +89,7 @@ void TKarteiRemoteCursor::EmptyTable() {
 
 void TKarteiRemoteCursor::CopyTable(std::string_view databaseName, std::string_view tableName,
                                     bool copyIndexes, bool copyData) {
-    MoveServerCursor();
+    SyncServerPosition();
     UnpackState(Call({REQUEST_COPYTABLE}, Utf8ToAnsi(databaseName), tableName, copyIndexes,
                      bool(OnProgress), Since(CopyDataVersion, copyData)));
 }
@@ -118,7 +118,7 @@ void TKarteiRemoteCursor::LoadFromStream(std::span<const std::uint8_t> source,
     };
     TableChanged();
     const TKarteiScopeGuard refresh([&] { // even if loading fails
-        if (FSession.Connected()) MoveServerCursor();
+        if (FSession.Connected()) SyncServerPosition();
     });
     try {
         UnpackState(CallWithPosition({REQUEST_LOADFROMSTREAM, {.OnCacheError = onCacheError}},
@@ -159,7 +159,7 @@ void TKarteiRemoteCursor::AddIndex(const TKarteiIndexDefinition& definition, boo
                                 Since(IndexDataLostVersion, suppressKeyViolation || OnDataLost));
     };
     ChangeIndexes(request, [&] {
-        const TKarteiIndexDefinition verified = VerifyNewIndex(definition, isPrimary);
+        const TKarteiIndexDefinition verified = CompleteNewIndex(definition, isPrimary);
         TKarteiIndexFile& file = Index();
         isPrimary ? file.AddPrimaryIndex(verified) : file.AddSecondaryIndex(verified);
     });

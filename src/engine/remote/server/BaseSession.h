@@ -69,7 +69,7 @@ public:
     virtual void SetUserName(const std::string& userName);
     virtual void Release() {} // closes all that the client has open
     // Releases the locks of a session without a connection. Returns false if there were none.
-    virtual bool RevokeLocks() { return false; }
+    virtual bool RollbackAndRevokeLocks() { return false; }
     virtual bool HoldsLocks() const { return false; }
 
     bool HasSeat() const { return FSeat != nullptr; }

@@ -55,8 +55,8 @@ bool IsEngineFile(const TKarteiEngineSettings& settings, const std::string& path
 
 } // namespace
 
-std::string TextFileFor(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
-                        const std::string& name) {
+std::string CheckedTextFile(const TKarteiServerSession& session,
+                            const TKarteiDatabaseManager& database, const std::string& name) {
     const std::string file = CheckedFullPath(session, database, name);
     if (IsAdministrator(session)) return file;
     Check(ExtractFilePath(file) == database.Directory() && !IsEngineFile(database.Engine(), file) &&
@@ -65,16 +65,16 @@ std::string TextFileFor(const TKarteiServerSession& session, const TKarteiDataba
     return file;
 }
 
-std::string BackupFileFor(const TKarteiServerSession& session,
-                          const TKarteiDatabaseManager& database, const std::string& name) {
+std::string CheckedBackupFile(const TKarteiServerSession& session,
+                              const TKarteiDatabaseManager& database, const std::string& name) {
     const std::string file = CheckedFullPath(session, database, name);
     Check(!IsEngineFile(database.Engine(), file), session, database);
     return file;
 }
 
-std::string NewBackupFileFor(const TKarteiServerSession& session,
-                             const TKarteiDatabaseManager& database, const std::string& name) {
-    const std::string file = BackupFileFor(session, database, name);
+std::string CheckedNewBackupFile(const TKarteiServerSession& session,
+                                 const TKarteiDatabaseManager& database, const std::string& name) {
+    const std::string file = CheckedBackupFile(session, database, name);
     std::error_code ignored;
     const bool isThere = fs::exists(fs::symlink_status(file, ignored));
     Check(!isThere || (fs::is_regular_file(file, ignored) && database.BackupInfo(file)), session,

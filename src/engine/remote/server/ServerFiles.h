@@ -13,14 +13,14 @@ class TKarteiServerSession;
 
 // For an export or import. Administrators may use any file, other users those in the database's
 // folder except the engine's own: tables, locks, journal, configuration and backups.
-std::string TextFileFor(const TKarteiServerSession& session, const TKarteiDatabaseManager& database,
-                        const std::string& name);
+std::string CheckedTextFile(const TKarteiServerSession& session,
+                            const TKarteiDatabaseManager& database, const std::string& name);
 
 // Allows any folder, but none of the engine's own files.
-std::string BackupFileFor(const TKarteiServerSession& session,
-                          const TKarteiDatabaseManager& database, const std::string& name);
-// Like BackupFileFor(), but an existing file must be a backup.
-std::string NewBackupFileFor(const TKarteiServerSession& session,
-                             const TKarteiDatabaseManager& database, const std::string& name);
+std::string CheckedBackupFile(const TKarteiServerSession& session,
+                              const TKarteiDatabaseManager& database, const std::string& name);
+// Like CheckedBackupFile(), but an existing file must be a backup.
+std::string CheckedNewBackupFile(const TKarteiServerSession& session,
+                                 const TKarteiDatabaseManager& database, const std::string& name);
 
 } // namespace kartei

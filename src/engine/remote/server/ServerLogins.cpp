@@ -40,7 +40,7 @@ auto TKarteiBaseServerThread::RejectRequest(const TKarteiRefusal& refusal, const
 }
 
 auto TKarteiBaseServerThread::HandleHandshake(TKarteiMessage& request) -> TReply {
-    if (FSession) return InvalidRequest();
+    if (FSession) return InvalidRequestReply();
     TReply reply = Reply();
     CatchFailure(
         [&] {

@@ -55,7 +55,7 @@ void TKarteiServerManager::Open() {
     FDeadSessionTimer.SetOnTimer([this] { RemoveDeadSessions(); });
     FDeadSessionTimer.SetInterval(FConfiguration.GetServer().DeadSessionInterval * 1000);
     FDeadSessionTimer.SetEnabled(true);
-    FConnectionTimer.SetOnTimer([this] { CheckConnections(); });
+    FConnectionTimer.SetOnTimer([this] { CleanUpConnections(); });
     FConnectionTimer.SetInterval(ConnectionCheckInterval);
     FConnectionTimer.SetEnabled(true);
     FScheduler.Start();
@@ -310,7 +310,7 @@ void TKarteiServerManager::RemoveDeadSessions(TKarteiPort port) {
     }
 }
 
-void TKarteiServerManager::CheckConnections() {
+void TKarteiServerManager::CleanUpConnections() {
     for (TListener& listener : FListeners) listener.Strangers.EndOldConnections();
     RevokeDeadSessionLocks();
 }
@@ -323,7 +323,7 @@ void TKarteiServerManager::RevokeDeadSessionLocks() {
         const TKarteiLogRecord details = session->LogRecord();
         CatchFailure(
             [&] {
-                if (session->RevokeLocks())
+                if (session->RollbackAndRevokeLocks())
                     LogEvent(lcWarning, leDeadSession, "Locks of dead session removed", details);
             },
             [&](const std::exception& error) {

@@ -69,7 +69,7 @@ public:
     void RemoveDeadSessions(); // called by a timer
     // Called by a timer. Ends connections whose login takes too long. Releases the locks of
     // sessions that have had no connection for LockTime, but keeps their tables open.
-    void CheckConnections();
+    void CleanUpConnections();
     std::chrono::milliseconds LockTime = std::chrono::minutes(3);
     void DeleteMemoryFiles(const std::string& mask);
 

@@ -69,7 +69,7 @@ void TKarteiServerSession::InstallSessionHooks() {
     FSessionManager->OnGetRights = std::bind_front(&TSelf::GetDatabaseRights, this);
     FSessionManager->OnCheckRights = std::bind_front(&TSelf::CheckRight, this);
     FSessionManager->OnGetTextFile = [this](const TKarteiCursor& cursor, const std::string& name) {
-        return TextFileFor(*this, ClientDatabaseOf(cursor), name);
+        return CheckedTextFile(*this, ClientDatabaseOf(cursor), name);
     };
     FSessionManager->OnRemoveUser = [this](const TKarteiDatabaseUser& user) {
         FCursors.Remove(user);

@@ -79,7 +79,9 @@ public:
     std::shared_ptr<TKarteiSocketWrapper> Disconnect() override;
     void SetUserName(const std::string& userName) override;
     void Release() override; // an open transaction is rolled back
-    bool RevokeLocks() override { return FSessionManager && FSessionManager->RevokeLocks(); }
+    bool RollbackAndRevokeLocks() override {
+        return FSessionManager && FSessionManager->RollbackAndRevokeLocks();
+    }
     bool HoldsLocks() const override { return FSessionManager && FSessionManager->HoldsLocks(); }
 
     void DisplayConnect() override;

@@ -175,7 +175,7 @@ auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request, TWaiting wa
         FSocket->Shutdown();
         return std::nullopt;
     }
-    if (!session) return InvalidRequest();
+    if (!session) return InvalidRequestReply();
     if (request.Code != REQUEST_LOGIN) return Dispatch(request, waiting);
 
     TReply reply = Reply();
@@ -186,9 +186,10 @@ auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request, TWaiting wa
 
 auto TKarteiBaseServerThread::Dispatch(TKarteiMessage& message, TWaiting waiting) -> TReply {
     const TKarteiRequestRule* rule = KnownRequests().Find(FPort, message.Code);
-    if (!rule || !MayRun(*rule, waiting) || FSession->UserName().empty()) return InvalidRequest();
+    if (!rule || !MayRun(*rule, waiting) || FSession->UserName().empty())
+        return InvalidRequestReply();
     TReply reply = Reply();
-    const TKarteiLockWaitEnd giveUp([this] { return !FSocket->Connected(); });
+    const TKarteiLockWaitCanceller giveUp([this] { return !FSocket->Connected(); });
     TKarteiRequest request(*FSession, message.Body, reply.Body);
     CatchFailure([&] { request.Run(*rule); },
                  [&](const std::exception& error) { reply = ErrorReply(error, request.LogData); });
@@ -201,7 +202,7 @@ auto TKarteiBaseServerThread::Reply(std::uint16_t resultCode) const -> TReply {
     return {resultCode, TKarteiPacker(FClient.Version)};
 }
 
-auto TKarteiBaseServerThread::InvalidRequest() const -> TReply {
+auto TKarteiBaseServerThread::InvalidRequestReply() const -> TReply {
     TReply reply = Reply(KARTEI_REMOTEINVREQUEST);
     reply.Body.Pack(TKarteiErrorBlock());
     return reply;

@@ -60,7 +60,7 @@ private:
     TKarteiLockedSession LockOwnSession(std::uint32_t timeout = TKarteiLockedSession::LockTimeout);
 
     TReply Reply(std::uint16_t resultCode = 0) const;
-    TReply InvalidRequest() const;
+    TReply InvalidRequestReply() const;
     TReply ErrorReply(const std::exception& error, const std::string& data = {});
     void LogError(const std::exception& error, const std::string& user, const std::string& data);
 

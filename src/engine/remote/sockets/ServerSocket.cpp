@@ -72,7 +72,7 @@ void TKarteiServerClientThread::Execute() {
             // An exception ends only this connection. The thread stays available for others.
         }
         socket->Close();
-    } while (FServerSocket->Unregister(*this) && !Terminated());
+    } while (FServerSocket->KeepForReuse(*this) && !Terminated());
 }
 
 TKarteiServerSocket::TKarteiServerSocket() = default;
@@ -123,7 +123,7 @@ void TKarteiServerSocket::AssignClientThread(std::shared_ptr<TKarteiSocketWrappe
     FThreads.back()->Assign(std::move(socket));
 }
 
-bool TKarteiServerSocket::Unregister(TKarteiServerClientThread& thread) {
+bool TKarteiServerSocket::KeepForReuse(TKarteiServerClientThread& thread) {
     const std::lock_guard lock(FThreadsSection);
     const auto found = std::find_if(FThreads.begin(), FThreads.end(),
                                     [&](const auto& entry) { return entry.get() == &thread; });

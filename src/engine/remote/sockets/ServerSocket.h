@@ -63,7 +63,7 @@ private:
     using TThreads = std::vector<std::unique_ptr<TKarteiServerClientThread>>;
 
     void AssignClientThread(std::shared_ptr<TKarteiSocketWrapper> socket);
-    bool Unregister(TKarteiServerClientThread& thread); // false: the thread must end
+    bool KeepForReuse(TKarteiServerClientThread& thread); // false: the thread must end
     void FreeThreads(TThreads& threads);
 
     TKarteiSocketWrapper FSocket;

@@ -30,7 +30,7 @@ auto TKarteiTableStatementRunner::ReadTable(TRead read) {
 }
 
 // Commits an open transaction, which would keep the table from being opened exclusively.
-void TKarteiTableStatementRunner::OpenForChange() {
+void TKarteiTableStatementRunner::CommitAndOpen() {
     FCursor.CheckTransaction();
     FCursor.OpenCursor();
 }
@@ -75,7 +75,7 @@ void TKarteiTableStatementRunner::ExecuteOperation() {
     case sqDropIndex:
         return ExecuteDropIndex();
     case sqEmptyTable:
-        OpenForChange();
+        CommitAndOpen();
         FQuery.RowsAffected = FCursor.TotalRecordCount();
         return FCursor.EmptyTable();
     case sqOptimizeTable:
@@ -113,7 +113,7 @@ void TKarteiTableStatementRunner::ExecuteAlterTable() {
 void TKarteiTableStatementRunner::ExecuteCreateIndex() {
     const std::string name = FQuery.CreateIndexes.front()->IndexName.substr(0, MaxNameLength);
     if (FQuery.OnlyIfNotExists && ReadTable([&] { return FCursor.IndexExists(name); })) return;
-    OpenForChange();
+    CommitAndOpen();
     FCursor.OnProgress = FQuery.Statement.OnProgress;
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
     FCursor.AddSecondaryIndex(NewIndexDefinition(FQuery, FCursor), false);
@@ -126,7 +126,7 @@ void TKarteiTableStatementRunner::ExecuteDropIndex() {
         return name.empty() ? !FCursor.AutoPrimaryIndex() : FCursor.IndexExists(name);
     };
     if (FQuery.OnlyIfExists && !ReadTable(exists)) return;
-    OpenForChange();
+    CommitAndOpen();
     FCursor.DeleteIndex(name);
 }
 

@@ -21,7 +21,7 @@ private:
     bool IsSkipped() const;
     template <class TRead>
     auto ReadTable(TRead read);
-    void OpenForChange();
+    void CommitAndOpen();
 
     void ExecuteOperation();
     void ExecuteAlterTable();

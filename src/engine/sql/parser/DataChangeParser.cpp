@@ -8,7 +8,7 @@ namespace kartei {
 void TKarteiStatementParser::ParseInsert() {
     FParser.ErrorIfNotSkipSymbol("INTO");
     ParseCorrelationName(ParseSourceTable(), {"VALUES", "SELECT"});
-    const bool inParentheses = ParseInsertColumns();
+    const bool inParentheses = ParseInsertColumnsAndBracket();
     if (!inParentheses && FParser.SkipSymbol("VALUES")) {
         FParser.ErrorIfNotSkipToken('(');
         do ParseUpdateValue(pmAllowExtPredicates | pmAllowParameters);
@@ -24,7 +24,7 @@ void TKarteiStatementParser::ParseInsert() {
     ParseCommitClause();
 }
 
-bool TKarteiStatementParser::ParseInsertColumns() {
+bool TKarteiStatementParser::ParseInsertColumnsAndBracket() {
     const bool isOpen = FParser.SkipToken('(');
     if (isOpen && !FParser.CheckTokenSymbol("SELECT")) {
         do ParseUpdateColumn();
@@ -49,15 +49,15 @@ void TKarteiStatementParser::ParseUpdate() {
         FParser.ErrorIfNotSkipToken('=');
         ParseUpdateValue(pmAllowExtPredicates | pmAllowParameters | pmAllowTableQualifier);
     } while (FParser.SkipToken(','));
-    ParseChangedRows(FParser.SkipSymbol("FROM"));
+    ParseFromWhereAndCommit(FParser.SkipSymbol("FROM"));
 }
 
 void TKarteiStatementParser::ParseDelete() {
     FParser.ErrorIfNotSkipSymbol("FROM");
-    ParseChangedRows(true);
+    ParseFromWhereAndCommit(true);
 }
 
-void TKarteiStatementParser::ParseChangedRows(bool hasFrom) {
+void TKarteiStatementParser::ParseFromWhereAndCommit(bool hasFrom) {
     if (hasFrom)
         ParseFromItems({"LEFT", "RIGHT", "INNER", "JOIN", "WHERE", "COMMIT", "NOJOINOPTIMIZE",
                         "JOINOPTIMIZECOSTS", "NOWHEREJOINS"});

@@ -86,7 +86,7 @@ void TKarteiStatementParser::ParseAlterAction(TKarteiAlterAction action) {
     ParseColumnDefinition(field, action == aaAdd);
     if (action == aaDrop) return;
     if (action == aaRedefine) ParseNewColumn(field);
-    if (FParser.SkipSymbol("AT")) field.AtPos = ParseWord();
+    if (FParser.SkipSymbol("AT")) field.AtPos = ParseUInt16();
     ParseColumnOptions(field);
 }
 
@@ -219,7 +219,7 @@ void TKarteiStatementParser::ParseIndexColumns(TKarteiCreateIndex& index, bool m
         TKarteiCreateIndexField& field = index.FieldsList.emplace_back();
         field.ExpressionTokens = ParseColumn(0);
         field.FieldName = field.ExpressionTokens->FieldName;
-        field.Descending = ParseDirection();
+        field.Descending = ParseDescending();
     } while (FParser.SkipToken(','));
     FParser.ErrorIfNotSkipToken(')');
 }
@@ -261,9 +261,9 @@ void TKarteiStatementParser::ParseTextIndexClause() {
 void TKarteiStatementParser::ParseUserVersionClause() {
     if (!FParser.SkipSymbol("USER")) return;
     if (SkipWords("MAJOR", {"VERSION"}))
-        FQuery.TableOptions.UserMajorVersion = ParseWord();
+        FQuery.TableOptions.UserMajorVersion = ParseUInt16();
     else if (SkipWords("MINOR", {"VERSION"}))
-        FQuery.TableOptions.UserMinorVersion = ParseWord();
+        FQuery.TableOptions.UserMinorVersion = ParseUInt16();
     else
         FParser.ExpectedExpressionError("MAJOR or MINOR");
 }

@@ -78,7 +78,7 @@ void TKarteiStatementParser::ParseOrderByClause() {
 void TKarteiStatementParser::ParseColumnOrNumber(TKarteiColumnItem& item, bool* descending) {
     FParser.MarkExpression();
     item.ExpressionTokens = FParser.ParseExpression8(pmAllowTableQualifier);
-    if (descending) *descending = ParseDirection();
+    if (descending) *descending = ParseDescending();
     item.ExpressionLiteral = FParser.ExpressionAsString();
     const TKarteiExprToken& token = *item.ExpressionTokens;
     FVerifier.CheckTokenTypes(token, {etFIELD, etCONST});

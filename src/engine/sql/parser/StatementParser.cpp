@@ -154,11 +154,11 @@ int TKarteiStatementParser::ParseInteger(int maximum) {
     return static_cast<int>(number);
 }
 
-std::uint16_t TKarteiStatementParser::ParseWord() {
+std::uint16_t TKarteiStatementParser::ParseUInt16() {
     return static_cast<std::uint16_t>(ParseInteger(UINT16_MAX));
 }
 
-bool TKarteiStatementParser::ParseDirection() {
+bool TKarteiStatementParser::ParseDescending() {
     const bool descending = IsOneOf({"DESC", "DESCENDING"});
     if (descending || IsOneOf({"ASC", "ASCENDING"})) FParser.NextToken();
     return descending;

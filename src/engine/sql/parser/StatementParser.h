@@ -41,8 +41,8 @@ private:
     std::string ParseString(std::string_view expected = "String");
     std::string ParseTableName();
     int ParseInteger(int maximum = std::numeric_limits<int>::max());
-    std::uint16_t ParseWord();
-    bool ParseDirection(); // true: descending
+    std::uint16_t ParseUInt16();
+    bool ParseDescending(); // true: descending
     TKarteiExprTokenPtr ParseColumn(TKarteiParseOptions options);
     std::string EvaluateText(TKarteiExprTokenPtr tree);
     void ParseLocaleClause();
@@ -79,10 +79,10 @@ private:
 
     // INSERT, UPDATE, DELETE
     void ParseInsert();
-    bool ParseInsertColumns(); // true: a "(" before SELECT was read
+    bool ParseInsertColumnsAndBracket(); // true: a "(" before SELECT was read
     void ParseUpdate();
     void ParseDelete();
-    void ParseChangedRows(bool hasFrom);
+    void ParseFromWhereAndCommit(bool hasFrom);
     void ParseUpdateColumn();
     void ParseUpdateValue(TKarteiParseOptions options);
     void ParseCommitClause();

@@ -32,7 +32,7 @@ TKarteiChangeTransaction::~TKarteiChangeTransaction() {
     }
 }
 
-void TKarteiChangeTransaction::RowChanged() {
+void TKarteiChangeTransaction::CountRowAndCommitIfDue() {
     FCount++;
     if (!FIsOwn) FQuery.RowsAffected = FCount;
     if (FCommitInterval == 0 || FCount % FCommitInterval != 0) return;

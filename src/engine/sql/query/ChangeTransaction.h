@@ -17,7 +17,7 @@ public:
     TKarteiChangeTransaction(const TKarteiChangeTransaction&) = delete;
     TKarteiChangeTransaction& operator=(const TKarteiChangeTransaction&) = delete;
 
-    void RowChanged();
+    void CountRowAndCommitIfDue();
     void Commit();
     void Rollback();
 

@@ -35,7 +35,7 @@ bool TKarteiDataChange::Execute() {
 
     // Keeps other users from writing between selecting and changing the rows.
     TKarteiChangeTransaction transaction(FQuery);
-    FSources.RefreshSourceTables();
+    FSources.ResetSourceTables();
     TKarteiQueryProgress progress(FQuery.Statement);
     if (FQuery.QueryType == sqInsert) ExecuteInsertSelect(transaction, progress);
     if (FQuery.QueryType == sqUpdate) ExecuteUpdate(transaction, progress);
@@ -60,7 +60,7 @@ void TKarteiDataChange::ExecuteInsertSelect(TKarteiChangeTransaction& transactio
     };
     for (reader.Start(); reader.NextRecord() && progress.RowRead(source.RecordCount());) {
         InsertRow(onField);
-        transaction.RowChanged();
+        transaction.CountRowAndCommitIfDue();
     }
 }
 
@@ -83,7 +83,7 @@ void TKarteiDataChange::ExecuteUpdate(TKarteiChangeTransaction& transaction,
     for (int last = 0; rows.NextCandidateRow(); last = reader.RecordNumber()) {
         if (reader.RecordNumber() != last) FRecord = reader.Record();
         UpdateRow(reader.RecordNumber());
-        transaction.RowChanged();
+        transaction.CountRowAndCommitIfDue();
     }
 }
 
@@ -114,7 +114,7 @@ void TKarteiDataChange::ExecuteDelete(TKarteiChangeTransaction& transaction,
         FRecord = reader.Record();
         Target().SetCurrentRecord(reader.RecordNumber());
         Target().DeleteRecord(FRecord.data(), false);
-        transaction.RowChanged();
+        transaction.CountRowAndCommitIfDue();
         rows.SkipToNextDriverRecord();
     }
 }

@@ -6,20 +6,21 @@
 
 namespace kartei {
 
-static bool IsMixed(const TKarteiExprToken& token, const TKarteiTableSet& target) {
+static bool UsesTargetAndOthers(const TKarteiExprToken& token, const TKarteiTableSet& target) {
     const TKarteiTableSet tables = TablesOf(token);
     return (tables & target).any() && tables != target;
 }
 
 static bool CanRewrite(const TKarteiExprToken& token, const TKarteiTableSet& target) {
-    if (!IsMixed(token, target)) return true;
+    if (!UsesTargetAndOthers(token, target)) return true;
     const TKarteiExprToken* const left = token.LeftExpToken.get();
     const TKarteiExprToken* const right = token.RightExpToken.get();
     if (IsLogicalOperator(token))
         return CanRewrite(*left, target) && (!right || CanRewrite(*right, target));
     // A filter can't compare a boolean with a number: TRUE equals all numbers except 0, and these
     // aren't one range of keys.
-    return IsComparison(token) && !IsMixed(*left, target) && !IsMixed(*right, target) &&
+    return IsComparison(token) && !UsesTargetAndOthers(*left, target) &&
+           !UsesTargetAndOthers(*right, target) &&
            (left->DataType == dtBoolean) == (right->DataType == dtBoolean);
 }
 
@@ -39,7 +40,7 @@ TKarteiJoinFilter::TKarteiJoinFilter(const TKarteiQuerySources& sources,
 
 TKarteiExprTokenPtr TKarteiJoinFilter::Rewrite(const TKarteiExprToken& token) {
     if (IsSubset(TablesOf(token), FTarget)) return PrepareCondition(FSources, token);
-    if (!IsMixed(token, FTarget)) return NewParameter(token);
+    if (!UsesTargetAndOthers(token, FTarget)) return NewParameter(token);
 
     auto node = std::make_unique<TKarteiExprToken>();
     node->Copy(token);

@@ -87,7 +87,7 @@ std::vector<TKarteiExprTokenPtr> AllColumnsOf(const TKarteiSourceTable& table,
 
 // Executing
 
-void TKarteiQuerySources::RefreshSourceTables() {
+void TKarteiQuerySources::ResetSourceTables() {
     for (const auto& table : Query.SourceTables) {
         TKarteiCursor& cursor = table->Cursor();
         cursor.ClearRange(); // the user of a live result may have set one

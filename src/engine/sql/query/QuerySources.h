@@ -41,7 +41,7 @@ public:
     // Executing
 
     // Makes the tables show all records in natural order, with other users' changes.
-    void RefreshSourceTables();
+    void ResetSourceTables();
     void RefreshExtraTables() const;
 
     TKarteiRecordReader& Reader(const TKarteiSourceTable& table) {

@@ -126,7 +126,7 @@ private:
     void CheckValue(const TKarteiResultColumn& column) const;
     void ReplaceAggregatesByFields() const;
     void CheckGrouping() const;
-    void CheckMergeQuery(const TKarteiQueryManager& other);
+    void CheckAndFitMergeQuery(const TKarteiQueryManager& other);
     void CheckColumnCount(const TKarteiQueryManager& other) const;
 
     const TKarteiQuerySources& FSources;
@@ -144,7 +144,7 @@ TKarteiResultColumns TSelectList::Verify() {
     if (FQuery.SubSelectType == stSubSelect && FColumns.size() > 1)
         FVerifier.GeneralError(*FColumns[1].Item.ExpressionTokens,
                                "The number of columns in an IN sub-query cannot be more than 1");
-    for (const auto& other : FQuery.MergeQueries) CheckMergeQuery(*other);
+    for (const auto& other : FQuery.MergeQueries) CheckAndFitMergeQuery(*other);
     return std::move(FColumns);
 }
 
@@ -250,7 +250,7 @@ void TSelectList::CheckColumnCount(const TKarteiQueryManager& other) const {
 }
 
 // Checks that the other query's columns fit, and enlarges FColumns for its texts and decimals.
-void TSelectList::CheckMergeQuery(const TKarteiQueryManager& other) {
+void TSelectList::CheckAndFitMergeQuery(const TKarteiQueryManager& other) {
     CheckColumnCount(other);
     const TKarteiMergeType type = other.MergeType;
     for (TKarteiResultColumn& column : FColumns) {

@@ -35,10 +35,10 @@ void TKarteiResultRows::BuildRow() {
     CopySourceFields(false);
 }
 
-void TKarteiResultRows::CopySourceFields(bool blobs) {
+void TKarteiResultRows::CopySourceFields(bool onlyBlobs) {
     for (const TKarteiResultColumn& column : FColumns) {
         if (column.IsAggregate() || column.Item.IsAggregateExpression ||
-            (column.Field.DataType == dtBlob) != blobs)
+            (column.Field.DataType == dtBlob) != onlyBlobs)
             continue;
         FSources.EvaluateSourceExpression(column.Value());
         FTable.PutValue(FRow, column.ResultNum(), column.Value());
@@ -124,7 +124,7 @@ void TKarteiResultRows::GenerateGroupedRows(TKarteiCandidateRows& rows) {
     }
     if (FProgress.Cancelled()) return;
     FinishGroups();
-    CutGroups();
+    CutToRowLimits();
 }
 
 // Computes averages first: the order of the running sums may depend on them.
@@ -151,7 +151,7 @@ void TKarteiResultRows::FinishGroups() {
     }
 }
 
-void TKarteiResultRows::CutGroups() {
+void TKarteiResultRows::CutToRowLimits() {
     FTable.CutTo(FTopRows);
     FTable.CutTo(FQuery.MaxNumOfRows);
 }
@@ -166,7 +166,7 @@ void TKarteiResultRows::GenerateSingleGroupedRow(TKarteiCandidateRows& rows) {
     if (FProgress.Cancelled()) return;
     FAggregates.FinishGroupRow(FRow);
     FTable.Append(FRow);
-    CutGroups();
+    CutToRowLimits();
 }
 
 void TKarteiResultRows::GenerateSimpleFunctionRow() {
@@ -184,7 +184,7 @@ void TKarteiResultRows::GenerateSimpleFunctionRow() {
             FAggregates.AccumulateGroupRow(FRow);
     }
     FTable.Append(FRow);
-    CutGroups();
+    CutToRowLimits();
 }
 
 void TKarteiResultRows::GenerateIdentityRow() {

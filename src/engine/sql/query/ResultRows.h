@@ -28,11 +28,11 @@ private:
     auto PreserveRecordIDs();
     bool RowLimitReached(int rowsRead) const;
     void BuildRow();
-    void CopySourceFields(bool blobs);
+    void CopySourceFields(bool onlyBlobs);
     bool StoreRow();
     auto BuildIndexesAtEnd();
     void FinishGroups();
-    void CutGroups();
+    void CutToRowLimits();
 
     TKarteiQuerySources& FSources;
     const TKarteiQueryManager& FQuery;

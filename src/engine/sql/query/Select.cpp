@@ -106,7 +106,7 @@ void TKarteiSelect::CreateResultTable() {
 bool TKarteiSelect::Execute() {
     FSubSelectFilter.reset();
     if (!FQuery.Statement.ConstantParameters().empty()) FSources.VerifyConditions(false);
-    FSources.RefreshSourceTables();
+    FSources.ResetSourceTables();
     FSources.RefreshExtraTables();
     bool isComplete = true;
     if (FQuery.LiveResult)

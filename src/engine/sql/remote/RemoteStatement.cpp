@@ -120,7 +120,7 @@ TKarteiCursor* TKarteiRemoteStatement::ExecuteStatement(const TKarteiParamRecord
     }
     if (!FResult) return nullptr;
     FResult->SelectIndexPos(FResultIndexPos);
-    FResult->ResultChanged(reply);
+    FResult->ResetForNewResult(reply);
     const bool wasCancelled = reply.RemainingSize() > 0 && reply.Get<bool>();
     return wasCancelled ? nullptr : FResult;
 }

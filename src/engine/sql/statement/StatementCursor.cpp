@@ -51,7 +51,7 @@ TKarteiTableLocation ResolveTableReference(const TKarteiDatabaseManager& databas
     if (path.ends_with("//")) path.pop_back(); // such as "/wk/"\Teiln
     const std::string tableName = ExtractFileBaseName(name, database.Engine().DataExtension);
     if (path.empty()) return {database.Directory(), tableName};
-    if (!database.Session().KnowsByName(path))
+    if (!database.Session().IsKnownByNameOnly(path))
         return {IsMemoryDatabase(path) ? "" : path, tableName};
     const std::string databaseName = StripSlashes(ExtractFilePath(name));
     return {database.Session().OnGetPath(databaseName), tableName, databaseName};

@@ -21,7 +21,7 @@ const TKarteiErrorText* FindText(std::uint16_t errorCode) {
     return nullptr;
 }
 
-std::string Placeholder(std::string_view name, const TKarteiErrorNames& names, int osError) {
+std::string PlaceholderValue(std::string_view name, const TKarteiErrorNames& names, int osError) {
     if (name == "table") return names.TableName;
     if (name == "database") return names.DatabaseName;
     if (name == "field") return names.FieldName;
@@ -48,7 +48,7 @@ std::string GetErrorString(std::uint16_t errorCode, const TKarteiErrorNames& nam
     for (const char* p = entry->Text; *p; ++p) {
         const char* end = *p == '{' ? std::strchr(p, '}') : nullptr;
         if (end) {
-            message += Placeholder({p + 1, end}, names, osError);
+            message += PlaceholderValue({p + 1, end}, names, osError);
             p = end;
         } else {
             message += *p;

@@ -45,7 +45,7 @@ TLayout LayoutOf(std::string_view formatText, bool isTime) {
     return layout;
 }
 
-bool TryPart(std::string_view piece, int& part) {
+bool TryParsePart(std::string_view piece, int& part) {
     std::int64_t number = 0;
     if (!TryTextToInt(TrimText(piece), number) || number < 0 || number > 9999) return false;
     part = static_cast<int>(number);
@@ -58,11 +58,12 @@ int FourDigitYear(int twoDigits, int window) {
     return window != 0 && year < base ? year + 100 : year;
 }
 
-bool TryDate(std::string_view text, const TLayout& layout, int window, TKarteiDateTime& value) {
+bool TryParseDate(std::string_view text, const TLayout& layout, int window,
+                  TKarteiDateTime& value) {
     TKarteiDate date = {};
     for (const char letter : layout.Order) {
         const std::string_view piece = TrimText(ExtractToken(text, layout.Separator));
-        if (!TryPart(piece, letter == 'd' ? date.Day : letter == 'm' ? date.Month : date.Year))
+        if (!TryParsePart(piece, letter == 'd' ? date.Day : letter == 'm' ? date.Month : date.Year))
             return false;
         if (letter == 'y' && piece.size() <= 2) date.Year = FourDigitYear(date.Year, window);
     }
@@ -76,7 +77,7 @@ bool RemoveAmPm(std::string& text, std::string_view half) {
     return at != None;
 }
 
-bool TryTime(std::string_view timeText, const TLayout& layout, TKarteiDateTime& value) {
+bool TryParseTime(std::string_view timeText, const TLayout& layout, TKarteiDateTime& value) {
     std::string text = Lower(timeText);
     const bool isPM = layout.TwelveHours && !RemoveAmPm(text, "am") && RemoveAmPm(text, "pm");
     TKarteiTime time = {};
@@ -87,7 +88,7 @@ bool TryTime(std::string_view timeText, const TLayout& layout, TKarteiDateTime& 
                     : letter == 'm' ? time.Minute
                     : letter == 's' ? time.Second
                                     : time.MSec;
-        if (!TryPart(ExtractToken(rest, separator), part)) return false;
+        if (!TryParsePart(ExtractToken(rest, separator), part)) return false;
     }
     if (layout.TwelveHours) time.Hour = (time.Hour == 12 ? 0 : time.Hour) + (isPM ? 12 : 0);
     return TryEncodeTime(time, value);
@@ -104,14 +105,14 @@ int CurrentYear() {
 TKarteiDateTime StrToDateWithFormat(std::string_view text, std::string_view dateFormat,
                                     int yearWindow) {
     TKarteiDateTime value = 0;
-    if (!TryDate(text, LayoutOf(dateFormat, false), yearWindow, value))
+    if (!TryParseDate(text, LayoutOf(dateFormat, false), yearWindow, value))
         RaiseConvertError("'%s' is not a valid date", text);
     return value;
 }
 
 TKarteiDateTime StrToTimeWithFormat(std::string_view text, std::string_view timeFormat) {
     TKarteiDateTime value = 0;
-    if (!TryTime(text, LayoutOf(timeFormat, true), value))
+    if (!TryParseTime(text, LayoutOf(timeFormat, true), value))
         RaiseConvertError("'%s' is not a valid time", text);
     return value;
 }
@@ -245,7 +246,7 @@ bool IsValidDateStr(std::string_view text, const TKarteiLocaleSettings& locale,
                     TKarteiDateTime& value) {
     const TLayout layout = LayoutOf(locale.ShortDateFormat, false);
     return std::ranges::count(text, layout.Separator) <= 2 &&
-           TryDate(text, layout, DefaultYearWindow, value);
+           TryParseDate(text, layout, DefaultYearWindow, value);
 }
 
 // Accepts times without seconds or minutes, and both the 12-hour and the 24-hour clock.
@@ -256,7 +257,7 @@ bool IsValidTimeStr(std::string_view text, const TKarteiLocaleSettings& locale,
     if (parts > 3 || (separator != '.' && text.find('.') != None)) return false;
     const TLayout layout = {std::string("hms").substr(0, static_cast<std::size_t>(parts)),
                             separator, Lower(text).find('m') != None};
-    return TryTime(text, layout, value);
+    return TryParseTime(text, layout, value);
 }
 
 bool IsValidDateTimeStr(std::string_view text, const TKarteiLocaleSettings& locale,

@@ -212,7 +212,7 @@ bool IsValidLocaleID(int locale) {
     return locale == 0 || !ICULocaleName(locale).empty();
 }
 
-const TKarteiLocaleCharMap& LocaleCharMap(int locale) {
+const TKarteiLocaleCharMap& CharsInLocaleOrder(int locale) {
     static std::mutex mutex;
     static std::map<int, TKarteiLocaleCharMap> maps;
     const std::lock_guard lock(mutex);

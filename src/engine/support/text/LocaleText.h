@@ -46,6 +46,6 @@ bool IsValidLocaleID(int locale); // also true for 0
 // Searches for a range of texts use the lowest and the highest character. An unknown locale has
 // byte order.
 using TKarteiLocaleCharMap = std::array<std::uint8_t, 256>;
-const TKarteiLocaleCharMap& LocaleCharMap(int locale);
+const TKarteiLocaleCharMap& CharsInLocaleOrder(int locale);
 
 } // namespace kartei

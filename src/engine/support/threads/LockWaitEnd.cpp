@@ -10,23 +10,23 @@ namespace {
 
 const std::chrono::milliseconds ShortWait(500), TimeBetweenLooks(100);
 
-thread_local const TKarteiLockWaitEnd* innermost = nullptr;
+thread_local const TKarteiLockWaitCanceller* innermost = nullptr;
 
 } // namespace
 
-TKarteiLockWaitEnd::TKarteiLockWaitEnd(std::function<bool()> giveUp)
+TKarteiLockWaitCanceller::TKarteiLockWaitCanceller(std::function<bool()> giveUp)
     : FGiveUp(std::move(giveUp)), FOuter(std::exchange(innermost, this)) {}
 
-TKarteiLockWaitEnd::~TKarteiLockWaitEnd() {
+TKarteiLockWaitCanceller::~TKarteiLockWaitCanceller() {
     innermost = FOuter;
 }
 
-bool TKarteiLockWaitEnd::Reached(TTime start) {
+bool TKarteiLockWaitCanceller::MustEndWait(TTime start) {
     return innermost && TTime::clock::now() - start >= ShortWait && innermost->FGiveUp();
 }
 
-bool TKarteiLockWaitEnd::Sleep(std::chrono::milliseconds pause, TTime start) {
-    for (; !Reached(start); pause -= TimeBetweenLooks) {
+bool TKarteiLockWaitCanceller::Sleep(std::chrono::milliseconds pause, TTime start) {
+    for (; !MustEndWait(start); pause -= TimeBetweenLooks) {
         if (pause.count() <= 0) return true;
         std::this_thread::sleep_for(std::min(pause, TimeBetweenLooks));
     }

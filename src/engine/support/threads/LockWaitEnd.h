@@ -9,21 +9,21 @@
 
 namespace kartei {
 
-class TKarteiLockWaitEnd {
+class TKarteiLockWaitCanceller {
 public:
     using TTime = std::chrono::steady_clock::time_point;
 
-    explicit TKarteiLockWaitEnd(std::function<bool()> giveUp);
-    ~TKarteiLockWaitEnd();
-    TKarteiLockWaitEnd(const TKarteiLockWaitEnd&) = delete;
+    explicit TKarteiLockWaitCanceller(std::function<bool()> giveUp);
+    ~TKarteiLockWaitCanceller();
+    TKarteiLockWaitCanceller(const TKarteiLockWaitCanceller&) = delete;
 
     // Returns whether a wait that began at `start` must end now.
-    static bool Reached(TTime start);
+    static bool MustEndWait(TTime start);
     static bool Sleep(std::chrono::milliseconds pause, TTime start); // false: the wait must end
 
 private:
     const std::function<bool()> FGiveUp;
-    const TKarteiLockWaitEnd* const FOuter;
+    const TKarteiLockWaitCanceller* const FOuter;
 };
 
 } // namespace kartei

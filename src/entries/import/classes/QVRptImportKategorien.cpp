@@ -178,7 +178,7 @@ void TQVRptImportKategorienForm::SetKatFields(const TImportLine& line) {
 
 void TQVRptImportKategorienForm::RenumberMembers(int from, int to) {
     TOLRptImportKatBaseForm::RenumberMembers(from, to);
-    Renumber(SpKatDB, from, to);
+    MoveMembersToNumber(SpKatDB, from, to);
 }
 
 // --- Afterwards ---
@@ -195,7 +195,7 @@ void TQVRptImportKategorienForm::AfterImport() {
         const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
         Wartebox->WriteStatus(katKurz);
         TTableTransaction transaction = staffeln.Begin();
-        staffeln.MatchAllTeamsToKat(KatDB);
+        staffeln.AdjustAllTeamsToKat(KatDB);
         transaction.Commit();
         KatNrAnzL += katKurz;
         TeilnNeuAnzL += TeilnDB.RecordCount();

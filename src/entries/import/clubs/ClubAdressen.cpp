@@ -39,8 +39,8 @@ QString PersonKeyOf(TKarteiTable& adressDB, const TImportLine& line, int first) 
 }
 
 // Stores the address and makes it adressDB's current record. Returns whether it is new.
-bool StoreAdresseOfLine(TKarteiTable& adressDB, const QVariant& idNr, const TImportLine& line,
-                        int first) {
+bool InsertOrUpdateAdresse(TKarteiTable& adressDB, const QVariant& idNr, const TImportLine& line,
+                           int first) {
     const bool isNew = idNr.toInt() <= 0 || !adressDB.Locate(Adress::IdNr, idNr);
     if (isNew) {
         adressDB.Append();
@@ -71,8 +71,8 @@ void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTabl
                    TImportCounts& counts, IImportProtokoll& protokoll) {
     if (IsAdresseEmpty(line, first)) return;
     TDataSet& owner = link.DataSet();
-    const QString failure = TryImport("Adresse wurde nicht importiert", [&] {
-        if (!StoreAdresseOfLine(adressDB, link.Value(), line, first)) {
+    const QString failure = CatchRejection("Adresse wurde nicht importiert", [&] {
+        if (!InsertOrUpdateAdresse(adressDB, link.Value(), line, first)) {
             ++counts.Updates;
             return;
         }

@@ -76,7 +76,7 @@ bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
         "+++ " + MLText("Nicht importiert") + ' ' + MLText("Vereinsangaben unvollstaendig");
     const auto found = FormerClubs.constFind(KeyOf(line, first));
     const TFormerClub* const former = found == FormerClubs.constEnd() ? nullptr : &*found;
-    const QString failure = TryImport(refusal, [&] {
+    const QString failure = CatchRejection(refusal, [&] {
         match_ = MatchClub(lineClubNr, former);
         if (match_ == mtExisting && former) {
             const TImportLine news = line.ChangesSince(former->Line);
@@ -88,7 +88,7 @@ bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
         CheckClubName(match_);
         StoreClub(match_, lineClubNr);
         for (int i = 0; match_ == mtNew && i < ClubFields.size(); ++i) {
-            TCutTexts::CheckStored(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
+            TCutTexts::ReportIfCut(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
         }
     });
     if (failure.isEmpty()) return true;

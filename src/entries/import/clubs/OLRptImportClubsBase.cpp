@@ -52,7 +52,8 @@ std::unique_ptr<TXMLImport> TOLRptImportClubsBaseForm::CreateXMLImport() {
 
 bool TOLRptImportClubsBaseForm::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
-           HasImportableLine(NotImported, [this](const TImportLine& line) { ParseClubKey(line); });
+           HasImportableLineOrReport(NotImported,
+                                     [this](const TImportLine& line) { ParseClubKey(line); });
 }
 
 void TOLRptImportClubsBaseForm::BeforeImport() {
@@ -102,10 +103,10 @@ void TOLRptImportClubsBaseForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), NotImported, [&] {
         TClubKey club = ParseClubKey(line);
         if (!AcceptClub(line)) return;
-        const std::optional<int> formerNr = FindClub(line, club);
+        const std::optional<int> formerNr = MatchClubOrReject(line, club);
         const QString formerText = formerNr ? ClubText() : QString();
         WriteClub(line, club, !formerNr);
-        if (formerNr) Renumber(TeilnDB, *formerNr, club.ClubNr);
+        if (formerNr) MoveMembersToNumber(TeilnDB, *formerNr, club.ClubNr);
         ++(formerNr ? ImportUpdates : ImportInserts);
         isStored = true;
         if (formerNr && ClubText() != formerText) LogRenaming("Vereine", formerText, ClubText());
@@ -127,7 +128,8 @@ QStringList TOLRptImportClubsBaseForm::AdressRecordHashes() {
 
 // In this program's lists the number alone identifies a club, since users correct the names in a
 // spreadsheet.
-std::optional<int> TOLRptImportClubsBaseForm::FindClub(const TImportLine& line, TClubKey& club) {
+std::optional<int> TOLRptImportClubsBaseForm::MatchClubOrReject(const TImportLine& line,
+                                                                TClubKey& club) {
     const int action = ImportHandler.ImportAction;
     if (action != iaNeu && action != iaUpdate && action != iaAddUpdate) Reject(NotImported);
     const bool isByName = ImportHandler.ImportIdentField == Club::ByOrtAbk;
@@ -198,8 +200,8 @@ void TOLRptImportClubsBaseForm::WriteClub(const TImportLine& line, const TClubKe
     ClubDB.FieldByName(Club::ClubNr).SetValue(club.ClubNr);
     ClubDB.FieldByName(Club::Ort).SetValue(club.Ort);
     ClubDB.FieldByName(Club::Abk).SetValue(club.Abk);
-    TCutTexts::CheckStored(ClubDB.FieldByName(Club::Ort), line.Text(ClubFeld::Ort));
-    TCutTexts::CheckStored(ClubDB.FieldByName(Club::Abk), line.Text(ClubFeld::Abk));
+    TCutTexts::ReportIfCut(ClubDB.FieldByName(Club::Ort), line.Text(ClubFeld::Ort));
+    TCutTexts::ReportIfCut(ClubDB.FieldByName(Club::Abk), line.Text(ClubFeld::Abk));
     const TStatedFields stated(ClubDB, line);
     stated.WriteText(Club::Nat, ClubFeld::Nat);
     stated.WriteText(Club::ClubOrt, ClubFeld::ClubOrt);

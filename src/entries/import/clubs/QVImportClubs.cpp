@@ -23,8 +23,8 @@ TQVImportClubsForm::TQVImportClubsForm(QWidget* owner, const char* name,
 
 void TQVImportClubsForm::ReadImportOptions() {
     CSVId = "0004";
-    action_.Show(ImportHandler.ImportAction);
-    ident_.Show(ImportHandler.ImportIdentField);
+    action_.SelectOrDefault(ImportHandler.ImportAction);
+    ident_.SelectOrDefault(ImportHandler.ImportIdentField);
 }
 
 void TQVImportClubsForm::WriteImportOptions() {

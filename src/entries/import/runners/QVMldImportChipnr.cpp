@@ -21,7 +21,8 @@ TQVMldImportChipnrForm::TQVMldImportChipnrForm(QWidget* owner, const QString& in
 
 void TQVMldImportChipnrForm::ReadImportOptions() {
     CSVId = "0031_V12";
-    if (!ident_.Show(ImportHandler.ImportIdentField)) ident_.Show(TeilnSt::IOFIdNr);
+    if (!ident_.SelectOrDefault(ImportHandler.ImportIdentField))
+        ident_.SelectOrDefault(TeilnSt::IOFIdNr);
     fld_OverwriteChipnr->setChecked(
         IniFile(ImportHandler.IniFilename).ReadBool(Section, OverwriteChipnr, true));
 }

@@ -62,7 +62,8 @@ std::unique_ptr<TXMLImport> TQVRptMldImportStreckenForm::CreateXMLImport() {
 
 // --- Whose runners they are ---
 
-void TQVRptMldImportStreckenForm::AddLineToTeam(const TImportLine& line, TTeamIdentity& identity) {
+void TQVRptMldImportStreckenForm::AddLineToIdentity(const TImportLine& line,
+                                                    TTeamIdentity& identity) {
     identity.AddRunner(RunnerIdentityOf(TRunnerFields(line, RunnerField), TeilnStDB));
     const bool isByEntry = ImportHandler.ImportIdentField == Teiln::EntryIdNr;
     identity.Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr);
@@ -79,7 +80,7 @@ void TQVRptMldImportStreckenForm::AddLineToTeam(const TImportLine& line, TTeamId
 }
 
 // If lines have neither start number nor entry id, a repeated leg belongs to the next team.
-TQVRptMldImportStreckenForm::TTeams TQVRptMldImportStreckenForm::ReadTeams() {
+TQVRptMldImportStreckenForm::TTeams TQVRptMldImportStreckenForm::TeamsOfFile() {
     TTeams teams;
     QHash<QString, int> places, legs;
     for (qsizetype i = IsXMLImport() ? 0 : 1; i < Zeilen.size(); ++i) {
@@ -97,21 +98,21 @@ TQVRptMldImportStreckenForm::TTeams TQVRptMldImportStreckenForm::ReadTeams() {
             teams.Runners.emplace_back();
         }
         teams.OfLine.push_back(places[key]);
-        AddLineToTeam(line, *teams.Teams[places[key]]);
+        AddLineToIdentity(line, *teams.Teams[places[key]]);
         teams.Runners[places[key]].emplace_back(line, RunnerField);
     }
     return teams;
 }
 
 void TQVRptMldImportStreckenForm::BeforeImport() {
-    fileTeams_ = ReadTeams();
+    fileTeams_ = TeamsOfFile();
     finder_.MatchTeams(fileTeams_.Teams, IsOwnExport());
 }
 
 // --- The lines ---
 
 // Rejects a runner whose team is a vacant place here, but not in the file.
-void TQVRptMldImportStreckenForm::LocateTeam(int fileTeam) {
+void TQVRptMldImportStreckenForm::LocateTeamOrReject(int fileTeam) {
     finder_.Find(fileTeam);
     const bool isVakant = finder_.Team(fileTeam)->ClubNr == VakantClubNr;
     if (isVakant && fileTeams_.Teams[fileTeam]->ClubNr != VakantClubNr) {
@@ -121,7 +122,7 @@ void TQVRptMldImportStreckenForm::LocateTeam(int fileTeam) {
 
 void TQVRptMldImportStreckenForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), "Laeufer wurde nicht importiert", [&] {
-        LocateTeam(fileTeams_.OfLine.at(ImportAnz - 1));
+        LocateTeamOrReject(fileTeams_.OfLine.at(ImportAnz - 1));
         if (!KatDB.Locate(Kat::KatNr, TeilnDB.FieldByName(Teiln::KatNr).Value())) {
             Reject("Kategorie unbekannt");
         }
@@ -135,7 +136,7 @@ void TQVRptMldImportStreckenForm::WriteRunner(const TImportLine& line) {
     TRunnerWriter writer(KatDB, TeilnDB, TeilnStDB, *staffeln_, *this, TeamText(TeilnDB, ClubDB),
                          fileTeams_.Runners.at(team));
     const bool isFirst = std::ranges::find(teams, team) - teams.begin() == ImportAnz - 1;
-    if (isFirst) writer.PrepareTeam();
+    if (isFirst) writer.AdjustTeamToKatAndList();
     const int count = TeilnStDB.RecordCount();
     writer.Write(TRunnerFields(line, RunnerField));
     UpdateChipNr(ChipDB, TeilnStDB);

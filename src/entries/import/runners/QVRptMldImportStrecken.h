@@ -41,9 +41,9 @@ private:
         std::vector<std::vector<TRunnerFields>> Runners;
         std::vector<int> OfLine;
     };
-    TTeams ReadTeams();
-    void AddLineToTeam(const TImportLine& line, TTeamIdentity& identity);
-    void LocateTeam(int fileTeam);
+    TTeams TeamsOfFile();
+    void AddLineToIdentity(const TImportLine& line, TTeamIdentity& identity);
+    void LocateTeamOrReject(int fileTeam);
     void WriteRunner(const TImportLine& line);
 
     TKarteiTable& KatDB = Tables.Add(Kat::Table, tuLocked);

@@ -79,7 +79,7 @@ TRunnerWriter::TRunners TRunnerWriter::StoredRunners() {
 // Persons with the same name are distinguished by id or card, a person who runs twice by leg.
 static std::tuple<TLikeness, bool, bool> MatchScore(const TRunnerIdentity& a,
                                                     const TRunnerIdentity& b) {
-    const TLikeness likeness = Compare(a, b);
+    const TLikeness likeness = LikenessOf(a, b);
     const bool isName = likeness == lkSameName;
     return {likeness, isName && HaveSameIdOrChip(a, b), isName && a.LNr == b.LNr};
 }
@@ -178,7 +178,7 @@ void TRunnerWriter::ApplyListOrder() {
     }
 }
 
-void TRunnerWriter::MatchTeamToKat() {
+void TRunnerWriter::AdjustTeamToKat() {
     for (teilnStDB_.First(); !teilnStDB_.Eof(); teilnStDB_.Next()) {
         const auto [leg, xtraNr] = SplitLNr(teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger());
         const bool hasPlace = leg <= LastLeg() && (xtraNr == 0 || HasXtras(leg));
@@ -187,13 +187,13 @@ void TRunnerWriter::MatchTeamToKat() {
         }
     }
     if (!staffeln_.Teiln.Locate(Teiln::IdNr, teamIdNr_)) return;
-    staffeln_.MatchTeamToKat(katDB_);
+    staffeln_.AdjustTeamToKat(katDB_);
     teilnStDB_.Refresh();
 }
 
-void TRunnerWriter::PrepareTeam() {
+void TRunnerWriter::AdjustTeamToKatAndList() {
     ApplyListOrder(); // first, to free legs that will be deleted
-    MatchTeamToKat();
+    AdjustTeamToKat();
     ApplyListOrder(); // again, to use legs that were created
 }
 
@@ -257,7 +257,7 @@ bool TRunnerWriter::Write(const TRunnerFields& runner) {
 
 bool TRunnerWriter::IsCurrentRunner(const TRunnerFields& runner) const {
     const TRunnerIdentity current(teilnStDB_), identity = RunnerIdentityOf(runner, teilnStDB_);
-    return Compare(identity, current) || (identity.HasNoName() && current.IsNobody());
+    return LikenessOf(identity, current) || (identity.HasNoName() && current.IsNobody());
 }
 
 void TRunnerWriter::WriteFields(const TRunnerFields& runner) {

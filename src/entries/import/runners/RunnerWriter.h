@@ -2,7 +2,7 @@
 //
 //     TRunnerWriter writer(katDB, teilnDB, teilnStDB, staffeln, protokoll, team, runners);
 //     writer.SetFormerRunners(former); // from now on writes only changes since then
-//     writer.PrepareTeam();
+//     writer.AdjustTeamToKatAndList();
 //     for (const TRunnerFields& runner : runners) writer.Write(runner);
 //
 // If a runner has another leg in the list than before, he changes places with the runner on that
@@ -33,7 +33,7 @@ public:
 
     void SetFormerRunners(std::vector<TRunnerFields> former);
     // Call it first. Creates and deletes runners so that the team has the legs of its class.
-    void PrepareTeam();
+    void AdjustTeamToKatAndList();
     // Makes the runner teilnStDB's current record. Returns false if nothing has changed, or if
     // another runner was entered in his place here.
     bool Write(const TRunnerFields& runner);
@@ -47,7 +47,7 @@ private:
     int FindReplacedRunner(const TRunnerIdentity& runner, const TRunners& stored) const;
     bool NeedsReordering(const TRunners& stored) const;
     void ApplyListOrder();
-    void MatchTeamToKat();
+    void AdjustTeamToKat();
     int LastLeg() const;
     bool HasXtras(int leg) const;
     // Returns why the class has no place for the runner, or nullptr if it has one.

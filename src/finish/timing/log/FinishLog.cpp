@@ -441,7 +441,7 @@ bool TFinishLog::IsPending(const TLogRow& row) const {
 }
 
 // Does nothing if another PC has applied the row already.
-bool TFinishLog::ApplyToTeam(TLogRow row, bool isLate) noexcept {
+bool TFinishLog::ApplyToTeam(TLogRow row, bool reportsFinish) noexcept {
     TryChanges(logDB_, [&] {
         StoreChanges(
             [&] {
@@ -453,7 +453,7 @@ bool TFinishLog::ApplyToTeam(TLogRow row, bool isLate) noexcept {
                 if (!wasRefused) AddPunchMoves(changes);
                 return changes;
             },
-            !isLate);
+            !reportsFinish);
     });
     const TLogRow* const applied = FindRow(row.IdNr);
     return applied && !IsPending(*applied);
@@ -492,11 +492,11 @@ void TFinishLog::SetSent(int idNr, bool sent) noexcept {
     });
 }
 
-std::vector<TXtraCandidate> TFinishLog::XtraCandidates(int startNr, int leg) {
+std::vector<TXtraCandidate> TFinishLog::EnsureXtraCandidates(int startNr, int leg) {
     std::vector<TXtraCandidate> candidates;
     RunWithLog([&] {
         Teams.Open();
-        candidates = Teams.XtraCandidates(startNr, leg);
+        candidates = Teams.EnsureXtraCandidates(startNr, leg);
     });
     return candidates;
 }

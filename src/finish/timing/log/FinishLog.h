@@ -89,7 +89,7 @@ public:
     static void ApplyEntryChanges();
     // Call it after two runners of a team have exchanged legs and cards. If the earlier leg has the
     // later time, swaps the two times: typed start numbers don't follow the cards.
-    static void SwapTimesOfLegs(int startNr, int earlier, int later);
+    static void SortTimesOfLegs(int startNr, int earlier, int later);
     // Handles the finish punch on a read card as if the station had sent it, so that a runner
     // without a time gets one. Does nothing if no times are taken, or only by hand.
     static void AssignTimeFromCard(TFinishPunch punch);
@@ -145,8 +145,9 @@ public:
     // --- Corrections. Pass the rows as the user saw them. If a row is gone, has changed since or
     // doesn't allow the correction, these functions change nothing and return false ---
 
-    // If startNr is -1, the time belongs to nobody. For isChosen see TLogTeams::ApplyLegResult.
-    bool Assign(TLogRow seen, int startNr, int lNr, bool isChosen = false);
+    // If startNr is -1, the time belongs to nobody. For isRunnerChosen see
+    // TLogTeams::ApplyLegResult.
+    bool Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen = false);
     bool Unassign(TLogRow seen); // takes the time from its runner
     // Moves the runner to a row that has none. Deletes the old row if it has no measured time.
     bool MoveAssignment(TLogRow from, TLogRow to);
@@ -155,7 +156,7 @@ public:
     static bool CanDelete(const TLogRow& row) { return !row.HasZeit() || !row.IsAssigned(); }
 
     void SetSent(int idNr, bool sent) noexcept;
-    std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
+    std::vector<TXtraCandidate> EnsureXtraCandidates(int startNr, int leg);
 
     // --- The emergency mode: the log is on this PC from then on. Call Reload() afterwards ---
 
@@ -200,9 +201,9 @@ private:
     void RefreshTeams();
     void UpdateCachedRow(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
-    // Returns false if the team can't be written now. `isLate` means that the receiver PC hasn't
-    // got the time yet.
-    bool ApplyToTeam(TLogRow row, bool isLate = false) noexcept;
+    // Returns false if the team can't be written now. `reportsFinish` means that the receiver PC
+    // hasn't got the time yet.
+    bool ApplyToTeam(TLogRow row, bool reportsFinish = false) noexcept;
     void ApplyPendingTimes() noexcept;
 
     // FinishLogCorrections.cpp
@@ -213,7 +214,7 @@ private:
     bool StoreCorrection(const std::function<TChanges()>& plan);
     std::vector<TLogRow>
     ApplyChangesToTeams(TChanges& changes); // returns rows that have lost the finish
-    bool RecheckTime(TChange& change);      // true if the row has lost its finish
+    bool RecheckClearedFinish(TChange& change); // true if the row has lost its finish
     std::optional<TLogRow> FindOtherTime(const TLogRow& former, const TChanges& changes);
     void RecheckTeamRows(int startNr) noexcept;
     bool IsFirstWithChip(const TLogRow& row) noexcept;
@@ -226,10 +227,11 @@ private:
                                  const std::function<bool(const TLogRow&)>& accepts) const;
     const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
     void AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogRow& punch);
-    TPunchMatcher CreatePunchMatcher(const QDateTime& now = {}, bool isPast = false) const;
+    TPunchMatcher CreatePunchMatcher(const QDateTime& now = {},
+                                     bool ignoresLaterRows = false) const;
     int ZeitOf(const TLogRow& row) const;
     int PunchDelay(const TLogRow& pair) const;
-    void ReassignRecentTimes(const QDateTime& now = {}, bool isPast = false) noexcept;
+    void ReassignRecentTimes(const QDateTime& now = {}, bool ignoresLaterRows = false) noexcept;
     bool IsOverruled(const TLogRow& row);
     bool StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept;
     TStored ReassignTimesAfter(TStored stored) noexcept;

@@ -33,7 +33,7 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
     }
     for (TChange& change : changes) {
         if (change.IsRecheck) {
-            if (RecheckTime(change)) cleared.push_back(change.Before);
+            if (RecheckClearedFinish(change)) cleared.push_back(change.Before);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
             // A time computed from a punch replaces neither the runner's finish nor his other
@@ -65,7 +65,7 @@ static bool WasRunnerChosen(const TLogRow& row) {
 }
 
 // Checks a time after its runner's start has changed: it may be too early now, or not any more.
-bool TFinishLog::RecheckTime(TChange& change) {
+bool TFinishLog::RecheckClearedFinish(TChange& change) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
     row.FCode = Teams.FindFehler(row);
@@ -173,7 +173,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
 bool TFinishLog::IsFirstWithChip(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });
-    return !owners.empty() && owners.front().IsRunnerOf(row);
+    return !owners.empty() && owners.front().HasTeamAndLegOf(row);
 }
 
 // Goes leg by leg, since a new finish changes the start of the next leg.
@@ -308,7 +308,7 @@ bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
 }
 
 // Also accepts a row to which the program has given another runner while the user typed.
-bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
+bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindRow(seen.IdNr);
         const bool isSame = row && row->IsMeasured() && row->Zeit == seen.Zeit;
@@ -319,7 +319,7 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isChosen) {
         after.LNr = lNr;
         after.ChipNr = -1;
         after.ZTyp = LogTyp::Ziel;
-        TChanges changes{{*row, after, isChosen}};
+        TChanges changes{{*row, after, isRunnerChosen}};
         AddPunchMoves(changes);
         return changes;
     });

@@ -32,15 +32,15 @@ const TLogRow* TFinishLog::FindRowOfChip(int chipNr,
 const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zeit) const {
     for (TChipOwner& owner : owners) {
         if (owner.Run.Ziel < Zeit::Keine) continue;
-        const TLogRow* const row =
-            FindRowOfChip(owner.ChipNr, [&](const TLogRow& own) { return owner.IsRunnerOf(own); });
+        const TLogRow* const row = FindRowOfChip(
+            owner.ChipNr, [&](const TLogRow& own) { return owner.HasTeamAndLegOf(own); });
         if (!row) continue;
         owner.Run.Ziel = ZeitOf(*row);
     }
     return FindOwnerAt(owners, zeit);
 }
 
-TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool isPast) const {
+TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool ignoresLaterRows) const {
     constexpr int enough = 40; // measured times; they show clocks and delay if the beam has failed
     std::vector<TLogRow> last;
     int times = 0;
@@ -49,7 +49,7 @@ TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool isPast) 
         const bool isFull = last.size() >= TPunchMatcher::MaxRows;
         if (isFull && times >= enough) break;
         if ((isFull && !row.IsMeasured()) || row.ZTyp != LogTyp::Ziel) continue;
-        if (!race.IsOfRace(row.Lesezeit) || (isPast && row.Lesezeit > now)) continue;
+        if (!race.IsOfRace(row.Lesezeit) || (ignoresLaterRows && row.Lesezeit > now)) continue;
         // Skips punches of runners who had already finished: they need no time.
         if (!row.HasZeit() && row.FCode == LogFehler::None) continue;
         last.push_back(row);
@@ -133,7 +133,8 @@ void TFinishLog::AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogR
     std::optional<TLogRow> nearestTime;
     int smallestDelay = LateForNumber;
     for (const auto& [idNr, row] : rows_) {
-        if (row.FCode != LogFehler::XtraOpen || !owner->IsRunnerOf(row) || !IsOfRace(row)) continue;
+        if (row.FCode != LogFehler::XtraOpen || !owner->HasTeamAndLegOf(row) || !IsOfRace(row))
+            continue;
         const int delay =
             std::abs(TimeOfDayDifference(row.Zeit + wk_.NullZeit, punch.ChipStempel) - ahead);
         if (delay < smallestDelay) nearestTime = row;
@@ -180,7 +181,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             // row's time may be another runner's.
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
-            if (owner && ownRow.StartNr > 0) return owner->IsRunnerOf(ownRow);
+            if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
             // If two runners may have the card, a typed start number doesn't tell who has punched.
             return CanBePunchOf(ownRow, punch) && (ownRow.StartNr <= 0 || owners.empty());
         };
@@ -264,8 +265,9 @@ std::vector<TGroup> GroupChanges(const std::vector<TRowChange>& changes) {
 
 // Assigns the times of the last minute anew. Call it after each time and punch, and regularly in
 // between: a missing punch is evidence too. Locked teams don't delay the others.
-void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool isPast) noexcept {
-    const std::vector<TRowChange> changes = CreatePunchMatcher(now, isPast).ComputeChanges();
+void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool ignoresLaterRows) noexcept {
+    const std::vector<TRowChange> changes =
+        CreatePunchMatcher(now, ignoresLaterRows).ComputeChanges();
     areTimesAssigned_ = changes.empty() || StoreReassignments(changes);
     if (areTimesAssigned_) return;
     pendingPause_.setRemainingTime(PendingPause);
@@ -343,7 +345,7 @@ void TFinishLog::ApplyEntryChanges() {
     log.MoveTimesWithCards();
 }
 
-void TFinishLog::SwapTimesOfLegs(int startNr, int earlier, int later) {
+void TFinishLog::SortTimesOfLegs(int startNr, int earlier, int later) {
     TFinishLog log(*AktWK());
     log.Reload();
     const auto lastOf = [&](int lNr) {

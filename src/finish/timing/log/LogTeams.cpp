@@ -147,7 +147,7 @@ bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
     return MatchesFinish(row, LegFinish(row));
 }
 
-bool TLogTeams::CheckRunner(TLogRow& row, bool isChosen) {
+bool TLogTeams::CheckRunner(TLogRow& row, bool isRunnerChosen) {
     if (row.StartNr <= 0) {
         row.FCode = row.ChipNr > 0 ? LogFehler::UnknownChip : LogFehler::Unchecked;
         return false;
@@ -156,7 +156,7 @@ bool TLogTeams::CheckRunner(TLogRow& row, bool isChosen) {
     Read(row.StartNr);
     row.FCode = FindFehler(row);
     if (row.FCode == LogFehler::UnknownStartNr || row.FCode == LogFehler::UnknownLeg) return false;
-    if (row.LNr <= MaxLegs && Find(row.StartNr)->HasXtra(row.LNr) && !isChosen) {
+    if (row.LNr <= MaxLegs && Find(row.StartNr)->HasXtra(row.LNr) && !isRunnerChosen) {
         row.LNr = XtraLNr(row.LNr, 0);
         row.FCode = LogFehler::XtraOpen;
         return false;
@@ -169,8 +169,8 @@ bool TLogTeams::CheckRunner(TLogRow& row, bool isChosen) {
     return row.FCode == LogFehler::None;
 }
 
-void TLogTeams::ApplyLegResult(TLogRow& row, bool isChosen) {
-    if (!CheckRunner(row, isChosen)) return;
+void TLogTeams::ApplyLegResult(TLogRow& row, bool isRunnerChosen) {
+    if (!CheckRunner(row, isRunnerChosen)) return;
     const int ziel = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     if (stored.NCKen == Wertung::NichtAngetreten) {
@@ -202,7 +202,7 @@ bool TLogTeams::ClearLegResult(const TLogRow& row) {
 
 // --- Finding runners ---
 
-bool TChipOwner::IsRunnerOf(const TLogRow& row) const {
+bool TChipOwner::HasTeamAndLegOf(const TLogRow& row) const {
     return row.StartNr > 0 && row.StartNr == StartNr && SplitLNr(row.LNr).Leg == SplitLNr(LNr).Leg;
 }
 
@@ -295,7 +295,7 @@ void TLogTeams::SetPermanentLNr(TLogRow& row) {
     if (team && team->HasXtra(row.LNr) && LocateRunner(row.LNr)) row.LNr = EnsurePermanentLNr();
 }
 
-std::vector<TXtraCandidate> TLogTeams::XtraCandidates(int startNr, int leg) {
+std::vector<TXtraCandidate> TLogTeams::EnsureXtraCandidates(int startNr, int leg) {
     std::vector<TXtraCandidate> candidates;
     Read(startNr);
     const TRaceTeam* const team = Find(startNr);

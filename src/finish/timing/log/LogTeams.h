@@ -19,7 +19,7 @@ struct TChipOwner {
     int LNr = -1;
     TCardHolder Run = {};
 
-    bool IsRunnerOf(const TLogRow& row) const; // the row is of his team and leg
+    bool HasTeamAndLegOf(const TLogRow& row) const; // the row is of his team and leg
 };
 // Returns the runner who was on the course at this competition time. Returns nullptr if there was
 // none, or if there were runners of two teams.
@@ -66,12 +66,12 @@ public:
 
     // Makes the row's time the finish of its runner, even if he has another one. Sets the row's
     // FCode, ChipNr and LNr, and stores nothing if FCode is an error. On a leg with extra runners,
-    // the best one counts for the team. There, `isChosen` means that a person or the card number
-    // has chosen the leg's own runner.
-    void ApplyLegResult(TLogRow& row, bool isChosen = false);
+    // the best one counts for the team. There, `isRunnerChosen` means that a person or the card
+    // number has chosen the leg's own runner.
+    void ApplyLegResult(TLogRow& row, bool isRunnerChosen = false);
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.
-    bool CheckRunner(TLogRow& row, bool isChosen = false);
+    bool CheckRunner(TLogRow& row, bool isRunnerChosen = false);
     // Removes the finish of the row's runner if it is the row's time, and returns whether it
     // counted. Restores "N Ang" if the runner had it before.
     bool ClearLegResult(const TLogRow& row);
@@ -90,7 +90,7 @@ public:
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool byDazetag = false);
     // Returns all runners of the leg, the leg's own runner with the LNr that he keeps if an extra
     // runner replaces him.
-    std::vector<TXtraCandidate> XtraCandidates(int startNr, int leg);
+    std::vector<TXtraCandidate> EnsureXtraCandidates(int startNr, int leg);
 
 private:
     std::array<TKarteiTable*, 6> Tables();

@@ -227,8 +227,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
 
 // Several stations are mostly at the same distance from the line. If that is very unlikely, shifts
 // their punches by the differences between their delays.
-TPairProbabilities ComputeStationProbabilities(TObservations times,
-                                               std::vector<TObservation>& punches) {
+TPairProbabilities ComputeWithStationDelays(TObservations times,
+                                            std::vector<TObservation>& punches) {
     const TPairProbabilities same = ComputePairProbabilities(times, punches);
     std::map<int, std::vector<TObservation>> stations;
     for (const TObservation& punch : punches) stations[punch.Clock].push_back(punch);
@@ -320,8 +320,8 @@ void LinkPair(TObservation& time, TObservation& punch, bool isGuess) {
     time.IsGuess = isGuess;
 }
 
-void FindPairs(TObservations times, std::vector<TObservation>& punches) {
-    const TPairProbabilities probable = ComputeStationProbabilities(times, punches);
+void PairTimesWithPunches(TObservations times, std::vector<TObservation>& punches) {
+    const TPairProbabilities probable = ComputeWithStationDelays(times, punches);
     const std::vector<TPair> pairs = FindMostProbablePairs(times, punches, probable.Pair);
     for (const auto& [time, punch, isGuess] : pairs) LinkPair(*time, *punch, isGuess);
     for (TObservation& punch : punches) {
@@ -457,7 +457,7 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     const auto removed = std::ranges::stable_partition(counting, std::not_fn(isTyped));
     const TObservations ordered(counting.begin(), removed.begin());
 
-    FindPairs(ordered, punches);
+    PairTimesWithPunches(ordered, punches);
 
     std::vector<TRowChange> changes;
     const auto add = [&](const TLogRow& before, const std::optional<TLogRow>& after) {

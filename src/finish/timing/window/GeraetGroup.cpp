@@ -94,7 +94,7 @@ void TGeraetGroup::FillDeviceList() {
     treiber_->UpdateDeviceList(*fld_Device, false);
 }
 
-void TGeraetGroup::SelectDevice() {
+void TGeraetGroup::SelectRememberedDevice() {
     const QString deviceName = treiber_->aktDeviceName;
     FillDeviceList();
     treiber_->FindFreeDevice(*fld_Device); // another window may have the first one
@@ -143,7 +143,7 @@ void TGeraetGroup::AcceptDevice() {
     treiber_->SaveProvenDevice();
 }
 
-bool TGeraetGroup::RejectDevice() {
+bool TGeraetGroup::RejectIfReplacement() {
     if (missing_.isEmpty()) return false;
     treiber_->ClosePort();
     WaitFor(std::exchange(missing_, {}));

@@ -35,14 +35,14 @@ public:
     void PreparePort(); // sets device and rate, and leaves the port closed
 
     // Call it when the window opens. Takes the remembered device, or another one if it is missing.
-    void SelectDevice();
+    void SelectRememberedDevice();
     // Switches to a device that has become free, instead of the driver's own.
     void UseDevice(const QString& name);
-    // Call AcceptDevice() if the started device is the right one, otherwise RejectDevice(). If the
-    // device has only replaced a missing one, RejectDevice() releases it for other windows, waits
-    // for the missing one and returns true.
+    // Call AcceptDevice() if the started device is the right one, otherwise RejectIfReplacement().
+    // If the device has only replaced a missing one, RejectIfReplacement() releases it for other
+    // windows, waits for the missing one and returns true.
     void AcceptDevice();
-    bool RejectDevice();
+    bool RejectIfReplacement();
 
 protected:
     void MouseDoubleClickEvent(QMouseEvent* e) override;

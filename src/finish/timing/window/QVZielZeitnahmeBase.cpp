@@ -32,7 +32,7 @@ TQVZielZeitnahmeBaseForm::TQVZielZeitnahmeBaseForm(QWidget* owner, const char* n
     BuildStatusPanel();
     BuildNotfallPanel();
     BuildEntryBar();
-    BuildTimeBar();
+    BuildCorrectionButtons();
     BuildStartNrPanel();
     BuildXtraPanel();
     BuildSettings();
@@ -92,7 +92,7 @@ void TQVZielZeitnahmeBaseForm::AfterShow() {
     TBaseWorkForm::AfterShow();
     spWorkLeft->SetIsOpen(true);
     gb_CSDevice->ReadBaud();
-    gb_CSDevice->SelectDevice();
+    gb_CSDevice->SelectRememberedDevice();
 }
 
 void TQVZielZeitnahmeBaseForm::AfterVisible() {

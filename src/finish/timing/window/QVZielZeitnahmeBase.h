@@ -118,7 +118,7 @@ protected:
     int ToWKZeit(const QDateTime& moment) const;
     // Returns TFinishLog::PCClockAhead(), and shows it to the user. In the emergency mode the value
     // stays, because that log has no times of the device.
-    int PCClockAhead();
+    int UpdatePCClockAhead();
     int CutToFormats(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
     // Applies the settings of the competition if any window has read new ones.
@@ -154,7 +154,7 @@ protected:
     // Errors go to the status line, because the user hasn't asked for the connection.
     void ConnectUnattended(const std::function<void()>& connect);
     bool IsConnectingUnattended() const { return isConnectingUnattended_; }
-    virtual void ShowDeviceFehler(const QString& text);
+    virtual void HandleDeviceFehler(const QString& text);
     void ReadDevices(); // moves what the drivers have into the lists
     // Called each second. Warns if the clock that takes the times is wrong.
     virtual void CheckClock();
@@ -167,7 +167,7 @@ private:
     void BuildStatusPanel();
     void BuildNotfallPanel();
     void BuildEntryBar();
-    void BuildTimeBar();
+    void BuildCorrectionButtons();
     void BuildStartNrPanel();
     void BuildXtraPanel();
     void BuildSettings();
@@ -199,18 +199,19 @@ private:
     void SetReceivingStopped(bool stopped);
 
     // ZeitnahmeCorrections.cpp
-    TStartNrListe::TEntry TypedRunner(int zeit); // marks missing or unknown numbers, and aborts
+    // Marks missing or unknown numbers, and aborts.
+    TStartNrListe::TEntry TypedRunnerOrAbort(int zeit);
     bool IsUnknown(int startNr);
     int FindLeg(int startNr, int typedLeg, int zeit, int displayedLeg = 0);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
     // Adds the runner to the list for the next times. A warning makes his entry red and beeps.
-    void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool isFirst = false);
+    void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool atFront = false);
     // Returns the oldest of the last times without a start number, or nullptr. Enter gives it the
     // typed number.
     const TLogRow* FindUnnumberedTime();
     void ShowTimeForTypedStartNr();
-    bool AssignTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isChosen = false);
+    bool AssignTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isRunnerChosen = false);
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();
     void btn_InsertTimeClick();
@@ -218,9 +219,9 @@ private:
     void btn_CancelTimeClick();
     void MoveAssignment(bool toNext);
     void SwapTimes(bool withNext);
-    std::optional<TLogRow> FindNeighbour(bool isNext, bool (*accepts)(const TLogRow& row));
+    std::optional<TLogRow> FindNeighbourOrReport(bool isNext, bool (*accepts)(const TLogRow& row));
     bool RunCorrection(const std::function<bool()>& correction);
-    void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isChosen);
+    void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isRunnerChosen);
     // Returns false if there is nobody to choose from.
     bool ShowXtraSelection(const TLogRow& seen, int startNr, int lNr);
     void TakeXtraSelection();
@@ -237,11 +238,11 @@ private:
 
     // ZeitnahmeDevice.cpp
     void InitChipTreiber();
-    QString CheckSIStation();
+    QString CheckSIStationAndReadMissed();
     void ReadMissedPunches(int boardnumber);
     void ForgetFollowedStation();
     void HandleChipTreiberError();
-    void DazeTypChanged();
+    void ApplyDazeTyp();
     void OfferDeviceToOthers();
 
     // QVZielZeitnahmeBase.cpp

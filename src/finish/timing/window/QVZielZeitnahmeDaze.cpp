@@ -18,7 +18,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     rb_dazeTypETR = AddRadioButton(gb_DazeTiming, "rb_dazeTypETR", "ETR/RTR");
     rb_TimingDazetag->setChecked(true);
     for (TZNRadioButton* button : {rb_TimingDazetag, rb_dazeTypETR}) {
-        button->OnClick = [this] { TimingTypChanged(); };
+        button->OnClick = [this] { ApplyTimingTyp(); };
     }
     fld_UseETSTime1 = AddCheckbox(gb_DazeTiming, "fld_UseETSTime1", "Zeit = Kontakt geschlossen");
     FormSettings.Bind(fld_UseETSTime1, "UseETSTime1", true, objectName());
@@ -29,7 +29,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     gb_ZnDevice->OnRestart = [this] {
         // If the driver was refused because of the punching device's type, tries again: it may have
         // changed.
-        if (!ZeitnahmeTreiber) TimingTypChanged();
+        if (!ZeitnahmeTreiber) ApplyTimingTyp();
         ConnectZnDevice();
     };
     gb_ZnDevice->OnConnectNeeded = [this] { ConnectUnattended([this] { ConnectZnDevice(); }); };
@@ -116,7 +116,7 @@ void TQVZielZeitnahmeDazeForm::ApplyETSTime() {
     }
 }
 
-void TQVZielZeitnahmeDazeForm::TimingTypChanged() {
+void TQVZielZeitnahmeDazeForm::ApplyTimingTyp() {
     const auto* const daze = dynamic_cast<TDazeTreiber*>(ZeitnahmeTreiber.get());
     if (daze && daze->dazeTyp == TimingTyp()) return;
     const bool isFirst = !daze;
@@ -139,7 +139,7 @@ bool TQVZielZeitnahmeDazeForm::RejectSameDevice() {
     }
     if (!IsConnectingUnattended()) StopDevices();
     SetFormCaption();
-    ShowDeviceFehler(
+    HandleDeviceFehler(
         "Fuer Stempel und Zeitnahme muessen unterschiedliche Geraete verwendet werden!");
     return true;
 }
@@ -160,7 +160,7 @@ void TQVZielZeitnahmeDazeForm::ConnectZnDevice() {
     ShowStatus({});
     if (!gb_ZnDevice->HasDevice()) {
         ZeitnahmeTreiber->ClosePort();
-        return ShowDeviceFehler("Kein Zeitnahme-Geraet angeschlossen");
+        return HandleDeviceFehler("Kein Zeitnahme-Geraet angeschlossen");
     }
     if (RejectSameDevice()) return;
     gb_ZnDevice->PreparePort();

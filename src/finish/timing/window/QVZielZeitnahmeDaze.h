@@ -27,7 +27,7 @@ protected:
 
 private:
     int TimingTyp() const;
-    void TimingTypChanged();
+    void ApplyTimingTyp();
     void ApplyETSTime();
     bool RejectSameDevice();
     void StartZnLeseStation();

@@ -109,14 +109,14 @@ void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
 
 // Closes a device that isn't a finish station: mostly it is the card reader, which another window
 // needs.
-void TQVZielZeitnahmePCUhrForm::ShowDeviceFehler(const QString& text) {
+void TQVZielZeitnahmePCUhrForm::HandleDeviceFehler(const QString& text) {
     if (IsConnectingUnattended() && !NeedsStationPunches()) return StopDevices();
-    TQVZielZeitnahmeBaseForm::ShowDeviceFehler(text);
+    TQVZielZeitnahmeBaseForm::HandleDeviceFehler(text);
 }
 
 // Updates the clock exactly at each full second.
 void TQVZielZeitnahmePCUhrForm::ShowClock() {
-    const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * PCClockAhead());
+    const QDateTime now = QDateTime::currentDateTime().addMSecs(-10 * UpdatePCClockAhead());
     fld_Ziel->SetWert(ToWKZeit(now));
     ZielzeitTimer.start(1000 - now.time().msec());
 }
@@ -144,7 +144,7 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
     // Takes only one time while the key is held down.
     if (e->isAutoRepeat() || e->timestamp() == lastSpaceRelease_) return true;
     // Keeps the hundredths, because they decide who of two runners was first.
-    const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * PCClockAhead()));
+    const int zeit = TRaceDay(*AktWK()).ZeitAt(moment.addMSecs(-10 * UpdatePCClockAhead()));
     const bool isFree = !IsBusy() && !QApplication::activeModalWidget();
     if (isFree && !fld_StartNr->hasFocus()) FocusStartNr();
     StoreTimeWithTypedStartNr(zeit, LogFlag::PCUhr);

@@ -22,7 +22,7 @@ protected:
     QString GetStationModeFehler(int mode) const override;
     bool NeedsStationPunches() const override;
     void ConnectDevices() override;
-    void ShowDeviceFehler(const QString& text) override;
+    void HandleDeviceFehler(const QString& text) override;
     void CheckClock() override; // warns if it was set
 
 private:

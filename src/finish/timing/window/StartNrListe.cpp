@@ -30,10 +30,10 @@ int TStartNrListe::Find(TEntry entry) const {
     return row;
 }
 
-void TStartNrListe::Add(TEntry entry, const QString& warning, bool isFirst) {
+void TStartNrListe::Add(TEntry entry, const QString& warning, bool atFront) {
     auto* const added = new QListWidgetItem(
         warning + QString("%1 - %2").arg(entry.StartNr).arg(LegText(entry.LNr)));
-    insertItem(isFirst ? 0 : count(), added);
+    insertItem(atFront ? 0 : count(), added);
     added->setData(StartNrRole, entry.StartNr);
     added->setData(LNrRole, entry.LNr);
     if (!warning.isEmpty()) added->setBackground(ZeitnahmeColor::Bad);

@@ -20,7 +20,7 @@ public:
     TEvent<> OnDragEnd;
 
     bool Has(TEntry entry) const { return Find(entry) >= 0; }
-    void Add(TEntry entry, const QString& warning, bool isFirst); // a warning makes it red
+    void Add(TEntry entry, const QString& warning, bool atFront); // a warning makes it red
     TEntry RemoveFirst(); // returns an empty entry if there is none
     void RemoveAll(TEntry entry);
     void Clear();

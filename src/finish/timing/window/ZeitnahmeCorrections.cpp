@@ -31,7 +31,7 @@ int TQVZielZeitnahmeBaseForm::FindLeg(int startNr, int typedLeg, int zeit, int d
     return IsUnknown(startNr) ? displayedLeg : log_.FindLegAt(startNr, zeit, displayedLeg);
 }
 
-TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunner(int zeit) {
+TStartNrListe::TEntry TQVZielZeitnahmeBaseForm::TypedRunnerOrAbort(int zeit) {
     const int startNr = fld_StartNr->Value().toInt();
     const TStartNrListe::TEntry entry{startNr, FindLeg(startNr, fld_LNr->Value().toInt(), zeit)};
     if (entry.LNr <= 0) SetFehler(fld_LNr, NoLegText);
@@ -103,7 +103,7 @@ void TQVZielZeitnahmeBaseForm::ShowTimeForTypedStartNr() {
 
 void TQVZielZeitnahmeBaseForm::QueueStartNr() {
     ClearFehler();
-    const TStartNrListe::TEntry runner = TypedRunner(ToWKZeit(QDateTime::currentDateTime()));
+    const TStartNrListe::TEntry runner = TypedRunnerOrAbort(ToWKZeit(QDateTime::currentDateTime()));
     if (HasFinish(runner)) {
         fld_StartNr->selectAll();
         SetFehler(fld_StartNr, HasTimeText);
@@ -126,16 +126,17 @@ void TQVZielZeitnahmeBaseForm::QueueStartNr() {
 }
 
 void TQVZielZeitnahmeBaseForm::QueueRunner(TStartNrListe::TEntry runner, const QString& warning,
-                                           bool isFirst) {
+                                           bool atFront) {
     ShowStartNrPanel(true);
-    fld_AssignStartnr->Add(runner, warning, isFirst);
+    fld_AssignStartnr->Add(runner, warning, atFront);
     ShowStatus(runner, "wartet auf die naechste Zeit");
     if (!warning.isEmpty()) SystemBeep(Beep::Warning);
 }
 
 bool TQVZielZeitnahmeBaseForm::AssignTime(const TLogRow& seen, TStartNrListe::TEntry runner,
-                                          bool isChosen) {
-    if (!RunCorrection([&] { return log_.Assign(seen, runner.StartNr, runner.LNr, isChosen); })) {
+                                          bool isRunnerChosen) {
+    if (!RunCorrection(
+            [&] { return log_.Assign(seen, runner.StartNr, runner.LNr, isRunnerChosen); })) {
         return false;
     }
     if (HasFinish(runner)) fld_AssignStartnr->RemoveAll(runner);
@@ -181,7 +182,7 @@ void TQVZielZeitnahmeBaseForm::btn_ManuellzeitClick() {
     const int zeit =
         fld_Manuellzeit->WKZeitAbs() ? TRaceDay(*AktWK()).WithDeducedDay(typed) : typed;
     std::optional<TStartNrListe::TEntry> runner;
-    if (!fld_StartNr->IsNull()) runner = TypedRunner(zeit);
+    if (!fld_StartNr->IsNull()) runner = TypedRunnerOrAbort(zeit);
     const bool isSecond = runner && HasFinish(*runner);
     StoreTime(zeit, LogFlag::Typed, runner);
     if (isSecond && waiting_.IsEmpty()) {
@@ -245,7 +246,7 @@ void TQVZielZeitnahmeBaseForm::btn_CancelTimeClick() {
 // Returns the nearest row before or after the focused one for which `accepts` returns true. Beeps
 // if there is none, or if the focused row has no runner.
 std::optional<TLogRow>
-TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext, bool (*accepts)(const TLogRow& row)) {
+TQVZielZeitnahmeBaseForm::FindNeighbourOrReport(bool isNext, bool (*accepts)(const TLogRow& row)) {
     const std::vector<TZNGridColumn*> sorted = tvFinishLog->SortedColumns();
     if (sorted.empty() ||
         (sorted[0]->FieldName() != LogColumn::IdNr && sorted[0]->FieldName() != LogColumn::Zeit)) {
@@ -267,7 +268,7 @@ TQVZielZeitnahmeBaseForm::FindNeighbour(bool isNext, bool (*accepts)(const TLogR
 
 void TQVZielZeitnahmeBaseForm::MoveAssignment(bool toNext) {
     const std::optional<TLogRow> target =
-        FindNeighbour(toNext, [](const TLogRow& row) { return !row.IsAssigned(); });
+        FindNeighbourOrReport(toNext, [](const TLogRow& row) { return !row.IsAssigned(); });
     if (!target) return;
     const TLogRow from = *FocusedLogRow();
     if (!RunCorrection([&] { return log_.MoveAssignment(from, *target); })) return;
@@ -277,7 +278,7 @@ void TQVZielZeitnahmeBaseForm::MoveAssignment(bool toNext) {
 
 void TQVZielZeitnahmeBaseForm::SwapTimes(bool withNext) {
     const std::optional<TLogRow> neighbour =
-        FindNeighbour(withNext, [](const TLogRow& row) { return row.HasZeit(); });
+        FindNeighbourOrReport(withNext, [](const TLogRow& row) { return row.HasZeit(); });
     if (!neighbour) return;
     const TLogRow own = *FocusedLogRow();
     if (log_.LegFinish(own) >= Zeit::Keine) return SystemBeep();
@@ -323,8 +324,8 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
 }
 
 void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, int lNr,
-                                              bool isChosen) {
-    if (AssignTime(seen, {startNr, lNr}, isChosen)) {
+                                              bool isRunnerChosen) {
+    if (AssignTime(seen, {startNr, lNr}, isRunnerChosen)) {
         CancelRecord(); // the cells show what is stored
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
         const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
@@ -354,7 +355,7 @@ void TQVZielZeitnahmeBaseForm::CancelRecord() {
 bool TQVZielZeitnahmeBaseForm::ShowXtraSelection(const TLogRow& seen, int startNr, int lNr) {
     std::vector<TXtraCandidate> candidates;
     const TOutcome outcome = RunUnattended(
-        LockWait, [&] { candidates = log_.XtraCandidates(startNr, SplitLNr(lNr).Leg); });
+        LockWait, [&] { candidates = log_.EnsureXtraCandidates(startNr, SplitLNr(lNr).Leg); });
     if (!outcome) ShowStatus(outcome.Error);
     const TRaceTeam* const team = log_.Teams.Find(startNr);
     if (candidates.empty() || !team) return false;

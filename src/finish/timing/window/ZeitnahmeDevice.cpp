@@ -40,7 +40,7 @@ void TQVZielZeitnahmeBaseForm::ConnectUnattended(const std::function<void()>& co
     connect();
 }
 
-void TQVZielZeitnahmeBaseForm::ShowDeviceFehler(const QString& text) {
+void TQVZielZeitnahmeBaseForm::HandleDeviceFehler(const QString& text) {
     if (!isConnectingUnattended_) return ShowFehler(this, text);
     SystemBeep(Beep::Error);
     ShowStatus(text);
@@ -53,7 +53,7 @@ void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
     if (!gb_CSDevice->HasDevice()) {
         ChipTreiber->ClosePort();
         SIPanel->Clear();
-        return ShowDeviceFehler("Kein Geraet angeschlossen");
+        return HandleDeviceFehler("Kein Geraet angeschlossen");
     }
     // Set after the message box above: if the user plugs in the device meanwhile, it must connect.
     const QScopedValueRollback connecting(isConnecting_, true);
@@ -69,7 +69,7 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
         stationMode_ = 0;
         ChipTreiber->StartLeseStation();
         if (!IsDaze) {
-            fehler = CheckSIStation();
+            fehler = CheckSIStationAndReadMissed();
         } else if (!DazeChipTreiber()->DazetagCheckDeviceTyp()) {
             fehler = "Hier koennen nur ETS oder ECB verwendet werden!";
         }
@@ -84,15 +84,15 @@ void TQVZielZeitnahmeBaseForm::CheckStation() {
     if (fehler.isEmpty()) return;
     if (NeedsStationPunches()) {
         gb_CSDevice->AcceptDevice();
-    } else if (gb_CSDevice->RejectDevice()) {
+    } else if (gb_CSDevice->RejectIfReplacement()) {
         fehler = ChipTreiber->GetChipFehlerText(ChipFehler::NichtBereit);
         SetFormCaption();
     }
-    ShowDeviceFehler(fehler);
+    HandleDeviceFehler(fehler);
 }
 
 // Returns why the station can't be used, else an empty text.
-QString TQVZielZeitnahmeBaseForm::CheckSIStation() {
+QString TQVZielZeitnahmeBaseForm::CheckSIStationAndReadMissed() {
     auto& treiber = static_cast<TSITreiber&>(*ChipTreiber);
     TPostenDaten daten;
     treiber.WriteMSMode(SIAccess::Direct);
@@ -255,7 +255,7 @@ void TQVZielZeitnahmeBaseForm::HandleChipTreiberError() {
 
 // --- Daze ---
 
-void TQVZielZeitnahmeBaseForm::DazeTypChanged() {
+void TQVZielZeitnahmeBaseForm::ApplyDazeTyp() {
     if (DazeChipTreiber()->dazeTyp == gb_Daze->ChosenTyp()) return;
     gb_CSDevice->Stop();
     DazeChipTreiber()->dazeTyp = gb_Daze->ChosenTyp();

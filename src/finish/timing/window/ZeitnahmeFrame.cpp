@@ -234,7 +234,7 @@ void TQVZielZeitnahmeBaseForm::BuildEntryBar() {
 
 // --- Panels beside the grid ---
 
-void TQVZielZeitnahmeBaseForm::BuildTimeBar() {
+void TQVZielZeitnahmeBaseForm::BuildCorrectionButtons() {
     auto* const middle = new QHBoxLayout;
     middle->setSpacing(0);
     const int place = WorkPanel->Items->indexOf(WorkGrid);
@@ -335,7 +335,7 @@ void TQVZielZeitnahmeBaseForm::BuildSettings() {
     lbl_NotfallInfo->setWordWrap(true);
 
     gb_Daze = new TDazeGroup(DazeCodeDigits);
-    gb_Daze->OnTypChange = [this] { DazeTypChanged(); };
+    gb_Daze->OnTypChange = [this] { ApplyDazeTyp(); };
     tbWorkLeft->Items->addWidget(gb_Daze);
     gb_CSDevice = new TGeraetGroup("CS", "Geraet");
     gb_CSDevice->OnStop = [this] {

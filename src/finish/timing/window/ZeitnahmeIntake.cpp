@@ -13,7 +13,7 @@ int TQVZielZeitnahmeBaseForm::ToWKZeit(const QDateTime& moment) const {
     return CutToFormats(TRaceDay(*AktWK()).ZeitAt(moment));
 }
 
-int TQVZielZeitnahmeBaseForm::PCClockAhead() {
+int TQVZielZeitnahmeBaseForm::UpdatePCClockAhead() {
     if (log_.IsNotfallModus()) return pcAhead_;
     const int former = std::exchange(pcAhead_, log_.PCClockAhead());
     if (pcAhead_ == former) return pcAhead_;

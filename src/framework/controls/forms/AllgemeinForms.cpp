@@ -136,9 +136,9 @@ void RestoreEditSelection(const TRestoreSelectionMsg& message) {
     }
 }
 
-void ShowNochNichtImplementiert(const QString& caption, bool beta) {
-    const char* first = beta ? "Dear Betatester!" : "Please keep patient!";
-    const char* second = beta ? "This function will be implemented until the first release."
-                              : "This function will be implemented soon after the first release.";
+void ShowNochNichtImplementiert(const QString& caption, bool isBeta) {
+    const char* first = isBeta ? "Dear Betatester!" : "Please keep patient!";
+    const char* second = isBeta ? "This function will be implemented until the first release."
+                                : "This function will be implemented soon after the first release.";
     ShowMeldung(nullptr, caption, MLText(first) + '\n' + MLText(second));
 }

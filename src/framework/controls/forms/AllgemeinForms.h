@@ -51,4 +51,4 @@ void CopyFormIcon(const TZNGraphicButton* button, QWidget* form);
 void PostEditSelection(QWidget* form, QLineEdit* edit);
 void RestoreEditSelection(const TRestoreSelectionMsg& message);
 
-void ShowNochNichtImplementiert(const QString& caption, bool beta);
+void ShowNochNichtImplementiert(const QString& caption, bool isBeta);

@@ -88,7 +88,7 @@ void TZNFehlerHintPanel::MovePanel(const QRect& rect) {
 }
 
 void TZNFehlerHintPanel::ActivateHintFromRect(const QRect& rect, const QString& hint, bool onTop,
-                                              bool autoOnTop) {
+                                              bool onTopIfNoRoom) {
     LastFehlertext = hint;
     IsFehler = true;
     if (rect.isEmpty() || !parentWidget()) {
@@ -106,11 +106,11 @@ void TZNFehlerHintPanel::ActivateHintFromRect(const QRect& rect, const QString& 
     const int lowest = room.height() - size.height() - EdgeDistance;
     int top = onTop ? above : rect.top() + rect.height();
     if (top + size.height() > room.height()) {
-        top = autoOnTop && above >= -(size.height() / 2) ? above : lowest;
+        top = onTopIfNoRoom && above >= -(size.height() / 2) ? above : lowest;
     }
     int left = rect.left() + 1;
     // In a bar with a single line, places the text beside the faulty input instead of over it.
-    const bool isBar = autoOnTop && room.height() < 2 * size.height();
+    const bool isBar = onTopIfNoRoom && room.height() < 2 * size.height();
     if (isBar && rect.right() + size.width() + EdgeDistance < room.width()) {
         left = rect.right() + EdgeDistance;
         top = rect.center().y() - size.height() / 2;

@@ -18,7 +18,8 @@ public:
 
     // `rect` is the control or cell in the parent's coordinates. If it is empty, the panel is
     // hidden.
-    void ActivateHintFromRect(const QRect& rect, const QString& hint, bool onTop, bool autoOnTop);
+    void ActivateHintFromRect(const QRect& rect, const QString& hint, bool onTop,
+                              bool onTopIfNoRoom);
     void MovePanel(const QRect& rect); // keeps the text
 
 protected:

@@ -36,7 +36,7 @@ void RevealAndFocus(QWidget* control) {
     control->setFocus(Qt::TabFocusReason);
 }
 
-void CheckInputFormats(QWidget* form) {
+void AbortOnUnreadableInput(QWidget* form) {
     for (QWidget* control : form->findChildren<QWidget*>()) {
         const bool isPart = control->window() == form && control->isEnabled();
         if (!isPart || !IsEditFormatFehler(control)) continue;

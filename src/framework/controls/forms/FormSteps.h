@@ -13,4 +13,4 @@ void UpdateLayouts(QWidget* panel);
 // Opens the pages and panels that contain the control, scrolls to it, and sets the focus to it.
 void RevealAndFocus(QWidget* control);
 // If the text in a control can't be read, sets the focus to the first such control and aborts.
-void CheckInputFormats(QWidget* form);
+void AbortOnUnreadableInput(QWidget* form);

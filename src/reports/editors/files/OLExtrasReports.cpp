@@ -54,7 +54,7 @@ TLayoutVerzEdit::TLayoutVerzEdit() {
     LeftButton()->OnClick = [this] { SetVerz(LayoutVerz()); };
 }
 
-void TLayoutVerzEdit::MarkRefused(bool refused) {
+void TLayoutVerzEdit::ShowRefused(bool refused) {
     TZNEditOptions usual;
     InitEditOptions(usual);
     Options.Fill = usual.Fill;
@@ -161,7 +161,7 @@ void TOLExtrasReportsForm::BuildBottomPanel() {
 
 // --- Settings ---
 
-QString TOLExtrasReportsForm::ReadVerz(const char* key) {
+QString TOLExtrasReportsForm::ReadVerzOrWarn(const char* key) {
     const QString verz = IniFile(GetFormIniName()).ReadString(objectName(), key);
     if (verz.isEmpty() || IsFolder(verz)) return verz;
     const TWaitCursor usual(false);
@@ -170,9 +170,9 @@ QString TOLExtrasReportsForm::ReadVerz(const char* key) {
 }
 
 void TOLExtrasReportsForm::ReadSettings() {
-    const QString quelle = ReadVerz("SourceDir");
+    const QString quelle = ReadVerzOrWarn("SourceDir");
     fld_QuellVerz->SetVerz(quelle.isEmpty() ? LayoutVerz() : quelle);
-    fld_ZielVerz->SetVerz(ReadVerz("DestDir"));
+    fld_ZielVerz->SetVerz(ReadVerzOrWarn("DestDir"));
 }
 
 void TOLExtrasReportsForm::WriteSettings() {
@@ -210,7 +210,7 @@ void TOLExtrasReportsForm::ShowRefusals() {
     if (worst != lcOK) SystemBeep(Beep::Warning);
     for (const auto& [edit, check] : {std::pair(fld_QuellVerz, folders_.QuelleCheck),
                                       std::pair(fld_ZielVerz, folders_.ZielCheck)}) {
-        edit->MarkRefused(check != lcOK);
+        edit->ShowRefused(check != lcOK);
         if (check == lcOK || check != worst) continue;
         SetFehler(edit, check == lcWrongProgram
                             ? "Falsches Programm.\\\\nDiese Layouts koennen hier nicht bearbeitet "

@@ -10,7 +10,7 @@
 class TLayoutVerzEdit : public TZNVerzEdit {
 public:
     TLayoutVerzEdit();
-    void MarkRefused(bool refused);
+    void ShowRefused(bool refused);
 };
 
 class TOLExtrasReportsForm : public TBaseWorkForm {
@@ -45,7 +45,7 @@ private:
     void BuildList();
     void AddSideColumns(const QString& side, const QString& caption);
     void BuildBottomPanel();
-    QString ReadVerz(const char* key);
+    QString ReadVerzOrWarn(const char* key);
 
     void ListLayouts();
     void ShowRefusals();

@@ -177,10 +177,10 @@ TEST(LocaleText, FollowsTheTableAndNotThePC) {
 }
 
 TEST(LocaleText, CharMapBoundsEveryText) {
-    const TKarteiLocaleCharMap plain = LocaleCharMap(0);
+    const TKarteiLocaleCharMap plain = CharsInLocaleOrder(0);
     for (int i = 0; i < 256; ++i) EXPECT_EQ(plain[i], i);
 
-    const TKarteiLocaleCharMap map = LocaleCharMap(German);
+    const TKarteiLocaleCharMap map = CharsInLocaleOrder(German);
     const std::string low = "M" + std::string(5, static_cast<char>(map[32]));
     const std::string high = "M" + std::string(5, static_cast<char>(map[255]));
     for (int i = 32; i < 256; ++i) {

@@ -57,7 +57,7 @@ std::string ConfigFileName(const TKarteiEngineSettings& settings) {
 } // namespace
 
 template <class TChange>
-bool TKarteiServerConfiguration::Change(TChange change) {
+bool TKarteiServerConfiguration::ChangeAndSave(TChange change) {
     {
         const std::lock_guard lock(FSection);
         if (!change()) return false;
@@ -69,7 +69,7 @@ bool TKarteiServerConfiguration::Change(TChange change) {
 
 template <class TMap, class TModify>
 bool TKarteiServerConfiguration::Modify(TMap& map, TName name, TModify modify) {
-    return Change([&] {
+    return ChangeAndSave([&] {
         auto* found = Find(map, name);
         if (found) modify(*found);
         return found != nullptr;
@@ -151,7 +151,7 @@ TKarteiServerSettings TKarteiServerConfiguration::GetServer() const {
 }
 
 void TKarteiServerConfiguration::ModifyServer(TKarteiServerSettings settings) {
-    Change([&] {
+    ChangeAndSave([&] {
         FData.Server = std::move(settings);
         return true;
     });
@@ -246,7 +246,7 @@ std::optional<TKarteiConfigUser> TKarteiServerConfiguration::GetUser(TName name)
 }
 
 bool TKarteiServerConfiguration::AddUser(TName name, const TKarteiConfigUser& user) {
-    return Change([&] { return FData.Users.emplace(name, user).second; });
+    return ChangeAndSave([&] { return FData.Users.emplace(name, user).second; });
 }
 
 bool TKarteiServerConfiguration::ModifyUser(TName name, const TKarteiConfigUser& user) {
@@ -262,7 +262,7 @@ bool TKarteiServerConfiguration::ModifyUserPassword(TName name, const std::strin
 }
 
 bool TKarteiServerConfiguration::DeleteUser(TName name) {
-    return Change([&] { return FData.Users.erase(name) > 0; });
+    return ChangeAndSave([&] { return FData.Users.erase(name) > 0; });
 }
 
 // Databases
@@ -279,7 +279,7 @@ auto TKarteiServerConfiguration::SetDatabase(TName name, bool isNew, const std::
                                              std::string path) -> TOutcome {
     std::replace(path.begin(), path.end(), '/', '\\');
     TOutcome outcome = TOutcome::Done;
-    Change([&] {
+    ChangeAndSave([&] {
         if (FData.Databases.contains(name) == isNew)
             outcome = TOutcome::NameError;
         else if (!path.empty() && !EnsureDirectory(path))
@@ -303,7 +303,7 @@ auto TKarteiServerConfiguration::ModifyDatabase(TName name, const std::string& d
 }
 
 bool TKarteiServerConfiguration::DeleteDatabase(TName name) {
-    return Change([&] { return FData.Databases.erase(name) > 0; });
+    return ChangeAndSave([&] { return FData.Databases.erase(name) > 0; });
 }
 
 std::optional<TNames> TKarteiServerConfiguration::GetDatabaseUserList(TName database) const {
@@ -319,16 +319,16 @@ std::optional<TKarteiRights> TKarteiServerConfiguration::GetDatabaseUser(TName d
 
 bool TKarteiServerConfiguration::AddDatabaseUser(TName database, TName entry,
                                                  TKarteiRights rights) {
-    return Change([&] { return AddEntry(FData.Databases, database, entry, rights); });
+    return ChangeAndSave([&] { return AddEntry(FData.Databases, database, entry, rights); });
 }
 
 bool TKarteiServerConfiguration::ModifyDatabaseUser(TName database, TName entry,
                                                     TKarteiRights rights) {
-    return Change([&] { return ModifyEntry(FData.Databases, database, entry, rights); });
+    return ChangeAndSave([&] { return ModifyEntry(FData.Databases, database, entry, rights); });
 }
 
 bool TKarteiServerConfiguration::DeleteDatabaseUser(TName database, TName entry) {
-    return Change([&] { return DeleteEntry(FData.Databases, database, entry); });
+    return ChangeAndSave([&] { return DeleteEntry(FData.Databases, database, entry); });
 }
 
 // Procedures
@@ -342,7 +342,7 @@ std::optional<TKarteiConfigProcedure> TKarteiServerConfiguration::GetProcedure(T
 }
 
 bool TKarteiServerConfiguration::AddProcedure(TName name, const std::string& description) {
-    return Change([&] { return FData.Procedures.insert({name, {description}}).second; });
+    return ChangeAndSave([&] { return FData.Procedures.insert({name, {description}}).second; });
 }
 
 bool TKarteiServerConfiguration::ModifyProcedure(TName name, const std::string& description) {
@@ -350,7 +350,7 @@ bool TKarteiServerConfiguration::ModifyProcedure(TName name, const std::string& 
 }
 
 bool TKarteiServerConfiguration::DeleteProcedure(TName name) {
-    return Change([&] { return FData.Procedures.erase(name) > 0; });
+    return ChangeAndSave([&] { return FData.Procedures.erase(name) > 0; });
 }
 
 std::optional<TNames> TKarteiServerConfiguration::GetProcedureUserList(TName procedure) const {
@@ -366,16 +366,16 @@ std::optional<TKarteiRights> TKarteiServerConfiguration::GetProcedureUser(TName 
 
 bool TKarteiServerConfiguration::AddProcedureUser(TName procedure, TName entry,
                                                   TKarteiRights rights) {
-    return Change([&] { return AddEntry(FData.Procedures, procedure, entry, rights); });
+    return ChangeAndSave([&] { return AddEntry(FData.Procedures, procedure, entry, rights); });
 }
 
 bool TKarteiServerConfiguration::ModifyProcedureUser(TName procedure, TName entry,
                                                      TKarteiRights rights) {
-    return Change([&] { return ModifyEntry(FData.Procedures, procedure, entry, rights); });
+    return ChangeAndSave([&] { return ModifyEntry(FData.Procedures, procedure, entry, rights); });
 }
 
 bool TKarteiServerConfiguration::DeleteProcedureUser(TName procedure, TName entry) {
-    return Change([&] { return DeleteEntry(FData.Procedures, procedure, entry); });
+    return ChangeAndSave([&] { return DeleteEntry(FData.Procedures, procedure, entry); });
 }
 
 // Scheduled events
@@ -389,7 +389,7 @@ std::optional<TKarteiConfigEvent> TKarteiServerConfiguration::GetEvent(TName nam
 }
 
 bool TKarteiServerConfiguration::AddEvent(TName name, const TKarteiEventSettings& settings) {
-    return Change([&] { return FData.Events.insert({name, {settings}}).second; });
+    return ChangeAndSave([&] { return FData.Events.insert({name, {settings}}).second; });
 }
 
 bool TKarteiServerConfiguration::ModifyEvent(TName name, const TKarteiEventSettings& settings) {
@@ -397,7 +397,7 @@ bool TKarteiServerConfiguration::ModifyEvent(TName name, const TKarteiEventSetti
 }
 
 bool TKarteiServerConfiguration::DeleteEvent(TName name) {
-    return Change([&] { return FData.Events.erase(name) > 0; });
+    return ChangeAndSave([&] { return FData.Events.erase(name) > 0; });
 }
 
 bool TKarteiServerConfiguration::ModifyEventInProgress(TName name, bool inProgress) {

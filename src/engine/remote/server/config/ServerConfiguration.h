@@ -106,7 +106,7 @@ public:
 private:
     void SetDefault();
     template <class TChange>
-    bool Change(TChange change); // returns whether it has changed anything
+    bool ChangeAndSave(TChange change); // returns whether it has changed anything
     template <class TMap, class TModify>
     bool Modify(TMap& map, TName name, TModify modify);
     template <class TMap>

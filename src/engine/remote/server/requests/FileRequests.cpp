@@ -41,7 +41,8 @@ TKarteiBackupEvents GetEvents(TKarteiRequest& request) {
 }
 
 void Backup(TKarteiRequest& request, TKarteiDatabaseManager& database) {
-    const std::string file = NewBackupFileFor(request.Session(), database, GetFileName(request));
+    const std::string file =
+        CheckedNewBackupFile(request.Session(), database, GetFileName(request));
     const auto [description, compression] = request.Get<std::string, std::uint8_t>();
     const std::vector<std::string> tables = GetTableNames(request, request.Get<int>());
     request.Reply(database.Backup(file, description, compression, tables, GetEvents(request)));
@@ -49,12 +50,12 @@ void Backup(TKarteiRequest& request, TKarteiDatabaseManager& database) {
 
 void BackupInfo(TKarteiRequest& request, TKarteiDatabaseManager& database) {
     const auto info =
-        database.BackupInfo(BackupFileFor(request.Session(), database, GetFileName(request)));
+        database.BackupInfo(CheckedBackupFile(request.Session(), database, GetFileName(request)));
     request.Reply(info.has_value(), TKarteiBackupInfoItems{info.value_or(TKarteiBackupInfo())});
 }
 
 void Restore(TKarteiRequest& request, TKarteiDatabaseManager& database) {
-    const std::string file = BackupFileFor(request.Session(), database, GetFileName(request));
+    const std::string file = CheckedBackupFile(request.Session(), database, GetFileName(request));
     const std::vector<std::string> tables = GetTableNames(request, request.Get<int>());
     request.Reply(database.Restore(file, tables, GetEvents(request)));
 }
