@@ -41,7 +41,8 @@ bool DeleteVerz(const QString& verz);
 
 // --- Files ---
 
-// Returns whether the file can be written. Always true for programs and files of the table engine.
+// Returns whether the file can be written. Always true for executable files, and for files of the
+// table engine.
 bool IsFileFree(const QString& fileName);
 // "lists/result.pdf" with the prefix "20240131" becomes "lists/20240131_result.pdf".
 QString PrefixFileName(const QString& fileName, const QString& prefix);

@@ -1,5 +1,5 @@
-// Shows errors of code that can't use the controls: in a message box if SetErrorBox() has set one,
-// otherwise in the log.
+// Shows errors of code that doesn't depend on windows: in a message box if SetErrorBox() has set
+// one, otherwise in the log.
 #pragma once
 
 #include <QString>

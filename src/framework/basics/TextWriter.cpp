@@ -11,8 +11,8 @@ std::u16string_view View(QStringView text) {
     return {text.utf16(), static_cast<std::size_t>(text.size())};
 }
 
-// Replaces characters that the code page lacks by numeric references. Base letters would be unsafe
-// in markup: "≮" would become "<".
+// Replaces characters that the code page lacks by numeric references. Leaving out only the accent
+// would be unsafe in markup: "≮" would become "<".
 QString EscapeNonAnsi(const QString& text) {
     if (FitsAnsi(View(text))) return text;
     QString result;

@@ -120,7 +120,8 @@ qsizetype CountSeparators(const QString& typed) {
     return std::count_if(typed.begin(), typed.end(), IsZeitSeparator);
 }
 
-// Returns true for "9:30", and for "9" in a format without seconds.
+// Returns whether the text is parsed as minutes and seconds: "9:30", and in a format without
+// seconds also "9", which AppendMissingZeros() makes "9:00".
 bool IsReadAsMinutesSeconds(const QString& typed, TWKZeitFormat format) {
     return CountSeparators(typed) + (format == MMM || format == SSMM ? 1 : 0) == 1;
 }

@@ -93,7 +93,8 @@ public:
     virtual void DoEmptyTag(const QString& tag, const XMLAttributes& attributes) {}
     virtual void DoEndTag(const QString& tag) {}
     virtual void DoComment(const QString& text) {}
-    // Gets the text between two tags, with single blanks. Not called for white space alone.
+    // Gets the text between two tags, trimmed, with one blank for each white space in it. Not
+    // called for white space alone.
     virtual void DoContent(const QString& text) {}
 
     void BeginRec(int recTyp);

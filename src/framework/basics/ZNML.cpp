@@ -188,7 +188,8 @@ void TMLTranslator::ReadLanguageList() {
     try {
         file = ReadWholeFile(tableFile_);
     } catch (const EFileError&) {
-        // Uses a default list of languages. SetLanguage() reports the error.
+        // The table can't be read, so the default languages below are used. SetLanguage() reports
+        // the error.
     }
     std::string_view table(file.constData(), file.size());
     const std::string_view head = NextLine(table);

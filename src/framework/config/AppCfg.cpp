@@ -147,7 +147,7 @@ void TAppCfg::ReadAppCfg() {
         for (const TSetting& setting : settings_) EncipherPlainText(ini, setting);
         ini.Save();
     } catch (const EFileError&) {
-        // The settings have been read. The next Write() reports why they can't be written.
+        // The settings have been read, but can't be written back. The next Write() reports why.
     }
 }
 

@@ -60,7 +60,7 @@ public:
     // Sets HelpFile to the help in the user's language. If there is none, sets the English help and
     // returns false.
     virtual bool AssignHelpFile();
-    // Returns a part of the file names of report settings.
+    // Returns a suffix for the settings files of reports with IsSpecialFormat (BaseReport.h).
     virtual QString GetSpecialIniText() const { return {}; }
 
     QString AppInstallVerz;

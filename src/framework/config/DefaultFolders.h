@@ -6,7 +6,8 @@
 QString DocumentsFolder(); // the user's documents, or his home folder if there are none
 
 // If the folder is within the program's data folder, which file managers may hide, returns the same
-// path within the user's documents. Returns a folder with the user's files unchanged.
+// path within the user's documents. But returns a folder that already has files of the user as it
+// is.
 QString VisibleFolderFor(const QString& folder);
 
 // Returns the chosen settings folder if it was missing at the program's start, otherwise an empty

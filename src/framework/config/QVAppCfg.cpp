@@ -20,7 +20,7 @@ QString CfgFile(const QString& name) {
 TQVAppCfg& AppCfg() {
     if (!appCfg) {
         auto created = std::make_unique<TQVAppCfg>();
-        created->AppId = 1; // the number in the shipped layout files
+        created->AppId = 1; // the program's number, which its layout files contain
         created->Create();
         appCfg = std::move(created);
     }

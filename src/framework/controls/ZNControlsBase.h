@@ -1,8 +1,8 @@
 // The look that all windows share: colours for each state of a control, presets for controls, fonts
 // and drawing functions.
 //
-// Lengths are pixels at 96 dpi, and Qt scales them. The scale factor only decides how wide a line
-// is in real pixels, and whether large icons are used.
+// Lengths are pixels at 96 dpi, and Qt scales them. ScaleFactor() is only needed to choose line
+// widths in real pixels, and large icons.
 #pragma once
 
 #include <QColor>
@@ -79,8 +79,8 @@ void SetUseWindowsFont(bool use);
 int GetStdFontHeight();       // pixels
 QFont GetStdFont();           // with the standard height
 void SetStdFont(QFont& font); // sets only the family; height and style stay
-// If the system's font is in use, sets the standard family. A font of the designed height gets the
-// standard height.
+// If the system's font is in use, sets the standard family. Also sets the standard height, if the
+// font still has the height with which the windows were designed.
 void AdjustStdFont(QFont& font);
 // Implemented by controls whose header has a font of its own.
 class IZNHeaderFont {

@@ -22,7 +22,8 @@ protected:
     TZNItemDelegate* delegate_;
 };
 
-// A list whose entries can have a check box. If `detail` is "*", the entry is marked yellow.
+// A list whose entries can have a check box. An entry that is added with the `detail` "*" is marked
+// yellow.
 class TZNAdvancedListbox : public TZNListbox {
 public:
     explicit TZNAdvancedListbox(QWidget* parent = nullptr);

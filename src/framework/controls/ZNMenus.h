@@ -81,5 +81,6 @@ protected:
 
 // Closes the open sub-menus in the control's window.
 void HideSubMenus(const QWidget* control);
-// Closes the open sub-menus of all windows, as a click outside of the menus does.
+// Closes the open sub-menus of all windows. Call this when `clicked`, a control outside of the
+// menus, is clicked.
 void CloseSubMenus(const QWidget* clicked);

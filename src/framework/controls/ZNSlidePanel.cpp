@@ -164,7 +164,7 @@ void TZNSlidePanel::PaintEvent(QPaintEvent*) {
 
 TZNSlidePanel* CreateSettingsPanel(const char* name, QWidget* parent) {
     constexpr int width = 230;
-    constexpr int leastWidth = 200; // shows the options completely; also the width after a reset
+    constexpr int leastWidth = 200; // shows all options; also the width when the layout is restored
     auto* panel = Named(name, new TZNSlidePanel(Qt::LeftEdge, parent));
     panel->SetCaption("Einstellungen");
     panel->SetHeaderHeight(SlideHeaderHeight);

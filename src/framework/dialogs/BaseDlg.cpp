@@ -110,7 +110,7 @@ void TBaseDlgForm::Construct() {
         if (!boxes.HasSeen) ShowCreationError();
         throw;
     } catch (const ESilentFolder&) {
-        throw; // this error's own message is more precise
+        throw; // its own message is more precise than ShowCreationError()
     } catch (...) {
         qWarning().noquote() << objectName() << ErrorText(std::current_exception());
         ShowCreationError();
@@ -209,7 +209,7 @@ void TBaseDlgForm::MoveOntoScreen() {
 void TBaseDlgForm::AlignWindow() {
     if (AlignedOK || !Owner()) return;
     AlignedOK = true;
-    CenterOnOwner(); // sets the size
+    CenterOnOwner(); // only for the size, which this function sets too
     move(Owner()->pos() + QPoint(Owner()->width() / 2, BesideOwner));
     MoveOntoScreen();
 }

@@ -29,7 +29,7 @@ public:
     TZNButton* btn_Cancel;
 
     int ShowModal() override;
-    // Places the dialog beside the middle of the owner. Call it before ShowModal().
+    // Places the left edge of the dialog at the middle of the owner. Call it before ShowModal().
     void AlignWindow();
 
     virtual void btn_OKClick(); // checks, saves and closes; marks invalid input and throws EAbort
@@ -77,8 +77,8 @@ protected:
     // Called before the size is stored, even if the construction has failed.
     virtual void FreeObjects() {}
 
-    // Called on another screen, before AdjustLayout() and RealignControls(). Qt scales the
-    // controls, so oldDpi and newDpi are the same.
+    // Called after the dialog has moved to another screen, before AdjustLayout() and
+    // RealignControls(). oldDpi and newDpi are always the same, because Qt scales the controls.
     virtual void SaveOrgSizes() {} // the first time only
     virtual void BeforeRescale() {}
     virtual void RescaleControls(int oldDpi, int newDpi) {}

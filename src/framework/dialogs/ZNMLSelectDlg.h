@@ -8,7 +8,7 @@ class TMLSelectForm : public TBaseDlgForm {
 public:
     explicit TMLSelectForm(QWidget* owner);
 
-    int Sprache() const; // a number of TMLTranslator
+    int Sprache() const; // the language's number in TMLTranslator
 
 protected:
     void InitForm() override;

@@ -5,7 +5,8 @@
 #include <QString>
 #include <QVariant>
 
-// Without `allowZero`, 0 and negative numbers give an empty text.
+// Returns an empty text for 0 without `allowZero`, and for negative numbers unless both `allowZero`
+// and `allowNegative` are set.
 QString VarToRptIntStr(const QVariant& value, bool allowZero, bool withPlus, bool allowNegative);
 QString IntFeldToRptStr(const QVariant& value, bool allowZero = false);
 QString IntFeldToRptStrNull(const QVariant& value); // also shows 0 and negative numbers

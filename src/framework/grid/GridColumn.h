@@ -92,7 +92,8 @@ public:
 
     // --- Order ---
 
-    // Sorts records that are equal in the columns sorted before. To sort by this column alone, call
+    // SetSortOrder() adds this column as the last sort key: it only orders records that are equal
+    // in the columns that are already sorted. To sort by this column alone, call
     // TZNGridView::ClearSorting() first.
     TGridSortOrder SortOrder() const { return sortOrder_; }
     void SetSortOrder(TGridSortOrder order);
@@ -115,8 +116,8 @@ public:
         ReplaceProperties(std::move(properties));
         return newProperties;
     }
-    // Returns other properties for single records, which the window owns, or nullptr for the
-    // column's own.
+    // Returns the properties for the cell of a single record, or nullptr for those of the column.
+    // The window owns the returned object.
     std::function<TGridEditProperties*(TGridRecord record)> OnGetProperties;
 
     // --- What people may do ---

@@ -33,7 +33,6 @@ public:
     // returns false.
     virtual bool Validate() = 0;
 
-    // Selects the whole text, or puts the caret at its end.
     virtual void SelectAll() {}
     // Returns whether the editor needs a key that otherwise moves between cells, for example to
     // move the caret.

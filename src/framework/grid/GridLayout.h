@@ -23,9 +23,9 @@ void WriteViewLayout(const TZNGridView& view, IniFile& ini, const QString& name)
 // Returns false if there is no such layout or it is invalid.
 bool LoadViewLayout(TZNGridView& view, const IniFile& ini, const QString& name);
 
-// Store and restore all views of a grid. Each layout is stored with the release date of the grid's
-// design. If that isn't newRelDate, ReadGridLayout() ignores the layout and sets oldRelDate to
-// newRelDate for WriteGridLayout().
+// Store and restore the layouts of all views of a grid, with the release date of the grid's design.
+// If the stored date isn't newRelDate, the design has changed, and ReadGridLayout() ignores the
+// layout. Pass the oldRelDate that it returns to WriteGridLayout().
 void StoreOrgGridLayout(const TZNGrid& grid, const QString& iniFile);
 void ReadGridLayout(TZNGrid& grid, const QString& iniFile, const QString& form,
                     const QString& newRelDate, QString& oldRelDate);

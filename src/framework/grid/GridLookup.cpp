@@ -72,7 +72,8 @@ private:
         const QString begin = TextBeforeCaret();
         if (text().startsWith(begin)) return;
         const auto caret = static_cast<int>(begin.size());
-        // TGridEdit reports the new text when it gets the key.
+        // Doesn't report this change, since TGridEdit::KeyPressEvent() reports the complete text
+        // next.
         ChangeByProgram([&] { setText(begin + text().mid(caret)); });
         setSelection(caret, static_cast<int>(text().size()));
     }

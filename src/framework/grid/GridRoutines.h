@@ -5,8 +5,8 @@
 
 // Makes both scroll bars 17 pixels wide.
 void ScaleGridScrollbars(TZNGridView& view);
-// Multiplies the column widths by newPPI / oldPPI. Not needed on another screen, where Qt scales
-// all lengths.
+// Multiplies the column widths by newPPI / oldPPI. Don't call it after a move to another screen,
+// since Qt scales all lengths itself.
 void ScaleGridColumns(TZNGridView& view, int oldPPI, int newPPI);
 void RefreshGridAlign(TZNGrid& grid); // updates the layout
 

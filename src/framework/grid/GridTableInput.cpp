@@ -271,8 +271,9 @@ bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
     hasFocusMoved_ = false;
     if (!IsTypingKey(*e) && !IsModifier(*e)) searched_.clear();
     if (HandleGroupKey(*e) || HandleMoveKey(*e)) {
-        if (!hasFocusMoved_)
-            view_.AcknowledgeFocusedRecord(); // another row was checked when it got the focus
+        // MoveFocusTo() has already decided whether the user has seen the values of a newly focused
+        // row.
+        if (!hasFocusMoved_) view_.AcknowledgeFocusedRecord();
         return true;
     }
     return HandleEditKey(*e, inEditor) || HandleRecordKey(*e) || (!inEditor && HandleTypingKey(e));

@@ -29,8 +29,8 @@ bool TTypingHold::IsHeld() const {
     return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingHeld());
 }
 
-// Doesn't end a hold in the master view, because the user believes that these rows belong to
-// another master record.
+// Ends only this view's own hold. A hold in the master view stays, because the user believes that
+// the rows here belong to another master record.
 void TTypingHold::HandleRecordFocused() {
     EndWithoutMaster();
     hasTypedInRow_ = false;

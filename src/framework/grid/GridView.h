@@ -41,7 +41,7 @@ struct TGridOptions {
     bool MultiSelect = false;
 
     // Behaviour
-    bool CellSelect = true; // one cell has the focus, else the whole row
+    bool CellSelect = true;        // one cell has the focus, else the whole row
     bool AlwaysShowEditor = false; // false: a click, Enter, F2 or typing opens the editor
     bool FocusFirstCellOnNewRecord = true;
     bool IncSearch = false; // typing in cells that can't be edited searches for a row
@@ -92,7 +92,8 @@ public:
 
     TZNGrid& Grid() const { return grid_; }
     QString Name() const { return objectName(); }
-    // The coordinates of rectangles are relative to this widget. Marks of cells are its children.
+    // The rectangles of cells are relative to this widget. It is the parent of the panels that mark
+    // cells with errors.
     QWidget* Site() { return this; }
 
     TGridOptions Options; // after a change while the view is visible, call OptionsChanged()
@@ -118,7 +119,7 @@ public:
     std::vector<TZNGridColumn*> ColumnsByPosition() const { return positions_; }
     // Returns the visible columns from left to right, without grouped ones.
     std::vector<TZNGridColumn*> VisibleColumns() const;
-    void ApplyBestFit();                                // of all columns
+    void ApplyBestFit(); // of all columns
 
     // If there are bands, each record has several lines: as many as the highest band.
     struct TBand {

@@ -178,7 +178,7 @@ void TZNGridView::FocusNone() {
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
     // If the user has typed in a record that replaced another one, he hasn't noticed the change. So
-    // he must also confirm the next record before he can edit it.
+    // he can't edit the next record either until he clicks on it or moves within it.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     AcknowledgeFocusedRecord();
     CommitCell();
@@ -305,7 +305,7 @@ void TZNGridView::FocusNearestVisible() {
     const auto above = std::find_if(std::reverse_iterator(focused), order.rend(), passes);
     int nearest = below != order.end() ? *below : above != order.rend() ? *above : -1;
     for (int record = 0; nearest < 0 && record < records_->Count(); ++record) {
-        if (passes(record)) nearest = record; // it was hidden until now
+        if (passes(record)) nearest = record; // the former filter hid it
     }
     MoveFocusTo(nearest, {-1, focusedColumn_});
 }

@@ -18,8 +18,9 @@ static bool CanEdit(TKarteiTable& table) {
     }
 }
 
-// Also tries to lock another record. If that succeeds, somebody is editing this record, and no
-// command has locked the whole table.
+// Tries for some seconds to lock the wanted record, and each time another one too. If only the
+// other one can be locked, no command has locked the whole table, but somebody is editing the
+// wanted record.
 bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;
@@ -32,8 +33,8 @@ bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     wanted.Open();
     other.Open();
     if (wanted.IsEmpty()) return false;
-    // If the record is new, or the locked one belongs to another table, the test can use any
-    // record.
+    // A new record can't be locked yet, and in another table the locked record isn't known. So any
+    // record is tried then.
     const bool isAny = table.State() == dsInsert || locked != table.TableName();
     const TField& key = table.Fields(0);
     if (!isAny && !wanted.Locate(key.FieldName(), key.Value())) return false;

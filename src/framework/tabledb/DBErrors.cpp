@@ -206,8 +206,8 @@ static bool RefreshOrReportDeleted(TDataSet& dataSet, const QString& record) {
 static TDataAction RefreshOrShowRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
                                             const QString& record) {
     if (error.ErrorCode != KARTEI_KEYORRECDELETED) {
-        // Names the editing PC only if the lock is in this table, not in one that is stored with
-        // it.
+        // Names the editing PC only if the locked record is in this table, not in another table
+        // that is changed by the same save.
         const bool isOfThisTable = FromAnsi(error.Names.TableName) == dataSet.TableName();
         const QString place =
             isOfThisTable && IsLockConflict(error) ? EditingPCText(dataSet) : QString();

@@ -84,8 +84,8 @@ void SkipIdNrs(const TKarteiTable& table, int last) {
     SkippedIdNr(table) = last;
 }
 
-// Avoids the numbers of deleted records: they are at most the last RecordID, unless the table had
-// higher numbers.
+// Avoids the numbers of deleted records. A record's number is usually its RecordID, so the numbers
+// above the last RecordID are unused.
 int GetNewIdNr(TKarteiTable& table) {
     const int next = GetNextIdNr(table, {}, SkippedIdNr(table) + 1);
     const int lastRecord = table.LastRecordID();

@@ -1,8 +1,9 @@
 // Opens tables again after a lock conflict or an outage has closed them or made them useless.
 //
 // If a network share was unreachable for some time, every access to the files that were open there
-// fails from then on. Tables that are opened again get the same files while other tables use them.
-// So the default session is restarted. This closes all tables, and the windows open theirs again.
+// fails from then on. It doesn't help to open a single table again, because it shares the open
+// files with other tables. So the default session is restarted. This closes all tables, and the
+// windows open theirs again.
 #pragma once
 
 #include <QString>

@@ -41,15 +41,16 @@ void TServerPort::Accept() {
     }
     if (AreFileHandlesScarce()) return PauseAccepting();
     SetOutOfFileHandles(false);
-    // When no client is left to accept, Qt reports no further error, such as a lack of file
-    // handles, until waitForNewConnection() has timed out.
+    // After the last waiting client was accepted, Qt no longer reports errors, such as a lack of
+    // file handles. It does so again once waitForNewConnection() has timed out.
     PostCall(this, [this] {
         if (IsRunning()) server_.waitForNewConnection(0);
     });
 }
 
-// Qt stops accepting connections after an error, and may report the error again when no client is
-// left to accept. So if a connection was accepted since the last error, the port resumes at once.
+// Qt stops accepting connections after an error. When no client is left to accept, it may also
+// report an old error again. If a connection was accepted since the last error, this is such a
+// repetition, and the port resumes at once.
 void TServerPort::HandleAcceptError() {
     if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { ResumeAccepting(); });
     if (server_.serverError() == QAbstractSocket::SocketResourceError) return PauseAccepting();

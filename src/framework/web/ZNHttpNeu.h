@@ -15,7 +15,8 @@ class TZNProgressbar;
 // - With a wait box, the owner accepts no input meanwhile.
 // - Without one, the owner may be deleted meanwhile, and the caller must prevent a second request.
 //   `text` must not be a member of a window that may be deleted.
-// - A POST without a wait box and a progress bar has a short timeout, and deletes its files.
+// - A POST with neither a wait box nor a progress bar has a short timeout, and deletes upFilename
+//   and downFilename at the end.
 int DoRequest(QWidget* owner, const QString& userAgent, const QString& servername,
               const QString& title, bool doGet, bool secure, int rqKind, const QString& host,
               const QString& path, const QString& username, const QString& password,

@@ -120,7 +120,7 @@ void TBaseWorkForm::RefreshData() {
     } catch (const EKarteiEngineError& error) {
         ShowKarteiError(this, error, WorkDB.TableName());
     } catch (...) {
-        // Ignores other errors. The window keeps its former data.
+        // Ignores errors that don't come from the table engine. The window keeps its former data.
     }
 }
 

@@ -198,7 +198,7 @@ protected:
     virtual void SearchGrid(const QString& text, bool fromStart);
     virtual void RestoreOrgGridLayout();
     virtual void OptimizeWorkGrid();
-    virtual void UpdateZeitColumn(); // called if time format, clock times or stage have changed
+    virtual void UpdateZeitColumn(); // called if the stage or the format of times has changed
 
     // --- Handlers of tables and views, for windows that extend them ---
     virtual void WorkDBAfterPost(TDataSet& table);
@@ -287,7 +287,7 @@ private:
     void
     // Calls FocusAfterCheck() even if `check` throws.
     RunCheckAndFocus(const std::function<void()>& check);
-    bool WasInsert = false;                            // the record being saved is a new one
+    bool WasInsert = false;     // the record being saved is a new one
     bool isNextInsert_ = false; // the next new record begins automatically after a save
 
     bool FGeaendert = false;

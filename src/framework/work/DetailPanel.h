@@ -53,5 +53,5 @@ private:
     TDataSource source_;
     bool geaendert_ = false, isNewRecord_ = false;
     bool filling_ = false;
-    bool isBeginning_ = false; // typing is just putting the record into edit state
+    bool isBeginning_ = false; // true while the user's first input puts the record into edit state
 };

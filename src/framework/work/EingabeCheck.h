@@ -21,7 +21,7 @@ public:
     }
     // Shows why the record is rejected, and throws EAbort.
     [[noreturn]] virtual void RejectAndAbort(const QString& text) = 0;
-    // Focuses a field that the user wants to change first, and throws EAbort.
+    // Focuses a field that the user wants to correct before the record is saved, and throws EAbort.
     [[noreturn]] virtual void FocusFieldAndAbort(const QString& field) = 0;
 
     // Marks those fields that are empty in the current record. `fields` is a list such as

@@ -26,7 +26,7 @@ void TFensterForm::Construct() {
     } catch (const EAbort&) {
         throw; // the user has already seen a message
     } catch (const ESilentFolder&) {
-        throw; // this error's own message is more precise
+        throw; // its own message is more precise than CreationErrorText()
     } catch (const EAbstractError& error) {
         qWarning() << objectName() << error.what();
         ShowFehlerAbort(MainForm(), "Interner Fehler: Abstrakte Methode");
@@ -76,7 +76,7 @@ void TFensterForm::InitStatusLine() {
 
 void TFensterForm::ShowEvent(QShowEvent* e) {
     TZNTitleForm::ShowEvent(e);
-    // A window that returns from the main window's list keeps its state.
+    // A minimised window keeps its state when it is shown again.
     if (!std::exchange(shown_, true)) FormShow();
 }
 

@@ -127,7 +127,7 @@ protected:
 
     // --- What the window knows of itself ---
     bool Creating = true; // events of controls don't come from the user yet
-    bool Closing = false; // the window may close
+    bool Closing = false; // the user has agreed to close the window
     bool DoingAfterVisible = false;
     bool IsMainForm; // the window isn't in the list of a main window
     int OrgHelpContext = 0;
@@ -181,14 +181,14 @@ private:
     // --- Steps and answers that differ between the two bases ---
     // Hides empty panels and sets the name of the settings file, after InitForm().
     virtual void PrepareFrame() = 0;
-    virtual void ReadLayouts() {}  // called after ReadSettings()
-    virtual void OpenData() = 0;   // links and opens the tables
+    virtual void ReadLayouts() {} // called after ReadSettings()
+    virtual void OpenData() = 0;  // links and opens the tables
     virtual void AfterOpening() = 0;
     virtual void ReopenTables() = 0; // after a lock conflict has closed them
     virtual void PrepareGrid() = 0;  // lays out the grid
     virtual void FocusInput() = 0;
     virtual void BecameVisible() { AfterVisible(); }
-    virtual void ZeitFormatChanged() = 0; // time format, clock times or stage have changed
+    virtual void ZeitFormatChanged() = 0; // the stage or the format of times has changed
     // Called after a move to another screen. Qt itself scales the window.
     virtual void Rescale(int dpi) = 0;
     virtual void CloseData() = 0;

@@ -369,7 +369,8 @@ void TBaseWorkForm::RunCheckAndFocus(const std::function<void()>& check) {
 void TBaseWorkForm::WorkDBBeforePost(TDataSet& table) {
     ClearFehler();
     WasInsert = table.State() == dsInsert;
-    const QScopedValueRollback allowPost(PostPressed, true); // checks may read typed text
+    // The checks may call UpdateRecord(), which is refused unless PostPressed is set.
+    const QScopedValueRollback allowPost(PostPressed, true);
     CheckControls();
     RunCheckAndFocus([this] { ValidateRecord(); });
     CheckFehler();

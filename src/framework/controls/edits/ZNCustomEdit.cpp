@@ -220,7 +220,7 @@ bool TZNCustomEdit::Event(QEvent* e) {
         if (!ReadOnly()) break;
         e->ignore(); // a read-only edit behaves like a label
         return false;
-    case QEvent::ContextMenu: // the menu can paste; some systems open it before the release
+    case QEvent::ContextMenu: // the menu can paste, and may open before the button is released
         markOldText();
         break;
     case QEvent::MouseButtonRelease: {

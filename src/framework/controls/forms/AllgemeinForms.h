@@ -28,8 +28,8 @@ void Delay(int milliseconds); // processes events meanwhile
 void CursorWait();
 void CursorNormal();
 
-// Shows the wait cursor, or with `wait` false the normal one, until the end of the scope. Dialogs
-// that may open while their caller waits pass false.
+// Shows the wait cursor until the end of the scope. With `wait` false, shows the normal cursor
+// instead, for a dialog that may open while the wait cursor is shown.
 class TWaitCursor {
 public:
     explicit TWaitCursor(bool wait = true);

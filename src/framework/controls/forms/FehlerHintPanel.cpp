@@ -153,7 +153,7 @@ bool TZNFehlerHintPanel::EventFilter(QObject* watched, QEvent* e) {
             ShowFehlerText(LastFehlertext);
             break;
         case QEvent::HideToParent:
-        case QEvent::Hide: // the panel may not be on the hidden page
+        case QEvent::Hide: // the panel may be on an outer widget, which stays visible
             hide();
             break;
         default:

@@ -19,7 +19,7 @@ QPointer<QWidget>& MainFormPointer() {
     return form;
 }
 
-constexpr int TypingPause = 1000; // ms without a key, after which users have noticed a new box
+constexpr int TypingPause = 1000; // ms from the last typed character until users notice a new box
 constexpr int ReactionTime = 400; // ms that users need at least to notice a box
 QDeadlineTimer typing; // until it expires, the user may be typing without looking at the screen
 bool endsEntry = false;
@@ -122,8 +122,9 @@ int TZNForm::ShowModal() {
     const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // While the previous dialog closes, no window is active for a moment, or the main window is.
-    // The main window would cover the owner of this form, so the owner is activated instead.
+    // When this form has closed, the window that is active now gets the focus again. But while a
+    // previous dialog closes, no window is active, or the main window is, which would cover this
+    // form's owner. So the owner gets the focus then.
     QWidget* const active = QApplication::activeWindow();
     const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
     const QPointer<QWidget> windowToActivate = isPassing ? Owner() : active;

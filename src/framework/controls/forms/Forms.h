@@ -31,8 +31,8 @@ public:
     // The number that names the window's settings file and help page.
     int HelpContext = 0;
 
-    // Shows the form in front of all others until it closes, and returns its result. The result is
-    // mrCancel if the form or the program ends without another one.
+    // Shows the form in front of all others until it closes, and returns its result. Returns
+    // mrCancel if the form is deleted or the program ends before there is a result.
     virtual int ShowModal();
     bool IsModalLoop() const { return loop_ != nullptr; }
     // Setting any result except mrNone closes a modal form after the current handler.

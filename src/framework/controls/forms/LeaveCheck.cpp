@@ -57,8 +57,8 @@ private:
         }
     }
 
-    // Asks the focused control to accept its input. Returns true if the control refuses (unless
-    // `evenIfWrong`), or if the event's receiver has been deleted meanwhile.
+    // Asks the focused control to accept its input. Returns true if the control refuses, or if the
+    // event's receiver has been deleted meanwhile. With `evenIfWrong`, a refusal doesn't count.
     static bool IsInputRejected(const QObject* receiver, bool evenIfWrong = false) {
         auto* control = dynamic_cast<ILeaveCheck*>(QApplication::focusWidget());
         if (!control) return false;

@@ -16,7 +16,7 @@ class QWidget;
 class TZNImageList {
 public:
     const QString Name;
-    const QSize Size; // on the window; the same for the large list
+    const QSize Size; // on the window, not in pixels of the picture; the same for Large()
     const bool IsLarge;
 
     bool HasImage(int index) const;
