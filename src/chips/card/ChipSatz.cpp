@@ -1,4 +1,3 @@
-// ChipSatzDB.cpp and ChipSatzCheck.cpp have the other functions of TChipSatz.
 #include "chips/card/ChipSatz.h"
 
 #include "data/competition/QVWKDaten.h"
@@ -77,8 +76,8 @@ TStempelRec TChipSatz::ToWKZeit(TStempelRec punch) const {
     return punch;
 }
 
-// Keeps the card's weekday if it fits the time. A computed weekday would be wrong once the zero day
-// is corrected.
+// Keeps the card's weekday if it leads to the same competition time. A computed weekday would
+// become wrong when people correct the date of the zero time.
 TStempelRec TChipSatz::ToStored(TStempelRec punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);
@@ -152,7 +151,7 @@ void TChipSatz::ReadFromSIKarte(const TBaseControlCard& card) {
     for (const TStempelRec& punch : card.Stempel) Stempel.push_back({ToWKZeit(punch)});
 }
 
-// A Daze card has no separate finish punch: copies the punch at the finish code.
+// A Daze card has no separate finish punch, so ZielStempel becomes the punch at the finish code.
 void TChipSatz::ReadFromECard(const TBaseControlCard& card) {
     ReadFromSIKarte(card);
     ChipVersion = ChipTyp::Daze;
@@ -219,7 +218,7 @@ QString TChipSatz::StempelZeitStr(int zeit) const {
     return text.RptText();
 }
 
-// Writes the times since the start. Without a start time, the card's times already count from it.
+// Writes the times since Start. If Start isn't set, Stempel must already contain such times.
 QString TChipSatz::LoadExportXMLV3() const {
     TXMLWriter xml;
     for (const TTeilnStempel& punch : Stempel) {

@@ -65,7 +65,7 @@ public:
                int nullzeit, bool absolut, bool hiddenCodeMode = false, int maxTeamStempelDiff = 0);
     void Clone(const TChipSatz& source) { *this = source; }
 
-    int IdNr; // of the runner; for reading from a log, the RecordIdNr
+    int IdNr; // of the runner; for a card in a log, its RecordIdNr
     int ChipNr = 0;
     int ChipVersion = 0;   // see ChipTyp
     QDateTime LeseZeit;    // when the card was read
@@ -74,7 +74,7 @@ public:
     TStempelRec ClearStempel, CheckStempel, StartStempel, ZielStempel;
     TTeilnStempelList Stempel; // in the order of the card
 
-    QList<int> Sollposten; // codes of the course
+    QList<int> Sollposten;
     TReservePostenListe ReservePosten;
     int Start = Zeit::Keine, Ziel = Zeit::Keine; // see SetStartZiel
     bool IsFehlstempel = false;                  // see CheckCode
@@ -91,7 +91,7 @@ public:
     int GetWKZeitsc6(int absTag, int absZeit) const;
     int CalcWKZeitsc6(int nullTag, int nullzeit, int absTag, int absZeit) const;
     // Converts a competition time into day and time of day. The day is 0 for Sunday, 7 for the next
-    // Sunday, and -1 for a special value.
+    // Sunday, and -1 if relZeit is no time, such as Zeit::Credited.
     void GetAbsStempelZeitsc6(int relZeit, int& absTag, int& absZeit) const;
 
     // Sets Start and Ziel. If the chip options take the finish from the card, ignores `ziel`, even
@@ -100,8 +100,8 @@ public:
     void GetIstStartZiel(int& start, int& ziel) const; // the result of SetStartZiel()
     // Returns whether the card has a finish punch of this run, or one typed by hand.
     bool HasZielStempel() const;
-    // Returns the time of a punch on its real day, below zero if it was yesterday. Assumes that the
-    // card's last punch belongs to the race.
+    // Returns the competition time of a punch by its weekday: below zero on the day before the
+    // race. Assumes that the card's last punch belongs to the race.
     int GetZeitWithDay(const TStempelRec& punch) const;
     // Returns when the punch was made. Invalid if the punch has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;
@@ -112,8 +112,8 @@ public:
 
     void ReadFromSIKarte(const TBaseControlCard& card);
     void ReadFromECard(const TBaseControlCard& card);
-    // Copies the last punch at a Daze finish code to the finish punch, unless that has such a code.
-    // Returns whether it changed.
+    // Copies the last punch at a Daze finish code to ZielStempel, unless ZielStempel already has
+    // such a code. Returns whether ZielStempel has changed.
     bool CheckDazeZielStempel();
 
     // --- The table Chip and the chip logs. A filter must not hide records of the card. Afterwards
@@ -154,8 +154,8 @@ public:
     void InsertFehlendeCodes(); // adds a placeholder for each missing control
     void IncludeFehlendeCodes() { InsertFehlendeCodes(); }
     void RemoveFehlendeCodes();
-    // Changes Stempel to one entry for each control of the course, and FehlendeStempel to the
-    // additional punches. Only for lists.
+    // Replaces Stempel by one entry for each control of the course, and FehlendeStempel by the
+    // punches at other controls. Don't store the card afterwards.
     void CalcErgStempel();
     // Marks times before the start or after the finish, which come from wrong clocks, as not
     // recorded.

@@ -44,17 +44,16 @@ static bool IsOnlyZielOfToday(const TChipSatz& card) {
     };
     const auto last = std::find_if(card.Stempel.rbegin(), card.Stempel.rend(), hasDay);
     if (last == card.Stempel.rend() || !hasDay(card.ZielStempel)) return false;
-    // Compares the times of day first, since comparing dates made lists of split times twice as
-    // slow.
+    // Compares the times of day first, which is much faster than comparing dates.
     const int way = std::abs(card.ZielStempel.CodeZeit - last->CodeZeit) % Zeit::Tag;
     if (way <= Way || way >= Zeit::Tag - Way) return false;
     const QDateTime ziel = card.GetMoment(card.ZielStempel);
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// If a runner forgets to punch the finish, the card may still have last week's finish. Then this
-// finish and a control of last week seem to be in the future. If only the finish does, its clock is
-// ahead.
+// A runner who forgets to punch the finish may still have last week's finish on the card. Then this
+// finish and a control of last week seem to be in the future. If only the finish seems to be, its
+// station's clock is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();
@@ -221,7 +220,7 @@ void TChipSatz::CalcErgStempel() {
 }
 
 void TChipSatz::ClearTimesOutsideRun() {
-    constexpr int Drift = 5 * Zeit::Minute; // tolerance for clocks that were set
+    constexpr int Drift = 5 * Zeit::Minute; // tolerated difference between clocks
     for (TTeilnStempel& punch : Stempel) {
         const int zeit = punch.CodeZeit;
         const bool isEarly = Start < Zeit::Keine && zeit < Start - Drift;

@@ -42,8 +42,8 @@ private:
     TField &code_, &tag_, &zeit_;
 };
 
-// The fields of the 64 punches. Searching each by name would slow down lists with all punches. So
-// if the fields are adjacent, only the first and the last one are searched.
+// The fields of the 64 punches. If they are adjacent, finds only the first and the last one by
+// name, which is much faster.
 class TPunchColumns {
 public:
     explicit TPunchColumns(const TDataSet& table) : table_(table) {

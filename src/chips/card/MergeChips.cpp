@@ -21,7 +21,8 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
     field.SetValue(text.left(field.Size()));
 }
 
-// Stores the merged card of the current runner, who keeps the number of a former second card.
+// Stores the merged card of the current runner. ChipNrBck keeps the number of an earlier second
+// card.
 void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
                    const QString& mergeText) {
     chip.WriteToDB(db.Chip, false);
@@ -37,7 +38,7 @@ void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
     db.TeilnSt.Post();
 }
 
-// Gives the second card to the current runner, who must be the one for additional cards.
+// Stores the second card with the current runner, who must be in an additional-card team.
 void AssignAdditionalCard(TStaffelTables& db, int lNr, int chipNr, int mergedIntoChipNr) {
     db.TeilnSt.Edit();
     if (mergedIntoChipNr > 0) {

@@ -25,7 +25,7 @@ struct TDazeCommand {
     int CodeNr = 0; // for SetCode
 };
 
-struct TDazeMessage { // UnitStatus belongs to Status, CardData to Card.
+struct TDazeMessage { // UnitStatus is set if Kind is Status, CardData if it is Card
     enum TKind {
         Broken,
         Status,  // answer to the command Status

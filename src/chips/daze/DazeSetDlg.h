@@ -29,7 +29,7 @@ protected:
     bool IsComputing = false;
     virtual void EnableControls();
     void WriteStatus(const QString& text); // translates `text`
-    bool IsDeviceChosenOrBeep();           // beeps if no device is selected
+    bool IsDeviceChosenOrBeep();
 
     // Opens the selected device for `work`. Throws EAbort if the device fails.
     void RunWithDevice(const QString& status, const std::function<void()>& work);

@@ -258,8 +258,8 @@ bool TBaseChipTreiber::ProcessReceivedData() {
     return !bytes.isEmpty();
 }
 
-// Checks the deadline before it processes events, so that an answer during a long event handler
-// isn't too late.
+// Checks the deadline before it processes events. Otherwise an answer that arrives while an event
+// handler runs for long would count as too late.
 bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int milliseconds) {
     const QPointer<TBaseChipTreiber> self = this;
     const int closings = closeCount_;
@@ -271,7 +271,7 @@ bool TBaseChipTreiber::WaitFor(const std::function<bool()>& done, int millisecon
     for (bool isOver = false; ProcessReceivedData(), !done();) {
         if (isOver) return false;
         isOver = deadline.hasExpired();
-        const TAttendedScope attended; // events of other windows don't belong to unattended work
+        const TAttendedScope attended; // other windows may show message boxes
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
                                         QEventLoop::WaitForMoreEvents);
         if (!self || closeCount_ != closings) Abort();

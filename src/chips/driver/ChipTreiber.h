@@ -64,8 +64,8 @@ public:
     std::vector<TBaseControlCard> ControlcardListe; // oldest first; the window removes them
     TSIOnlineStempelList PunchListe;
 
-    // A serial device was plugged in or pulled out. A new device may be listed before it can be
-    // opened. So if it can't be started, OnDeviceArrival is repeated a few times.
+    // A serial device was plugged in or pulled out. OnDeviceArrival is repeated a few times if a
+    // new device can't be started yet.
     TEvent<const QString&> OnDeviceArrival, OnDeviceRemoved;
 
     // --- Choosing the device. The lists contain device names ---
@@ -100,7 +100,7 @@ public:
     void StartLeseStation();
     void ClosePort();
     bool IsPortOpen() const { return ComPort.IsOpen(); }
-    // Returns the title of another window of this program that uses the device, or an empty text.
+    // Returns the title of another window that uses the device, or an empty text.
     QString BlockingWindowTitle() const;
     void SetIsIdle(bool idle); // while the driver isn't idle, received data waits
     bool IsIdle() const { return idle_; }
@@ -150,8 +150,8 @@ private:
 
     QPointer<QWidget> owner_;
     QString iniDateiName_;
-    QString provenDeviceName_; // see SaveProvenDevice()
-    bool isProven_ = true;     // false: the stored device may be a wrong one
+    QString provenDeviceName_;
+    bool isProven_ = true; // false: the stored device may be a wrong one
     QPointer<QWidget> led_;
     TChipLEDSTatus ledStatus_ = ChipLSClosed;
     TSerialWatcher watcher_;

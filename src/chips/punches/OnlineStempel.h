@@ -61,8 +61,8 @@ public:
 
     void Append(TItem item);
     int GetCount() const;
-    std::vector<TItem> Items() const; // a copy
-    TItem GetLastItem() const;        // nullptr if the list is empty
+    std::vector<TItem> Items() const;
+    TItem GetLastItem() const; // nullptr if the list is empty
     // Removes the first n items, or all if n is 0 or less.
     void ClearTempList(int n);
     void Clear() { ClearTempList(0); }

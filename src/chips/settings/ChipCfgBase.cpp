@@ -104,8 +104,8 @@ void TChipCfgBaseForm::CopyOptionsTo(TChipOptions& options) const {
     options.ChipOptionsOK = true;
 }
 
-// Other PCs may have stored settings meanwhile, so reads them again first. If storing fails,
-// restores the former settings, so that all PCs evaluate cards in the same way.
+// Reads the settings again first, since other PCs may have changed them. If storing fails, restores
+// the former settings, so that all PCs evaluate cards in the same way.
 void TChipCfgBaseForm::SaveData() {
     TQVWKDaten& wk = *AktWK();
     wk.ReadWKCfg();

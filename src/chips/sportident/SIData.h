@@ -5,7 +5,7 @@
 #include "chips/sportident/PostenDaten.h"
 #include "chips/sportident/SIFrames.h"
 
-// In bytes: card blocks, settings, and the maximum data of a frame.
+// Bytes of a card block and of a station's settings, and the most data in a frame.
 constexpr int SIBlockSize = 128;
 
 // Returns the card number for the three bytes that stations and cards of type 5 store.

@@ -15,7 +15,8 @@ constexpr int FastRate = 38400, SlowRate = 4800;
 constexpr int DetectTime = 300;
 constexpr int AnswerTime = 900;
 constexpr int StaleTime = 300; // silence after which an incomplete frame is broken
-// Pause after the first refusal. It grows, so that retries don't follow the station's rhythm.
+// Pause after the first refusal. Later ones are longer, since a station may be busy at regular
+// intervals.
 constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits for the end of a card's readout
 
@@ -46,8 +47,8 @@ int CardReadCommand(TSICardFamily family) {
                                             : SICmd::ReadNewCard;
 }
 
-// Returns the part of the command that its answer repeats. It distinguishes a late answer to an
-// earlier command.
+// Returns the part of the command that its answer repeats. By this part, a late answer to an
+// earlier command is recognised.
 QByteArray ExpectedEcho(int command, const QByteArray& data) {
     return data.left(command == SICmd::ReadBackup ? 3 : command == SICmd::ReadSystem ? 1 : 0);
 }
@@ -106,8 +107,8 @@ bool TSITreiber::IsStation(const TSerialDevice& device) const {
 }
 
 // Keeps LastAddress after a read error or a pulled plug: when the device is restarted, the missed
-// punches are read from its memory. Other pauses don't count, since their punches may come from a
-// test of the light beam.
+// punches are read from its memory. After other interruptions they aren't read, since they may come
+// from tests of the light beam.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();
@@ -468,7 +469,8 @@ void TSITreiber::ProcessPunch(const TSIFrame& frame) {
     DeliverOnce(*punch);
 }
 
-// Follows the addresses of new punches. Requests older ones only if some were lost on the line.
+// Remembers the address of the newest punch. Requests older punches only if some were lost on the
+// line.
 void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     const int pointer = station.BackupPointer;
     const bool isSame = std::exchange(state_->Followed, station.Boardnumber) == station.Boardnumber;
@@ -481,8 +483,8 @@ void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// A gap between the addresses of two punches means lost punches. An address may be that behind the
-// punch, so also requests one received punch.
+// A gap between the addresses of two punches means lost punches. Also requests the last received
+// punch, since a station may send the address behind a punch instead of the punch's own.
 void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);
