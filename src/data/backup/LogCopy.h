@@ -13,6 +13,6 @@ class TFileSwap;
 void MergeLogFolder(const QString& from, const QString& to, TFileSwap& swap,
                     bool isTargetShared = false);
 
-// Merges the "Logs" folders with the logs of all competitions. Call this when the settings folder
-// changes.
+// Merges the logs of all competitions when the user changes the settings folder. `from` and `to`
+// are the subfolders "Logs" of the two settings folders.
 void MergeAllLogs(const QString& from, const QString& to);

@@ -116,7 +116,8 @@ void TOLWKWiederherstellenForm::InitData() {
     if (fileName.isEmpty()) fileName = IsArchiv ? cfg.LastArchivBackupFile : cfg.LastWKBackupFile;
     if (fileName.isEmpty()) {
         fileName = BackupDefaultVerz();
-        // Until the user makes a backup, proposes the folder of the shipped ones.
+        // Until the user has made a backup, this folder may be missing. Then proposes the folder
+        // with the sample backups.
         if (!IsFolder(fileName)) fileName = cfg.GetAutoBackupVerz();
         QDir().mkpath(fileName);
     }

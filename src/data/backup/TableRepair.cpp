@@ -161,7 +161,8 @@ bool TTableRepair::IsSound(const QString& tableName) const {
     }
 }
 
-// If the record sizes differ, takes the layout that gives more valid record checksums.
+// Returns whether the data has the program's present layout. If the record size in its header
+// differs from that layout, tries both, and the one that gives more valid record checksums counts.
 bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& data) const {
     const bool isExpected = dbVersion_.isEmpty() || schema_.HasCurrentLayout(tableName, dbVersion_);
     const QByteArray present = ReadDataFile(tempVerz_, tableName);

@@ -5,9 +5,9 @@
 //     for (const QString& name : repair.Tables()) repair.CopyRecords(name);
 //     const QString oldFiles = repair.ReplaceOldTables();
 //
-// Present tables are read with the program's own layouts, since those in the files may be damaged.
-// Older tables are read with the layouts in their files, and keep them. If a function throws, the
-// folder is unchanged.
+// Tables of the present data version are read with the program's own layouts, since those in the
+// files may be damaged. Older tables are read with the layouts in their files, and keep them. If a
+// function throws, the folder is unchanged.
 #pragma once
 
 #include "data/backup/RepairSchema.h"

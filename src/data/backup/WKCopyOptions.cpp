@@ -266,7 +266,7 @@ void TWKCopier::CopyKat() {
     if (!kopie_.IsNew && !kopie_.Bahnen) RestoreKatBahnen();
 }
 
-// The courses aren't copied, so classes that exist in the open competition keep their courses.
+// If the courses aren't copied, a class that the target competition already had keeps its courses.
 void TWKCopier::RestoreKatBahnen() {
     TOpenedTable formerDB(kopie_.ZielVerz, Kat::Table);
     EditAllRecords(Kat::Table, [&](TDataSet& katDB) {
@@ -376,8 +376,8 @@ void TWKCopier::DeleteReserveTeams() {
     });
 }
 
-// On a leg with extra runners, the runner who counted has a second record that only kept the
-// result. Without results it becomes an empty place.
+// On a leg with extra runners, the runner who counts for the team has a second record that only
+// holds his result. A copy without results doesn't need it, so it becomes an empty place.
 void TWKCopier::ClearDuplicateRecords() {
     TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
     const auto leg = [&] {

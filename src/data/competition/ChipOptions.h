@@ -12,16 +12,16 @@ constexpr int WKDauerUeber24h = 24;
 struct TChipOptions {
     bool IsNoCodeChecking = false; // isn't stored
     int WKDauerSI = 0;
-    bool PunchStartzeit = false; // the start time comes from a start punch
-    bool PunchZielzeit = true;   // the finish time comes from a finish punch
-    int ZielpostenTyp = 0;       // 1: a radio control, whose punches are in SpPunch
+    bool PunchStartzeit = false;             // the start time comes from a start punch
+    bool PunchZielzeit = true;               // the finish time comes from a finish punch
+    int ZielpostenTyp = 0;                   // 1: a radio control, whose punches are in SpPunch
     TWKZeitFormat WKCalcZeitFormat = SSMMSS; // also the precision of calculated times
     bool StPAlleKat = true;
     bool ChipOptionsOK = false;                    // the user has confirmed the chip settings
     std::array<int, 3> DazeZielCodeNr{-1, -1, -1}; // codes of Daze finish stations; -1 is none
 
-    bool IsDazeZielCode(int code) const;  // of a finish station that isn't a radio control
-    bool IsDazeZielCode1(int code) const; // of a radio control
+    bool IsDazeZielCode(int code) const;  // of a finish station whose punches are read from cards
+    bool IsDazeZielCode1(int code) const; // of a finish station that sends its punches by radio
     // Returns whether `code` is that of any finish station. `chipSystem` is the competition's
     // system; with SportIdent the answer is always false.
     bool IsDazeZielPosten(int code, TChipSystem chipSystem) const;

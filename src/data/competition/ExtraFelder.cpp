@@ -8,7 +8,7 @@ const std::array<const char*, 6> TeamExtraFields{Teiln::Num1,  Teiln::Num2,  Tei
                                                  Teiln::Text1, Teiln::Text2, Teiln::Text3};
 
 static constexpr struct {
-    TFeld Feld; // its Caption is the key of the user's own name for it
+    TFeld Feld; // MLText(Caption) is the name that the user has given to the field
     QString TExtraFelder::*Text;
 } Felder[] = {
     {Feld::Text1, &TExtraFelder::Text1}, {Feld::Text2, &TExtraFelder::Text2},

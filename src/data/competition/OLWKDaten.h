@@ -19,7 +19,7 @@ public:
     int StlDefVakant = 0, StlDefVakantUnit = 0; // vacant places in start lists
     int StlStartNr1 = 0, StlVakant = 0;
     bool StlStartNrKat = false; // start numbers by class
-    QString InsCodeList;        // codes of controls that were added to courses later
+    QString InsCodeList;        // codes of controls that were credited to all runners
     int LastInscode = -1;
     double StgAdd = 0; // surcharge of late entries
     int StgAddUnit = 0;
@@ -41,7 +41,7 @@ public:
     QString GetCSXMLStr() const { return ChipSystem == TChipSystem::Daze ? "Daze" : "SI"; }
     // Returns the text of the finish log's error code, or an empty text for unknown codes.
     static QString GetZeitnahmeFehlerText(int fCode);
-    // Returns a course in the place of a class in IOF XML 2.0.3, for lists by course.
+    // Returns a course as if it were a class, in IOF XML 2.0.3. Lists by course need this.
     static QString LoadExportXMLBahn(int idNr, TDataSet& bahnenDB, const QString& xmlTyp);
 
 protected:

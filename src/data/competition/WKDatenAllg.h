@@ -21,8 +21,8 @@ public:
     // as a test. If that fails, tells the user and throws EAbort. Don't use the object then.
     virtual void Create(const QString& wkVerz);
 
-    QString App; // "QV" relay competition, "AM" archive
-    QString Bez; // the name of the competition or archive
+    QString App;              // "QV" relay competition, "AM" archive
+    QString Bez;              // the name of the competition or archive
     QString RptZus1, RptZus2; // further header lines of reports
     bool RptPrintExtraLine = false;
     QString aktDBVersion; // data version of this program
@@ -76,7 +76,7 @@ public:
 
     // Returns the header line's first field and the delimiter (GetCSVDelimiter).
     QString InitCSVLabel(const QString& idCSV, int delimiter = -1, QChar delimiterChar = ' ') const;
-    // Returns the first field of all lines after the header, which is empty.
+    // Returns the beginning of all lines after the header: an empty field and the delimiter.
     QString InitCSVLine() const;
 
 protected:

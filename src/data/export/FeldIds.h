@@ -22,7 +22,7 @@ constexpr TFeld Linie{11, "Linie"};
 constexpr TFeld Wettkampf{12, "Wettkampfbezeichnung"};
 constexpr TFeld LeereSpalte{56};
 constexpr TFeld Anzahl{60};
-constexpr TFeld LfdNr{61}; // running number; in course lists the part
+constexpr TFeld LfdNr{61}; // running number; in course lists the part of the course
 constexpr TFeld Num1{40, "Num1"};
 constexpr TFeld Num2{41, "Num2"};
 constexpr TFeld Num3{42, "Num3"};
@@ -103,7 +103,7 @@ constexpr TFeld Offen{73, "Offener Betrag"};
 constexpr TFeld BahnNr{10, "Bahnnummer"};
 constexpr TFeld BahnBez{27, "Bahnbezeichnung"};
 constexpr TFeld Kombi{31, "Kombination"};
-constexpr TFeld BahnLaenge{68}; // with the climb
+constexpr TFeld BahnLaenge{68}; // length and climb: "6,100 km 185 Hm"
 constexpr TFeld AnzVar{85};
 constexpr TFeld AnzTb{86};
 constexpr TFeld SimpleModus{164};
@@ -136,7 +136,7 @@ constexpr TFeld AnzUnterwegs{235};
 
 // --- Punches and read cards ---
 constexpr TFeld CodeNr{22};
-constexpr TFeld Stempel{23}; // time of a punch; in a series the columns of all controls
+constexpr TFeld Stempel{23}; // time of a punch; a list may have a column for each control
 constexpr TFeld StempelPlatz{119};
 constexpr TFeld OpTyp{135};
 constexpr TFeld Lesezeit{76};

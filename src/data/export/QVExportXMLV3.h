@@ -27,5 +27,5 @@ QString LoadExportXMLV3TeilnSt(const TQVWKDaten& wk, int idNr, TWKZeitFormat for
 using TXMLFunkposten = std::map<int, QList<int>>; // codes by leg
 QString LoadExportXMLV3KatExt(const TQVWKDaten& wk, const QVariant& katNr, TDataSet& katDB,
                               const TXMLFunkposten& funkposten = {});
-// Exports a course in the place of a class, for lists by course.
+// Exports a course as if it were a class, for lists by course.
 QString LoadExportXMLV3BahnAsKat(int bahnNr, TDataSet& bahnenDB);

@@ -46,7 +46,8 @@ TPersonKey PersonKeyOf(const TRaceRunner& runner) {
 
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners) {
     std::vector<const TRaceRunner*> listed;
-    // The leg's own runner, or null once a second record of the same person was left out.
+    // The record of the leg's own runner. Null once an extra record of the same person was left
+    // out, so that further ones are listed.
     const TRaceRunner* ofLeg = nullptr;
     for (const TRaceRunner& runner : runners) {
         if (runner.Xtra) {
@@ -150,7 +151,8 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
     const TRacePunch* const first = FinishPunch(lNr);
     if (!hasResult || !first) return first;
     if (first->ChipNr <= 0 || first->WKZeit >= leg.Ziel) return nullptr;
-    // Checks all records of the runner on this leg: of two records, only one may have the result.
+    // Checks all records of the runner on this leg: if there are two, the result may be in only one
+    // of them.
     bool isKnown = false;
     for (const TRaceRunner& runner : Runners) {
         if (runner.Leg() != lNr || runner.ChipNr != first->ChipNr) continue;

@@ -185,8 +185,9 @@ struct TRace {
     const TRaceTeam* Team(int idNr) const;
 
     // Returns the last restart up to the leg, with the leader's total from which the teams' starts
-    // were calculated (RestartLeader.h). `counts` selects the teams. `choice` decides if several
-    // totals fit equally many teams.
+    // were calculated. This total is computed back from the teams that `counts` selects
+    // (RestartLeader.h). If several totals fit equally many teams, `choice` prefers that of the
+    // first or the last team.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;

@@ -1,5 +1,5 @@
-// A class with the starts of its legs. In leg 1 all teams start together, later at the handover, in
-// a mass start or in a restart.
+// A class with the starts of its legs. On leg 1 all teams start together. On later legs runners
+// start at the handover, in a mass start or in a restart.
 #pragma once
 
 #include "data/schema/QVTables.h"
@@ -44,7 +44,7 @@ struct TRaceKat {
     // The leg's mass start and restart, Zeit::Keine if there is none.
     TZeitByLeg Notstart = NoTimes;
     TZeitByLeg RestartZ = NoTimes;
-    TZeitByLeg RestartL = NoTimes; // largest gap to the leader for the restart
+    TZeitByLeg RestartL = NoTimes; // teams with a larger gap to the leader start in the mass start
     TByLeg<int> BahnNr = {};       // 0 if the leg has no course
     TByLeg<bool> Xtra = {};        // whether the leg may have extra runners
 

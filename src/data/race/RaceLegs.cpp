@@ -51,9 +51,9 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
     return 0;
 }
 
-// Returns whether all legs have a finish. Stops at the first leg that started in its mass start,
-// and sets `usedNotstart`: the total is then the sum of the leg times, in which missing finishes
-// show.
+// Returns whether all legs have a finish, up to the first leg that started in its mass start. If
+// there is such a leg, sets `usedNotstart`: the total is then the sum of the leg times, which is
+// invalid anyway if a later finish is missing.
 static bool HasZieleUntilNotstart(const TRaceKat& kat, const TStoredTeam& team, int legCount,
                                   bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {

@@ -259,8 +259,8 @@ static void ClearDisquWithoutFinish(TRaceTeam& team) {
     }
 }
 
-// Reads cards before teams. A card is stored together with its finish, so no runner gets a card
-// without a time.
+// Reads the cards before the teams. Another PC may store a card and its finish while this function
+// runs. In this order, no runner gets the card without the finish.
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     TRace race;
     for (sources.Kat.First(); !sources.Kat.Eof(); sources.Kat.Next()) {

@@ -1,6 +1,6 @@
-// Finds the leader's total from which the starts of a restart were calculated. Each team's start
-// gives one total, and the most frequent one wins. The leader's present total may have been
-// corrected since.
+// Finds the leader's total from which the starts of a restart were calculated. The leader's present
+// total may have been corrected since. So the total is computed back from each team's own total and
+// start, and the most frequent result counts.
 #pragma once
 
 #include "framework/basics/WKZeit.h"
@@ -22,7 +22,8 @@ public:
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
     // Returns the most frequent total, or Zeit::Keine if there is none. If several are equally
-    // frequent, prefers one whose team started first, then the last one.
+    // frequent, prefers one whose team started first in the restart, otherwise the one that was
+    // added last.
     int Gesamt() const { return gesamt_; }
 
 private:

@@ -115,7 +115,9 @@ void CheckKombisExist(const TWKSnapshot& stand, TFindings& funde) {
     const auto hasKombi = [](const TRaceRunner& runner) {
         return !runner.Var.isEmpty() || runner.TbNr > 0;
     };
-    std::set<int> distributed; // classes with combinations: in others none was assigned yet
+    // Classes in which a runner has a combination. In other classes none is missing, since nobody
+    // has distributed them yet.
+    std::set<int> distributed;
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
         if (std::ranges::any_of(team.Runners, hasKombi)) distributed.insert(team.KatNr);
     }
@@ -149,8 +151,8 @@ void CheckLegsHaveBahn(const TWKSnapshot& stand, TFindings& funde) {
 }
 
 void CheckStartOrder(const TWKSnapshot& stand, TFindings& funde) {
-    // The number is the minimum gap: several legs may share a mass start, but no two legs a
-    // restart.
+    // The number is the least time between the starts of two legs: 0 for mass starts, which several
+    // legs may share, and 1 for restarts.
     const std::tuple<TZeitByLeg TRaceKat::*, int, const char*, const char*> kinds[] = {
         {&TRaceKat::Notstart, 0, "Notstartzeit frueher als Startzeit",
          "Unzulaessige Reihenfolge der Notstarts"},

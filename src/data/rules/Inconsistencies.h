@@ -46,8 +46,8 @@ TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr = {});
 
 std::vector<TInconsistency> FindInconsistencies(const TWKSnapshot& stand);
 
-// IsOnRaceDay() returns false if a start was probably typed before the zero time: with a zero time
-// of 10:00, a start at 9:30 is one of the next day.
+// IsOnRaceDay() returns false if somebody has probably typed a start that is earlier than the zero
+// time. With a zero time of 10:00, a start at 9:30 is stored as 9:30 of the next day.
 inline constexpr char StartAfterRaceDayText[] =
     "Die Startzeit ist mehr als 12 Stunden nach der Nullzeit";
 bool IsOnRaceDay(int startZ1, bool isLong);

@@ -34,7 +34,7 @@ void PostWithNewIdNr(TKarteiTable& table);
 class TTableTransaction {
 public:
     explicit TTableTransaction(const std::vector<TTableCursor*>& tables); // tables of one folder
-    // For a table whose events show no messages, and further tables.
+    // Uses `table` itself instead of a cursor, so its events must not show messages.
     explicit TTableTransaction(TKarteiTable& table, const std::vector<TTableCursor*>& others = {});
     TTableTransaction(const TTableTransaction&) = delete;
     ~TTableTransaction();
@@ -48,6 +48,6 @@ private:
     TKarteiDatabase* database_ = nullptr; // set if this object began the transaction
 };
 
-// Runs changes that adapt records to others. If a change throws, cancels the pending edit and
-// ignores the error.
+// Runs changes whose failure does no harm. If they throw, cancels the pending edit and ignores the
+// error.
 void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept;

@@ -95,8 +95,8 @@ TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TK
     return TXtraStatus::Counts;
 }
 
-// If the current runner counts for the team, but another one will with the new `result`, moves
-// `runners` to the other one and returns true.
+// Returns whether the current runner counts for the team now, but won't any more once `result` is
+// stored. Then moves `runners` to the one who will count.
 static bool LocateRunnerToPromote(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
                                   const TLegResult& result) {
     const int leg = GetTeilnStLNr(runners);

@@ -115,7 +115,7 @@ QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion) {
     };
     auto found = stepFrom(dbVersion);
     // Two versions after V120AD were never released. Their data is upgraded like that of V120AD,
-    // whose programs don't keep newer fields.
+    // since a program with V120AD may have opened it and removed the newer fields.
     if (found == std::end(steps) && dbVersion > "V120AD") found = stepFrom("V120AD");
     if (found == std::end(steps)) return {};
     TTableUpgrade step(wkVerz);

@@ -50,8 +50,9 @@ static bool IsTablePart(const QString& fileName) {
     return parts.contains(QFileInfo(fileName).suffix(), Qt::CaseInsensitive);
 }
 
-// Only uses RenameUnusedFile() for tables: it fails if another program has the table open, but
-// would take a minute for thousands of photos, since it searches for names in any letter case.
+// Moves tables with RenameUnusedFile(), which fails if another program has them open. Moves other
+// files directly: RenameUnusedFile() searches for names in any letter case, which would take a
+// minute for thousands of photos.
 static void MoveInto(const QString& fileName, const QString& folder) {
     const QString place = WithSlash(folder) + QFileInfo(fileName).fileName();
     if (IsTablePart(fileName)) return RenameUnusedFile(fileName, place);

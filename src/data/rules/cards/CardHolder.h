@@ -21,6 +21,7 @@ struct TCardHolder {
 constexpr int MaxSameRunGap = 3 * Zeit::Minute;
 
 // Returns the index of the runner who was running at the time of the punch: the class had started,
-// and the runner hadn't been back for three minutes. Of several it is the one whose leg, or else
-// whose class, started last. If all were back, it is the last one who came back.
+// and the runner was still out or had come back less than three minutes before. If several were
+// running, it is the one whose leg, or else whose class, started last. If all were back, it is the
+// last one who came back.
 std::optional<std::size_t> FindRunningHolder(std::span<const TCardHolder> holders);

@@ -114,9 +114,9 @@ int TCardRun::IndexAfterRest(int place, int zeit) const {
     return begin;
 }
 
-// Returns whether a punch older than `zeit` still belongs to the run, because its station's clock
-// is hours or days slow. Then the card has an earlier punch at the same control, or the previous
-// punch is younger.
+// Returns whether a punch with a time before `zeit` still belongs to the run, because its station's
+// clock is hours or days slow. A sign of this is an earlier punch at the same control, or a later
+// time in the previous punch.
 bool TCardRun::HasSlowClock(int place, int zeit) const {
     const TRunPunch& first = punches_[place];
     if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= zeit) return false;

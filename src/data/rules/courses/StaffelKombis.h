@@ -2,7 +2,7 @@
 //
 // If several runners run a leg, each has a map. Maps belong to places in the team, whoever is
 // entered there, and are numbered in the order of the places. An empty place before an occupied one
-// has no map, since IOF XML imports leave such places empty. Such a place only gets a combination
+// has no map: IOF XML imports leave such places, and nobody runs there. It only gets a combination
 // if all maps of the leg have the same combination.
 #pragma once
 

@@ -6,9 +6,9 @@
 //     … teams get other start numbers
 //     kombis.ReassignKombis();
 //
-// A number that the class still uses keeps its combinations. Those of unused numbers go to the new
-// numbers, in order. So if a single team gets an unused number, it keeps its combinations. Teams
-// that had no numbers before keep theirs too.
+// A number that the class still uses keeps its combinations. Combinations of numbers that no team
+// has any more go to the new numbers, in order. So if a single team gets a number that was free, it
+// keeps its combinations. Teams that had no numbers before keep theirs too.
 #pragma once
 
 #include "data/rules/StaffelTables.h"

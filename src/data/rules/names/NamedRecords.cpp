@@ -67,8 +67,8 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 // --- Classes ---
 
 // Names may have been cut to the length of a field, so compares each as that field would store it.
-// Ignores a cut short name such as "Herren Elite" if the long name begins with it, since several
-// long names may.
+// A short name that was cut, such as "Herren Elite", doesn't match if the long name begins with it,
+// since several long names may begin so.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);

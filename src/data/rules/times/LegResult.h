@@ -36,7 +36,7 @@ bool HasResult(const TDataSet& teilnDB, int lNr);
 // Returns the stored result of teilnStDB's current runner, including a finish that doesn't count
 // because of "N Ang".
 TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB);
-// Returns the result of a runner who had the result `stored`, after `result` is stored.
+// Returns what a runner's result will be if `result` is stored over the present result `stored`.
 TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result);
 
 // Cuts a taken time to the precision of times in teams, which is the competition's

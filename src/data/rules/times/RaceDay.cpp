@@ -96,8 +96,9 @@ QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
-// Clocks may be up to an hour fast. A punch in the hour before the zero time was early, not half a
-// day late, so the limit is at most 11 hours after the zero time, except in a long race.
+// Clocks may be up to an hour fast, so the limit is an hour after `read`. But except in a long
+// race, it is at most 11 hours after the zero time: otherwise a punch in the hour before the zero
+// time would count as one 12 hours later.
 QDateTime TRaceDay::LatestTwelveHourMoment(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);

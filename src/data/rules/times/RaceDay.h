@@ -46,8 +46,8 @@ public:
     int SignedZeitAt(const QDateTime& moment) const;
     // Returns the moment of a competition time. Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
-    // Returns whether the time was taken before the zero time. ZeitAt() and people put such a time
-    // on the next day, more than half a day after `read`.
+    // Returns whether the time was taken before the zero time. With a zero time of 10:00, 9:50 is
+    // stored as 9:50 of the next day, more than half a day after `read`.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
     // Returns whether the time is further in the future than clocks differ. Then it was typed
     // wrongly.
@@ -67,7 +67,8 @@ public:
     // it stays as it is.
     int WithDayOf(int zeit, int former) const;
 
-    // Returns the first moment that counts for a time that is read at the moment `read`.
+    // Returns the limit for data that is read at the moment `read`: older punches and times don't
+    // belong to the race.
     QDateTime FirstValidMoment(const QDateTime& read) const;
     // Returns whether the moment is on the day of the race, or within its longest duration.
     bool IsDuringRace(const QDateTime& read) const;

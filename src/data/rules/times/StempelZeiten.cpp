@@ -41,7 +41,8 @@ void TStempelZeiten::ReadFinishLog() {
         if (row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
         if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
         const int startNr = std::max(0, row.Value(fStartNr).toInt());
-        // Only uses the leg: the log may have the runner who counts under an extra runner's LNr.
+        // Ignores which runner of the leg it is: the runner who counts may be in the log with an
+        // extra runner's LNr.
         const int leg = startNr > 0 ? SplitLNr(row.Value(fLNr).toInt()).Leg : 0;
         if (chipNr > 0) finishLog_.insert({{chipNr, startNr, leg}, zeit});
         if (startNr > 0) finishLog_.insert({{0, startNr, leg}, zeit});

@@ -5,8 +5,9 @@
 //     if (zeiten.HasDifference()) zeiten.CorrectTimes();
 //
 // If no source has a time, the stored finish stays, with the precision of the finish log. A typed
-// finish stays too: it is one that the sources didn't yield under the former settings either. If
-// another PC has locked a record, CorrectTimes() throws, but the teams before it are corrected.
+// finish stays too. A finish counts as typed if it differs from what the sources gave under the
+// former settings. If another PC has locked a record, CorrectTimes() throws, but the teams before
+// it are corrected.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
