@@ -101,7 +101,7 @@ protected:
 
     // --- State ---
 
-    // The cell's key is false if the panel is empty.
+    // The cell's key converts to false if the panel is empty.
     const TBoardCell& PanelCell() const { return panelCell_; }
     bool IsInMoveMode() const { return altMoveStartZ1 != Zeit::Keine; }
     // Keeps other PCs from writing to the classes. If another PC has locked them, the constructor

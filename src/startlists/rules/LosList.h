@@ -9,7 +9,7 @@
 // Position of the vacant places, as stored in the settings.
 enum TVakantPosition {
     vpFront, // before all teams
-    vpByLot, // in their own block, otherwise in any block but the last
+    vpByLot, // in their start block; without one, in any block but the last
     vpBack,  // after all teams
 };
 

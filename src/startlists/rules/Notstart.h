@@ -19,8 +19,8 @@ struct TLegFehler {
 // Returns only the errors of the most important kind.
 std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
-// Changes the time of all legs whose mass start is at `from`, or of the legs without one for
-// Zeit::Keine. Moves other mass starts that would be in the wrong order.
+// Changes the mass start of all legs that have the time `from`, which may be Zeit::Keine. Moves
+// other mass starts that would be in the wrong order.
 void ShiftNotstart(TRaceKat& kat, int from, int to);
 // `legs` must be sorted and have the same time.
 void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to);

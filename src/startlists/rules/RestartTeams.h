@@ -24,7 +24,8 @@ struct TRestartTeam {
     bool HasStart() const {
         return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasStartFromBeforeRestart());
     }
-    // Returns whether the runner finished the leg before the restart, and so doesn't start again.
+    // Returns whether the runner had finished the restarted leg before the restart, and so doesn't
+    // start again.
     bool HasRunBefore(int restartZ) const {
         return HasStartFromBeforeRestart() && Start < Ziel && Ziel <= restartZ;
     }
