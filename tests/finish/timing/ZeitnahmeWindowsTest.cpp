@@ -196,6 +196,11 @@ TEST_F(Zeitnahme, OtherWindowsShowThatTheSpaceBarTakesNoTimeThere) {
     EXPECT_FALSE(isTold("a"));
     EXPECT_FALSE(isTold("Space"));
     EXPECT_EQ(other->miSuchen->text(), "a ");
+    auto* const box = new TZNCheckbox(other.get());
+    box->show();
+    box->setFocus();
+    EXPECT_TRUE(isTold("Space"));
+    EXPECT_FALSE(box->isChecked());
     EXPECT_EQ(Window->tvFinishLog->RowCount(), 0);
 }
 

@@ -6,7 +6,22 @@
 #include "finish/timing/window/ZeitnahmeColors.h"
 #include "framework/basics/ZNML.h"
 #include "framework/controls/forms/ZNMessageDlg.h"
+#include "framework/grid/GridView.h"
 #include "platform/system/System.h"
+
+// Returns whether the space bar would change a check box or a ticked cell.
+static bool IsTick(QWidget* control) {
+    if (qobject_cast<QCheckBox*>(control)) return true;
+    for (; control; control = control->parentWidget()) {
+        const auto* const view = dynamic_cast<TZNGridView*>(control);
+        if (!view) continue;
+        const TZNGridColumn* const column = view->FocusedColumn();
+        const TGridRecord record = view->FocusedRecord();
+        return column && record != TGridRecord::None &&
+               view->Value(record, *column).typeId() == QMetaType::Bool;
+    }
+    return false;
+}
 
 // Handles the space bar while the timing window isn't in front. Message boxes of the timing window
 // pass the key on, so that it takes a time instead of answering the box. Other windows show a hint
@@ -35,7 +50,9 @@ private:
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
         // Ignores blanks while the user types a text, and keys that a control may handle. Keys that
         // no control handles arrive at the window itself.
-        if (edit ? edit->isModified() : receiver != form) return false;
+        auto* const control = static_cast<QWidget*>(receiver);
+        const bool isTick = dynamic_cast<TFensterForm*>(form) && IsTick(control);
+        if (edit ? edit->isModified() : receiver != form && !isTick) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.
         return !edit || edit->cursorPosition() == 0 || edit->hasSelectedText();
