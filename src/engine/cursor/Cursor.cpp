@@ -16,7 +16,7 @@ TKarteiCursor::~TKarteiCursor() {
     try {
         Reset();
     } catch (...) {
-        // Ignores the error. To see it, call CloseCursor first.
+        // Ignores errors of closing. To have them thrown, call CloseCursor first.
     }
 }
 
@@ -66,7 +66,8 @@ void TKarteiCursor::AttachTable(bool markedReadOnly) {
         *record = Data().CreateRecord();
 }
 
-// Copies the table's field definitions, because queries replace them, and adds each field's origin.
+// Copies the table's field definitions, because a query can replace the cursor's own. Adds to each
+// the table and field from which it comes.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();

@@ -66,7 +66,7 @@ public:
     bool Repairing = false;
     bool AlteringStructure = false; // fields are found by number, not by position
 
-    // These may change at any time.
+    // The caller may change these at any time.
     bool SuppressRecordIDs = false;
     bool SuppressTriggers = false;
     bool SuppressFieldTrimming = false;
@@ -146,7 +146,8 @@ public:
     void CheckExclusive() const;   // KARTEI_NEEDEXCLACCESS
     void CheckNotReadOnly() const; // KARTEI_OSEACCES
     void CheckNotOpen() const;     // KARTEI_TABLEOPEN
-    void CheckTransaction();       // commits an open transaction, except for pure query results
+    // Commits an open transaction, except for a query's result in a table of its own.
+    void CheckTransaction();
     [[noreturn]] void
     RaiseTableError(TKarteiErrorCode errorCode) const; // with the names of table and database
 
@@ -303,7 +304,7 @@ public:
     void ReleaseBlobHandles(std::uint8_t* record, TKarteiNumbering numbering);
     // Steps of writing a record
     void DeleteAllBlobs(std::uint8_t* record);
-    void DropUnfinishedBlobs(std::uint8_t* record); // clears BLOBs missing in the file
+    void DropUnfinishedBlobs(std::uint8_t* record); // clears BLOBs without content in the file
     void CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* dest, TKarteiNumbering);
     void UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumbers, TKarteiNumbering);
     void UpdateBlobSignatures(std::uint8_t* record, TKarteiNumbering);
@@ -314,7 +315,8 @@ public:
 
     virtual int GetNextRecord(std::uint8_t* record);
     virtual int GetPriorRecord(std::uint8_t* record);
-    virtual int CloneCurrentRecord(std::uint8_t* record); // as a new record
+    // Fills `record` with a copy that can be appended as a new record.
+    virtual int CloneCurrentRecord(std::uint8_t* record);
     // Read several records and their bookmarks. numRecords passes the number wanted, and returns
     // the number read.
     int ReadFirstRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
@@ -375,7 +377,8 @@ public:
     virtual void SetToBegin();
     virtual void SetToEnd();
     virtual bool SetToRecordNumber(int value); // returns whether the record was reached
-    void SetCurrentRecord(int recordNumber);   // reads the record without moving in the index
+    // Makes the record the current one, but keeps the place in the index.
+    void SetCurrentRecord(int recordNumber);
 
     // The steps of a move. After GotoFirst, GotoLast, MoveBy or SeekKey, call RefreshCurrentRecord
     // and VerifyCurrentRecord, both with the direction of the move.
@@ -495,8 +498,8 @@ public:
 
     // The functions from here on are used by the filters.
     //
-    // While this guard exists, filters aren't evaluated again after other users' changes. The next
-    // read evaluates them.
+    // While this guard exists, the cursor doesn't evaluate its filters again after other users'
+    // changes. The first read afterwards does.
     [[nodiscard]] auto PostponeChanges() {
         return TKarteiScopeGuard([this, before = std::exchange(FRangeFilterUpdating, true)] {
             FRangeFilterUpdating = before;
@@ -798,7 +801,7 @@ private:
     int FReadAheadNext = 0;  // the record after the last read-ahead
     int FReadAheadCount = 1; // records in the last read-ahead
 
-    // The active index; the keys of the others are loaded at their first use.
+    // The active index. FIndexKeys has an entry for each index, created at its first use.
     int FIndexPos = NaturalOrderPos;
     const TKarteiIndexKeys FNaturalOrder;
     const TKarteiIndexKeys* FActiveKeys = &FNaturalOrder;

@@ -123,8 +123,8 @@ bool TKarteiCursor::ExactFind(const std::uint8_t* record, std::uint8_t* newRecor
     return found;
 }
 
-// Moves to the first key that isn't below the record's. With all key fields, returns whether the
-// record's key was found, otherwise whether the key reached is <= the record's.
+// Moves to the first key that isn't below the record's. If searchFieldCount covers all key fields,
+// returns whether the record's key was found, otherwise whether the key reached is <= it.
 bool TKarteiCursor::CompareFind(const std::uint8_t* record, int searchFieldCount) {
     if (!record) return false;
     auto read = KeepReadLock();

@@ -160,13 +160,15 @@ void TKarteiCursor::DeleteDuplicateRecords(int indexPos, const std::vector<int>&
     for (const int number : recordNumbers) {
         const TKarteiHeld<TKarteiRecord> record = GetTableRecord(number);
         TKarteiKey key;
-        int laterIndexPos = indexPos + 1; // only a new primary index has others behind it
+        int laterIndexPos = indexPos + 1;
         TKarteiScopeGuard restoreKeys([&] {
             while (--laterIndexPos > indexPos) {
                 Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);
                 Tree(laterIndexPos).AddKey(key, number);
             }
         });
+        // Deletes the keys in the indexes after the new one, which only a new primary index has.
+        // RemoveRecordAndKeys deletes those in the indexes before it.
         for (; laterIndexPos <= IndexCount(); laterIndexPos++) {
             Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);
             Tree(laterIndexPos).RemoveKey(key);

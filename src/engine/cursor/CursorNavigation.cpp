@@ -416,7 +416,7 @@ TKarteiDirection TKarteiCursor::RepositionOrGotoNeighbour() {
 
 TKarteiDirection TKarteiCursor::RepositionByKey(const std::uint8_t* key) {
     if (RestoreBofOrEof() || SeekKey(key, true) || FBOF) return dirNone;
-    // Behind the last key, the last record becomes the current one.
+    // If no record follows the missing one, SeekKey has moved to the record before it and set FEOF.
     return std::exchange(FEOF, false) ? dirBackward : dirForward;
 }
 

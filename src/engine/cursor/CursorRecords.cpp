@@ -107,7 +107,7 @@ void TKarteiCursor::CheckRecordValidity(const std::uint8_t* record) {
     }
 }
 
-// Checks only the keys that oldRecord didn't have. A new record ID is always unique.
+// Doesn't check keys that oldRecord already had, or record IDs that the engine has assigned.
 void TKarteiCursor::CheckUniqueKeys(const std::uint8_t* record, const std::uint8_t* oldRecord) {
     TKarteiKey key;
     TKarteiKey oldKey;
@@ -147,7 +147,7 @@ TMD5Digest TKarteiCursor::CalcRecordHash(const std::uint8_t* record) {
 void TKarteiCursor::LockRecord(int recordToLock) {
     if (!NeedsLocks()) return;
     if (recordToLock == 0) recordToLock = PhysicalRecordNumber();
-    auto read = KeepReadLock(); // releases the read lock that the table manager takes
+    auto read = KeepReadLock(); // releases the read lock taken by FTableManager->LockRecord
     const bool changed = FTableManager->LockRecord(recordToLock);
     TKarteiScopeGuard unlock([&] { FTableManager->UnlockRecord(recordToLock); });
     if (!SuppressTriggers)
@@ -210,8 +210,8 @@ void TKarteiCursor::CancelRecord() {
     end.Run();
 }
 
-// Makes the edited record the current one, even if a filter hides it. Reads it again, since a
-// search can notice another user's change without reading the record.
+// Makes the edited record the current one, even if a filter hides it. Reads it again, since after a
+// search the buffer may lack another user's last change.
 void TKarteiCursor::GotoEditedRecord(int number) {
     if (NeedsLocks() || FCurRecordNumber != number) SetCurrentRecord(number);
 }
@@ -453,7 +453,8 @@ void TKarteiCursor::EraseRecord(int number, const std::uint8_t* seenRecord, bool
 //
 // If the table is shared, its files still have the old state, so all changes in memory are
 // discarded. In exclusive use or in a transaction, memory also has earlier changes, so `undo` must
-// revert only this write. BufferAll lets it work on a full disk: no file is written meanwhile.
+// revert only this write. BufferAll keeps `undo` from writing to the files, since the disk may be
+// full.
 template <class TUndo>
 auto TKarteiCursor::UndoOnFailure(TUndo undo) {
     struct TBlobState {
@@ -514,7 +515,8 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
         Data().DecRecordCount();
         Data().SetLastRecordID(lastRecordID);
         Data().SetLastAutoIncID(lastAutoIncID);
-        UpdateBlobBlocks(stored->Buffer(), false, fnCursor); // the slot keeps its blocks
+        // Keeps the BLOB blocks for the next record in this slot.
+        UpdateBlobBlocks(stored->Buffer(), false, fnCursor);
         FreeRecordSlot(*stored);
     });
     Data().IncRecordCount();

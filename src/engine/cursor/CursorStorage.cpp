@@ -123,9 +123,10 @@ void TKarteiCursor::BuildPrimaryIndexKeys() {
 
 // Completing inserts after a crash
 //
-// The data file can have a new record that is missing in its header and in the indexes: the journal
-// doesn't help after a power cut, or if a full cache wrote the record early. Such a table might not
-// open, take no new records or never show this one. So the next cursor completes the insert.
+// A crash can leave a new record in the data file that is missing in the file's header and in the
+// indexes: the journal doesn't help after a power cut, or if a full cache wrote the record early.
+// Such a table might not open, take no new records or never show this one. So the next cursor
+// completes the insert.
 
 bool TKarteiCursor::LacksKeys() {
     return FIndexPos == PrimaryIndexPos && !Keys().Definition().NoKeyStatistics &&
@@ -157,8 +158,8 @@ void TKarteiCursor::FinishCrashedInserts() {
     }
 }
 
-// Completes an insert into the slot of a deleted record. This slot is still the first in the list
-// of free slots; the rest of the list is lost.
+// Completes an insert into the slot of a deleted record after a crash. The new record has
+// overwritten the number of the next free slot, so the other free slots stay unused.
 void TKarteiCursor::FinishCrashedInsertInFreeSlot() {
     const int number = Data().GetNextFreeRecordNumber();
     if (!NeedsLocks() || InTransaction() || number > PhysicalRecordsUsed()) return;
@@ -180,7 +181,8 @@ void TKarteiCursor::FinishCrashedInsert(TKarteiRecord& record) {
         CheckUniqueKeys(record.Buffer(), nullptr);
     } catch (const EKarteiEngineError& e) {
         if (e.ErrorCode != KARTEI_KEYVIOL) throw;
-        return FreeRecordSlot(record); // the user has entered the record again
+        // Another record has the same key, so the user has entered the data again.
+        return FreeRecordSlot(record);
     }
     if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);
     Data().IncRecordCount();

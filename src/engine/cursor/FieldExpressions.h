@@ -14,8 +14,9 @@ namespace kartei {
 
 class TKarteiExprToken;
 
-// Call this before SetFieldMapping. The ExpressionTokens of a computed field is the number of its
-// expression, from 1. A cursor and its private copy can share the expressions.
+// Call this before SetFieldMapping. The definition of a computed field must have the position of
+// its expression, from 1, as ExpressionTokens. A cursor and its private copy can share the
+// expressions.
 void SetFieldExpressions(TKarteiCursor& cursor,
                          std::vector<std::shared_ptr<TKarteiExprToken>> expressions);
 // Returns null if the field has no expression.

@@ -99,8 +99,8 @@ std::vector<TKarteiTextIndex::TSought> TKarteiTextIndex::SoughtWords(std::string
     return sought;
 }
 
-// Compares words in upper case, in the order of the keys. Still ignores letter case: "ß" has no
-// upper case, and equals "SS" only then.
+// Compares words in upper case, in the order of the keys. Ignores letter case all the same, because
+// "ß" has no upper case and would otherwise differ from "SS".
 int TKarteiTextIndex::Compare(std::string_view a, std::string_view b) const {
     return CompareStringsLocale(FCursor.LocaleID(), a, b, FCursor.LocaleID() != 0);
 }
