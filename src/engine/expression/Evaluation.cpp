@@ -1,4 +1,5 @@
-// Evaluates operators and predicates for a record. Their functions are in Operators.cpp.
+// Evaluates the operators and predicates of an expression for a record. Operators.cpp computes a
+// single operator from the values of its operands.
 #include "engine/expression/Evaluation.h"
 
 #include "engine/expression/ExprEvaluator.h"

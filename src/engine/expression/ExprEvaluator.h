@@ -30,7 +30,7 @@ private:
     bool EvaluateBetween(TKarteiExprToken& token) const;
     bool EvaluateSubSelect(TKarteiExprToken& token) const;
 
-    // Evaluates it.
+    // Evaluates the argument and returns it.
     TKarteiExprToken& EvaluateArgument(TKarteiExprToken& token, std::size_t index) const;
     void EvaluateArguments(TKarteiExprToken& token) const;
 

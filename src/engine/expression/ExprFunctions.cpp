@@ -136,7 +136,7 @@ std::size_t RequiredArgumentCount(TKarteiExprOperator op) {
         return 2;
     case eoBETWEEN:
     case eoNOTBETWEEN:
-    case eoNULLIF: // the verifier adds a third one for the comparison's result
+    case eoNULLIF: // the verifier adds a third argument for the comparison's result
         return 3;
     default:
         break;

@@ -13,9 +13,10 @@ struct TKarteiExprFunction {
     const char* Word;
     TKarteiExprOperator Operator;
     // The syntax of the call between its parentheses:
-    // - a: a sum, without comparisons; c: a sum or "*"; p: a single operand
-    // - e: an expression; x: an expression in which LIKE, IN and the like are always allowed
-    // - b: a blank as an argument, which isn't written in the call
+    // - a: an expression without comparisons, AND, OR and NOT; c: the same or "*"
+    // - p: a single operand
+    // - e: any expression; x: an expression in which LIKE, IN and the like are always allowed
+    // - b: nothing in the call; the parser adds a blank as an argument
     // - w: one of the function's ExprQualifiers; t: a data type
     // - a word in capital letters: separates two arguments; a comma is allowed as well
     // - "[": what follows is optional; "...": any number of further expressions
@@ -28,8 +29,8 @@ struct TKarteiExprFunction {
 
 const TKarteiExprFunction* FindExprFunction(std::string_view word); // null when there is none
 
-// Returns the words that can follow TRIM( or EXTRACT(, in the order of their operators, and sets
-// `first` to the first operator. Returns nothing for other functions.
+// Returns the words that can follow TRIM( or EXTRACT(, or nothing for other functions. Sets `first`
+// to the operator of the first word. The other words have the operators after it.
 std::span<const char* const> ExprQualifiers(TKarteiExprOperator op, TKarteiExprOperator& first);
 
 // Returns eoNOTDEFINED if the name isn't an aggregate.

@@ -19,8 +19,8 @@ namespace {
 // Far more than anybody writes, and far less than the stack has room for.
 constexpr int MaxNesting = 200;
 
-// Number of tokens that may be copied while parsing, besides one for each character of the text.
-// Each CASE inside the value of another CASE doubles the copies.
+// In "CASE x WHEN …", each WHEN gets a copy of x. If x contains another CASE, the copies multiply.
+// So the parser copies at most this many tokens, plus one for each character of the text.
 constexpr std::size_t MaxCopiedTokens = 20000;
 
 const char* const TooDeep = "Expression is nested too deeply";

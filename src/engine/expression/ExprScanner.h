@@ -98,8 +98,8 @@ private:
     std::string_view Part(std::size_t start, std::size_t end) const;
     [[noreturn]] void RaiseExpected(std::string_view expected, const TMark& mark) const;
 
-    bool SkipLineBreak(); // these two return false if there is none
-    bool SkipBlank();
+    bool SkipLineBreak(); // returns false if there is none
+    bool SkipBlank();     // also skips a line break; returns false if there is neither
     void SkipBlanksAndComments();
     void SkipComment();
     void MarkToken();

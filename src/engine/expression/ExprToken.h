@@ -142,8 +142,8 @@ public:
     bool CheckBitmap(); // returns whether it created a new one
     void FreeBitmap() { Bitmap.reset(); }
 
-    // The value in the form of a parameter in a record, where a TKarteiBlobSlot replaces a long
-    // text or BLOB.
+    // These return the token as a field of a TKarteiParamRecord. If it is a long text or BLOB, the
+    // field holds a TKarteiBlobSlot, and GetParamData adds the content to `blobs`.
     int GetParamDataType() const;
     int GetParamSubType() const;
     int GetParamDataSize() const;

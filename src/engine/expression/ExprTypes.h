@@ -14,7 +14,7 @@ enum TKarteiExprTokenType : std::uint8_t {
     etNULL = 0,
     etUNARY = 1,     // prefix operator; its operand is the left child
     etBINARY = 2,    // arithmetic, AND, OR, and comparisons as they are parsed
-    etCOMPARE = 3,   // = or <> that a prepared filter compares in part or without case
+    etCOMPARE = 3,   // = or <> in a prepared filter; ignores case or compares only the start
     etEXTBINARY = 4, // LIKE, IN, BETWEEN; argument 0 is the tested value
     etFIELD = 5,     // column, "*" or sub-select
     etCONST = 6,     // also NULL and parameters

@@ -6,8 +6,8 @@
 
 namespace kartei {
 
-// Replaces two equal quotes in a row by one. `quote` is the quote, or 0 for single and double ones.
-// Works from the end, so that three quotes become two.
+// Replaces each pair of equal quotes by one quote, so that three quotes become two. `quote` is the
+// quote, or 0 for single and double ones.
 std::string CollapseDoubledQuotes(char quote, std::string_view text);
 
 std::string RemoveLineBreaks(std::string_view text);
