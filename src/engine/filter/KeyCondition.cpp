@@ -113,7 +113,7 @@ bool TKarteiKeyCondition::AddBound(const TKarteiExprToken& constant,
     return true;
 }
 
-// Keeps a text that is longer than the column. Adds an empty text for Null.
+// Doesn't cut the text to the column's length. For Null, adds an empty text.
 bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
     const bool isText = constant.DataType == dtString || constant.DataType == dtBlob;
     if (!isText && !constant.IsNull) return false;
@@ -241,7 +241,7 @@ void TKarteiKeyCondition::FindInInterval(TKarteiIndexTree& tree, TKarteiIndexPla
     const bool evaluatesEach = IsText() && interval > 0 && interval % 2 == 0;
     bool holds = Holds(place.Key());
     if (!holds && !evaluatesEach) return;
-    // Evaluates the condition only if the compared part of the text differs.
+    // Evaluates the condition again only if the compared text differs from the previous key's.
     const int size = KeyDataSize(FField);
     const int length = PartialLength() > 0 ? std::min(PartialLength(), size) : size;
     std::string evaluatedText(reinterpret_cast<const char*>(place.Key()) + 1, length);
