@@ -17,8 +17,8 @@ public:
                             const TKarteiRemoteEvents& events)
         : FSession(session), FSettings(settings), FEvents(events) {}
 
-    // Messages aren't encrypted until StartEncryption(). A teReconnect keeps the encryption key and
-    // the server's version.
+    // Messages aren't encrypted until StartEncryption(). If `kind` is teReconnect, keeps the
+    // encryption key and the server's version.
     void Open(TTraceEventType kind);
     void StartEncryption() { FCodec->Encrypted = FSettings.Encrypted; }
     void Close();

@@ -125,7 +125,7 @@ void TKarteiRemoteCursor::PackChangedBlobs(TKarteiPacker& out, const std::uint8_
     }
 }
 
-// Sends the changed BLOBs in separate requests, since the next request can't contain them.
+// Sends the changed BLOBs before REQUEST_LOCATE, which can't contain them.
 void TKarteiRemoteCursor::SendChangedBlobs(const std::uint8_t* record) {
     for (const TKarteiBlobBuffer* blob : ChangedBlobs(record)) {
         const std::uint16_t position = StoredPosition(blob->FieldDefinition);

@@ -70,8 +70,8 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     });
 }
 
-// Returns the number of the new record, or 0 if range or filters hide it. In this case another
-// record is current, with other values: one with the same values would be hidden too.
+// Returns the number of the new record, or 0 if range or filters hide it. The server then returns
+// another record. Its values differ, since a record with the same values would be hidden too.
 int TKarteiRemoteCursor::NumberOfAppended(const std::uint8_t* record) {
     if (!RangeInEffect() && !FiltersInEffect() && !ResultSet) return FState.PhysicalRecordNumber;
     const std::uint8_t* const current = CurrentRecordBuffer();
@@ -97,7 +97,8 @@ void TKarteiRemoteCursor::ModifyRecord(std::uint8_t* record, const TKarteiModify
 }
 
 void TKarteiRemoteCursor::DeleteRecord(std::uint8_t* record, bool refreshFilter) {
-    if (IsBOF() && IsEOF()) ClearRecord(record); // an empty record makes the server throw
+    // If there is no record to delete, sends an empty one, for which the server throws.
+    if (IsBOF() && IsEOF()) ClearRecord(record);
     TableChanged();
     UnpackState(CallWithPosition({REQUEST_DELETERECORD}, RecordForServer(record), refreshFilter));
 }

@@ -111,7 +111,8 @@ TKarteiMessage TKarteiRemoteSession::Handshake(TKarteiRequestCode code, const TK
     return std::move(*reply);
 }
 
-// Throws the reply's error, if any. Refusals of a connection or login name only the user.
+// Throws the reply's error, if any. After a refused login, the reply has no user name for the
+// error's text, so `userName` is used.
 void TKarteiRemoteSession::CheckForException(TKarteiMessage& reply,
                                              const std::string& userName) const {
     if (reply.Code == KARTEI_NONE) return;

@@ -192,8 +192,8 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         UnpackState(reply);
-        // The server asked once for all callback filters, so the remaining ones must check the
-        // records again.
+        // The client has answered for all its callback filters at once (see Passes()). So the
+        // remaining ones must check the records again without this one.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             SyncServerPosition();

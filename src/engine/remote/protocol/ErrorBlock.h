@@ -27,8 +27,8 @@ TKarteiErrorBlock MakeErrorBlock(const std::exception& error, std::string_view d
 // Returns KARTEI_REMOTEUNKNOWN if the exception isn't an engine error.
 std::uint16_t ResultCodeOf(const std::exception& error);
 
-// Runs `work` and passes its exception to onFailure, as an EError if it isn't a std::exception
-// (like EAbort).
+// Runs `work` and passes its exception to onFailure. If the exception isn't a std::exception (such
+// as EAbort), passes an EError instead.
 template <class TWork, class TOnFailure>
 void CatchFailure(TWork&& work, TOnFailure&& onFailure) {
     try {

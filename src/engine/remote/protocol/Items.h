@@ -1,6 +1,6 @@
 // The body of a request or reply consists of items, each an Int32 count and that many bytes. The
 // C++ type of a value decides its format, and must be the same on both sides:
-//     bool, numbers, enumerations      one item of their size; so lengths and counts are int
+//     bool, numbers, enumerations      one item of their size; std::size_t must be cast to int
 //     texts, TKarteiBytes, byte spans  one item of any length
 //     std::vector of anything else     an Int32 item with the count, then each of them
 //     std::optional                    a bool item, then the value if there is one

@@ -6,8 +6,8 @@ namespace kartei {
 
 namespace {
 
-// Milliseconds between two attempts to cancel a session's work. After the first one, another
-// connection may take the session and start new work.
+// Milliseconds between two attempts to cancel a session's work. One may not be enough: another
+// connection can take the session next and start new work.
 const std::uint32_t CancelInterval = 100;
 
 [[noreturn]] void RaiseBusy(const TKarteiBaseSession& session) {

@@ -4,8 +4,9 @@
 //         request.Reply(database.TableExists(request.Get<std::string>()));
 //     }
 //
-// The user is logged in, the session is locked, and the rule's right has been checked. If a handler
-// throws, the error is logged and sent to the client instead of the reply.
+// Before a handler runs, the user is logged in, the session is locked, and the user has the right
+// that the request's rule (RequestTable.h) demands. If a handler throws, the error is logged and
+// sent to the client instead of the reply.
 #pragma once
 
 #include "engine/remote/server/ServerManager.h"

@@ -127,7 +127,9 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     if (options.GeneratePlan) request.Reply(SizedBlock(executed.PlanText));
     if (!statement.ResultCursor()) return ReplyTransaction(request, local);
     request.Reply(StateOf(*statement.ResultCursor()));
-    if (!hasResult) request.Reply(true); // true: an inner query was cancelled, so the rows are old
+    // If an inner query was cancelled, the cursor still has the previous result. The client then
+    // gets `true`.
+    if (!hasResult) request.Reply(true);
 }
 
 // Without a database name, uses the statement's database: clients may not create tables in the
