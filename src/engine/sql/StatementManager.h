@@ -36,7 +36,8 @@ public:
     TKarteiDataLostEvent OnDataLost;
 
     // Replaces the former statement. Throws KARTEI_SQLPARSE for errors in the text; nothing is
-    // prepared then. The offsets are the text's position in a longer one.
+    // prepared then. If the text is part of a longer one, the offsets are the line and column where
+    // it begins.
     virtual void PrepareStatement(std::string_view sqlText, int lineOffset = 1,
                                   int columnOffset = 1) = 0;
     // Returns a parameter for each "?" in the text, with its last value or, before the first
@@ -70,7 +71,7 @@ public:
         int RowsAffected = 0;
         std::string PlanText;
     };
-    const TExecuted& Executed() const { return FExecuted; } // by the last execution
+    const TExecuted& Executed() const { return FExecuted; } // figures of the last execution
 
     TKarteiDatabaseManager& Database() const { return FDatabase; }
     [[noreturn]] void ExecuteError(const std::string& message) const; // throws KARTEI_SQLEXEC

@@ -20,13 +20,14 @@ bool AssignIfWritten(TTarget& target, const std::optional<TValue>& written) {
 
 // Copies the options written for this column. Returns whether there were any.
 bool ApplyColumnOptions(TKarteiFieldDefinition& field, const TKarteiCreateField& item) {
-    bool hasOptions = item.DataType != dtUnknown; // a new name always has a type
+    bool hasOptions = item.DataType != dtUnknown;
     if (hasOptions) {
         field.DataType = item.DataType;
         field.SubType = item.SubType;
         field.Length = item.Length;
         field.Decimals = item.Decimals;
     }
+    // hasOptions is already true in this case, since a new name requires a type.
     if (!item.NewFieldName.empty()) field.FieldName = item.NewFieldName;
     hasOptions |= AssignIfWritten(field.Description, item.Description);
     hasOptions |= AssignIfWritten(field.Required, item.Required);

@@ -78,8 +78,8 @@ public:
     TKarteiItems<TKarteiOrderByField> OrderByFields;
     bool AutoOrderedResult = false; // a sub-select without ORDER BY is ordered by its column
     bool OrderByCaseInsensitive = false;
-    int TopRows = -1;      // -1: no limit; also for MaxNumOfRows
-    int MaxNumOfRows = -1; // the caller's limit
+    int TopRows = -1;      // -1: no limit
+    int MaxNumOfRows = -1; // the caller's limit; -1: none
 
     TKarteiItems<TKarteiUpdateField> UpdateFields;
     TKarteiItems<TKarteiUpdateValue> UpdateValues;

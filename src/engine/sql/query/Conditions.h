@@ -12,7 +12,7 @@
 
 namespace kartei {
 
-using TKarteiTableSet = std::bitset<MaxSourceTableCount>;       // by their output order
+using TKarteiTableSet = std::bitset<MaxSourceTableCount>;       // bit 0: the query's first table
 using TKarteiConditions = std::vector<const TKarteiExprToken*>; // all of them must hold
 
 TKarteiTableSet TableSetOf(const TKarteiSourceTable& table);

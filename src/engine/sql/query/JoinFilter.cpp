@@ -85,7 +85,8 @@ const TKarteiExpressionFilter& TKarteiJoinFilter::BuildJoinFilter(bool calculate
 }
 
 void TKarteiJoinFilter::InitializeJoin() {
-    FCursor.SetEmptyPosition(); // otherwise the filter would read the record next to the last one
+    // Makes ResetFilter() move to the first record instead of one near the old position.
+    FCursor.SetEmptyPosition();
     ResetFilter(FCursor, FJoinFilterHandle, nullptr, FSources.OnField(), FSources.LocaleID(),
                 false);
 }

@@ -45,7 +45,8 @@ TKarteiSourceTable* FirstTableOf(TKarteiExprToken& token) {
     return column ? SourceTableOf(*column) : nullptr;
 }
 
-// Returns the last table that the condition compares with another one, except `target`; or nullptr.
+// Returns the last table, except `target`, that the condition compares with another one; or
+// nullptr.
 TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSourceTable& target) {
     const auto otherTable = [&](TKarteiSourceTable* first, TKarteiSourceTable* second) {
         TKarteiSourceTable* const table = first != &target ? first : second;
@@ -196,8 +197,8 @@ void TKarteiJoinTree::CheckJoinExpression(const TKarteiJoinExpression& join) con
                                              " in JOIN clause expression is invalid");
 }
 
-// In a RIGHT JOIN, the new table is read first, and all tables before it become a group, which may
-// stay blank. A table that the statement changes stays in front, with those joined to it.
+// A RIGHT JOIN reads the table after JOIN first. The tables before it become a group, which may
+// stay blank. But in an UPDATE or DELETE, the changed table and those joined to it stay in front.
 void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join) {
     TKarteiSourceTable& target = *join.TargetTable;
     const TKarteiTableSet fixedTables =
@@ -239,7 +240,7 @@ TKarteiTableSet TKarteiJoinTree::TablesLinkedToMaster(const TKarteiJoinExpressio
 // WHERE
 
 // A condition has the same effect in WHERE as in the ON of an inner join. Conditions on one table
-// become conditions of that table. The others join tables or are scan conditions.
+// become conditions of that table. The others join tables, or are only tested for each joined row.
 void TKarteiJoinTree::MoveWhereJoins() {
     std::vector<TKarteiJoin::TCondition> conditions;
     if (FQuery.WhereExpressionTokens) {

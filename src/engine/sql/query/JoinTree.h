@@ -22,7 +22,7 @@ struct TKarteiJoin {
     struct TCondition {
         const TKarteiExprToken* Tokens = nullptr;
         TKarteiTableSet Tables;
-        bool Joins = false; // false: a scan condition
+        bool Joins = false; // true: from ON, or compares two tables in WHERE
     };
     // Only for a group and for the list of all tables.
     std::vector<TKarteiJoin> Members;
@@ -30,9 +30,10 @@ struct TKarteiJoin {
 
     // Set when the members are in their final order.
     TKarteiJoinType JoinType = jtNone;
-    TKarteiSourceTable* SourceTable = nullptr; // last table in its conditions, or the previous one
-    TKarteiConditions JoinTokens;              // used as a filter of TargetTable
-    TKarteiConditions JoinScanTokens;          // tested for each record of TargetTable
+    // The last table that the conditions join to TargetTable; without any, the one read before it.
+    TKarteiSourceTable* SourceTable = nullptr;
+    TKarteiConditions JoinTokens;     // used as a filter of TargetTable
+    TKarteiConditions JoinScanTokens; // tested for each record of TargetTable
     TKarteiConditions ScanTokens; // tested for each row of a table or group; not part of the join
 
     TKarteiSourceTable& DriverTable() const { return *Members.front().TargetTable; }

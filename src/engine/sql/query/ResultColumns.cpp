@@ -249,7 +249,8 @@ void TSelectList::CheckColumnCount(const TKarteiQueryManager& other) const {
                            "EXCEPT operation must match");
 }
 
-// Checks that the other query's columns fit, and enlarges FColumns for its texts and decimals.
+// Checks that the other query's columns fit. Enlarges the fields in FColumns for longer texts and
+// more decimals.
 void TSelectList::CheckAndFitMergeQuery(const TKarteiQueryManager& other) {
     CheckColumnCount(other);
     const TKarteiMergeType type = other.MergeType;

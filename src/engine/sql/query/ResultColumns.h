@@ -11,7 +11,7 @@ namespace kartei {
 struct TKarteiResultColumn {
     TKarteiResultField& Item;                  // owned by the query
     TKarteiSourceTable* SourceTable = nullptr; // for an expression, the query's first table
-    // The field in the result. A plain column keeps the other properties of its source field.
+    // The field in the result; for a plain column, the source field with another name and number.
     TKarteiFieldDefinition Field;
     // Numbers of hidden fields for averages and deviations; 0 if there is none.
     int CountNum = 0;

@@ -156,7 +156,7 @@ void TKarteiResultRows::CutToRowLimits() {
     FTable.CutTo(FQuery.MaxNumOfRows);
 }
 
-// Without GROUP BY, columns beside the aggregates need no table, so BuildRow() can be called before
+// Without GROUP BY, columns are only allowed inside aggregates, so BuildRow() can be called before
 // any row is read.
 void TKarteiResultRows::GenerateSingleGroupedRow(TKarteiCandidateRows& rows) {
     BuildRow();

@@ -17,8 +17,8 @@ public:
     void GenerateDistinctRows(TKarteiCandidateRows& rows);
     void GenerateGroupedRows(TKarteiCandidateRows& rows);
     void GenerateSingleGroupedRow(TKarteiCandidateRows& rows);
-    // Computes COUNT(*), or MIN or MAX by the active index, from what the only table's cursor
-    // shows.
+    // Computes COUNT(*) from the only table's number of records, MIN and MAX from the first or last
+    // record of the active index.
     void GenerateSimpleFunctionRow();
     void GenerateIdentityRow();
 

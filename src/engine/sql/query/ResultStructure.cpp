@@ -151,7 +151,7 @@ void SetLiveResultFieldMapping(const TKarteiResultColumns& columns, TKarteiCurso
             continue;
         }
         field.OriginFieldNum = column.Item.FieldNum;
-        // Keeps the numbers of fields in the record's header, by which the cursor finds them.
+        // Record ID and hash keep their special field numbers, by which the cursor finds them.
         if (column.Item.FieldNum >= RecordHashFieldNum) field.FieldNum = column.Item.FieldNum;
     }
     SetFieldExpressions(cursor, std::move(expressions));

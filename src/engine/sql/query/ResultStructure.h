@@ -1,5 +1,5 @@
-// Defines the result of a SELECT: a table with hidden helper fields, and indexes that order and
-// group its rows, or another view of the only source table.
+// Defines the result of a SELECT. This is either a table with hidden helper fields and with indexes
+// that order and group its rows, or the only source table, shown with other fields.
 #pragma once
 
 #include "engine/sql/query/ResultColumns.h"

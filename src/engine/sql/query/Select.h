@@ -47,7 +47,8 @@ private:
     TKarteiQuerySources FSources;
     TKarteiResultColumns FColumns;
     TKarteiResultShape FShape = shPlainRows;
-    TKarteiSourceTable* FDriver = nullptr; // as declared; nullptr for @@IDENTITY
+    // The table that is read first, unless the joins are reordered; nullptr for SELECT @@IDENTITY.
+    TKarteiSourceTable* FDriver = nullptr;
     // The index in whose order the driver is read. A live result always has one.
     std::optional<int> FOrderByIndexPos;
     // Set if the driver's cursor can compute the result without reading all records.

@@ -35,8 +35,8 @@ TKarteiSubSelectFilter::RewriteSubSelectCondition(const TKarteiQueryManager& sub
     equality->RightExpToken = std::make_unique<TKarteiExprToken>();
     equality->RightExpToken->Copy(FValue);
     equality->RightExpToken->ParamExpToken = &FValue;
-    // If the column's type can't represent the first value, builds the filter for NULL: the next
-    // values may still need an index.
+    // The first value decides whether the filter uses an index. If the column's type can't
+    // represent this value, uses NULL instead, so that later values can use the index.
     TKarteiExprToken probe;
     probe.CopyValue(FValue);
     if (ConvertConstantToFieldType(probe, *equality->LeftExpToken) != 0)

@@ -27,7 +27,7 @@ private:
     struct TCondition {
         TKarteiSourceTable& Table;
         TKarteiExprTokenPtr Tokens;   // for the plan
-        TKarteiExprTokenPtr Prepared; // nullptr when it is used by a filter or for the rows
+        TKarteiExprTokenPtr Prepared; // nullptr after TryFilter() or ExtractScanConditions()
         bool CanBeFilter = false;
         TKarteiOptimizeLevel Level = olNone;
     };

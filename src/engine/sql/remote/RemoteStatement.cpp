@@ -85,8 +85,9 @@ void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared&
         if (remoteID != ownDatabase.RemoteID) {
             auto& other = ownDatabase.Session().OpenDatabase(AnsiToUtf8(name), "",
                                                              ownDatabase.KeepTablesOpen, true);
-            if (&other ==
-                &ownDatabase) // otherwise it would stay open, since it owns this statement
+            // Doesn't keep the statement's own database open: it would never be closed, since it
+            // owns the statement.
+            if (&other == &ownDatabase)
                 ownDatabase.Session().CloseDatabase(other);
             else
                 FOtherDatabase = &other;

@@ -25,8 +25,8 @@ TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
         return session.OpenDatabase(place.Directory.empty() ? "Memory" : "", place.Directory,
                                     statementDatabase.KeepTablesOpen, false);
     }
-    // Results have a database of their own. Opens it by name, so that it is never the user's, even
-    // in the same folder.
+    // Results have a database of their own. Opens it by its name, since the user may have opened
+    // another database with the same folder.
     if (name == RemoteQueryDatabase) {
         TKarteiDatabaseManager& results = session.OpenDatabase(name, place.Directory, false, true);
         results.ServerRights = AdminRights;
@@ -48,7 +48,8 @@ TKarteiTableLocation ResolveTableReference(const TKarteiDatabaseManager& databas
                                            std::string_view reference) {
     const std::string name = BackToForwardSlashes(TrimText(reference));
     std::string path = AnsiToUtf8(ExtractFilePath(name));
-    if (path.ends_with("//")) path.pop_back(); // such as "/wk/"\Teiln
+    // "/wk/"\Teiln in a statement results in two slashes.
+    if (path.ends_with("//")) path.pop_back();
     const std::string tableName = ExtractFileBaseName(name, database.Engine().DataExtension);
     if (path.empty()) return {database.Directory(), tableName};
     if (!database.Session().IsKnownByNameOnly(path))
