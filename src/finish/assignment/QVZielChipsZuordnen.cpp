@@ -120,7 +120,6 @@ void TQVZielChipsZuordnenForm::FocusSearchedRunner() {
     const TZNGridColumn& column = tvLaeufer->Column(text[0].isDigit() ? Col::StartNr : Col::Name);
     if (tvLaeufer->LocateText(column, text, true)) return;
     SystemBeep();
-    // The grid still focuses the former runner.
     fld_Suchen->ShowFehler(MLText("Ungueltige Eingabe"));
 }
 

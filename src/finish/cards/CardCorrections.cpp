@@ -41,8 +41,8 @@ std::optional<TChipSatz> LoadUnchangedCardOrThrow(TCardTables& db, TListedCard& 
     return card;
 }
 
-// Throws unless the runner is in the reserve class: his IdNr may be that of a deleted reserve
-// runner.
+// Throws if the runner isn't in the reserve class any more: the IdNr of a deleted reserve runner
+// may belong to somebody else now.
 TChipSatz LoadReserveCard(TCardTables& db, TListedCard& seen) {
     const std::optional<TChipSatz> card = LoadUnchangedCardOrThrow(db, seen);
     if (!card || !db.IsReserve()) ThrowCardChanged();

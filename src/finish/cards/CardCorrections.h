@@ -43,7 +43,7 @@ std::array<TStoredCard, 2> SwapCards(TCardTables& db, const TListedCard& first,
 // std::nullopt leaves a value as it is.
 struct TCardCorrection {
     std::optional<TTeilnStempelList> Stempel = {};
-    std::optional<int> Ziel = {}; // also the card's finish punch, if finish punches count
+    std::optional<int> Ziel = {}; // replaces the card's finish punch too, if finish punches count
     std::optional<int> NCKen = {};
 };
 

@@ -109,7 +109,7 @@ TStoredCard::TXtra UpdateCountingRunner(TCardTables& db) {
                                                  : TStoredCard::xtNone;
 }
 
-// `decision` is from before this reading. Its typed finish stays, but the card's finish punch
+// `decision` was made before this reading. A typed finish stays, but the card's finish punch
 // replaces a measured one.
 TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
                                TManualDecision decision) {
@@ -158,7 +158,7 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     if (isOfFormer || (!manualNCKen && manualNCKenOfCard))
         SetManualNCKen(db.TeilnSt, manualNCKenOfCard);
     TManualDecision decision = ManualDecisionOf(db, former ? &*former : nullptr);
-    // The stored result doesn't have this code yet.
+    // The stored result doesn't contain manualNCKenOfCard yet.
     if (!decision.NCKen) decision.NCKen = manualNCKenOfCard;
     const bool hasGoneBack = hadRun && IsContinuedRun(*former, card);
     TStoredCard stored = StoreCardAndResult(db, std::move(card), false,

@@ -33,7 +33,7 @@ struct TStoredCard {
     bool IsReserve = false;      // no runner is entered with the card
     bool IsUncleared = false;    // all punches are of former days
     int OtherRunnerIdNr = -1;    // if IsReserve: a runner who has another run with this card
-    int LoggedRunnerIdNr = -1;   // runner named by the chip log, if another one got the card
+    int LoggedRunnerIdNr = -1;   // if another runner got the card: the one whom the chip log names
     bool HadRun = false;         // the runner had a stored run before
     bool HasOldZiel = false;     // the finish is from before the runner went back for a control
     bool IsTrialReading = false; // the card was read before the run, so it gives no result
@@ -51,7 +51,7 @@ struct TStoredCard {
 QString PostenText(const TTeilnStempelList& controls); // "2(32) 5(35)"
 
 struct TReadCardOptions {
-    bool IsDazetag = false;   // the number may be in the runner's field Num2
+    bool IsDazetag = false;   // the card is a Dazetag, whose number may be in the field Num2
     bool OnlyIfNewer = false; // changes nothing if a newer reading of the card is stored
 };
 
@@ -72,9 +72,9 @@ TStoredCard StoreCard(TCardTables& db, int idNr, TChipSatz card,
 // borrower ran with the card before its owner, the borrower's run moves to a reserve team.
 TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool onlyIfNewer);
 
-// Fills the gaps of the runner's card from his second card, including a missing finish. Stores the
-// second card in the team's additional-card team (ReserveTeiln.h) or, without a start number, in a
-// reserve team. If the second card is stored already, second.IdNr must be its runner.
+// Fills the gaps of the runner's card, such as a missing finish, from his second card. Stores the
+// second card in a team for such cards (ReserveTeiln.h) or, if the runner's team has no start
+// number, in a reserve team. If it is stored already, second.IdNr must be its runner.
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second);
 
 // Also deletes the runner's team if it was created only for this card.

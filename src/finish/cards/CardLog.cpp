@@ -33,7 +33,7 @@ static int FindLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChi
 // --- The runners ---
 
 void WriteRunnersToChipLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards) {
-    // The chip number is in no index, so it is compared after Locate().
+    // This index doesn't contain the chip number, so it is compared after Locate().
     const QString key = Keys(Chip::RecordIdNr, Chip::TbNr);
     for (const TLogEntryRunner& card : cards) {
         TryChanges(log, [&] {

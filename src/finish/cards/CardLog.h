@@ -39,8 +39,9 @@ public:
     TMemoryCards(const TMemoryCards&) = delete;
     ~TMemoryCards() { (void)WriteRunnersToChipLog(wk_, runnersToLog_); }
 
-    // Writes the cards to the chip log or, if that fails, to the emergency log. Each card must have
-    // an IdNr of its own. A run that the log already has gets no second entry.
+    // Writes the cards to the chip log or, if that fails, to the emergency log. The cards need
+    // different IdNrs, by which SetRunner() finds them. A run that the log already has gets no
+    // second entry.
     void Log(const std::vector<TChipSatz>& cards);
     void SetRunner(int card, int idNr);
 

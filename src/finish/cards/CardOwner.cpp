@@ -20,7 +20,7 @@ struct TCandidate {
     bool HasChipNr;               // the runner has any card number
     bool IsHolder;                // the runner is entered with this card
     bool IsBckHolder;             // this card is the runner's additional one
-    TCardHolder Entry;            // without a finish, since Run decides whether he has run
+    TCardHolder Entry;            // its finish isn't set: Run shows whether the runner has run
     std::optional<TChipSatz> Run; // std::nullopt if there is no card, or it was only tried out
 };
 using TCandidates = std::vector<TCandidate>;
@@ -93,15 +93,15 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     return found;
 }
 
-// Returns the times of the last punch and of the reading: the runner had started by then. But a
-// station's clock may be wrong, and a memory may be read in the evening.
+// The runner had started by the last punch, and by the reading. Returns both times, since a
+// station's clock may be wrong, and a memory may be read only in the evening.
 std::array<int, 2> LatestPossibleStarts(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};
 }
 
-// Returns when the run began if the runner has this start: mostly at the first punch. But if the
-// last control was also punched before the start, the card begins with a teammate's run.
+// Returns when the run began, mostly the first punch. If the last control was also punched before
+// `start`, the card begins with a teammate's run, so returns `start`.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();
@@ -143,8 +143,8 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
     if (auto* one = findContinued(AddsOnlyStrayPunches))
         return {.IdNr = one->IdNr, .IsRunStored = true};
     if (auto* one = findContinued(IsContinuedRun)) return owner(one);
-    // A rented card may be entered for several runners. Classes that had started by the last punch
-    // come first, then those that had started by the reading, then all.
+    // A rented card may be entered for several runners. Tries the classes that had started by the
+    // last punch, then those that had started by the reading, then all.
     for (const int time : {times[0], times[1], INT_MAX}) {
         std::vector<TCardHolder> holders;
         std::vector<const TCandidate*> due;
@@ -198,8 +198,9 @@ int ListedIdNr(TCardTables& db) {
                                                     : db.IdNr();
 }
 
-// On race day a station may have a wrong date, so punches shortly before the reading by the time of
-// day aren't old. Later only the date counts, since a memory may contain cards of earlier events.
+// On race day a station's date may be wrong, so only the time of day counts: punches shortly before
+// the reading aren't old. Later only the date counts, since a memory may contain cards of earlier
+// events.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
     constexpr int KnownWeekdays = 6; // days after which a punch's weekday is ambiguous
     const TRaceDay race(wk);

@@ -3,7 +3,7 @@
 // - the runner for whom this run is already stored, or who has carried the card beside his own;
 // - a runner whose stored run lacked something, and who has gone back for it;
 // - a runner who is entered with the card and has no run yet. Runners whose class had started by
-//   then come first, and among them the one whose leg had started last;
+//   the last punch come first, and among them the one whose leg had started last;
 // - a runner without a card number, on a later leg of the team that has the card.
 //
 // Otherwise the run goes to the reserve class, like that of an unknown card. The card's number may

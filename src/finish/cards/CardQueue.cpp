@@ -13,7 +13,7 @@
 
 // Milliseconds.
 static constexpr int RetryTime = 300;   // longest time for retries in a row
-static constexpr int HangTime = 4000;   // longer calls count as hung; a slow disk is faster
+static constexpr int HangTime = 4000;   // longer calls count as hung; even a slow disk needs less
 static constexpr int LeaveAlone = 1500; // pause after a call that hung
 
 static constexpr char NotConfirmed[] = "Der Datentraeger hat das Speichern noch nicht bestaetigt.";
@@ -50,8 +50,8 @@ TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, i
         TChipSatz chip = ToChipSatz(wk_, card);
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         TTableTransaction transaction(log);
-        // Write the runners before the new card: if the log was emptied since, the new entry may
-        // get the RecordIdNr of an earlier card.
+        // Write the runners of earlier cards first: if the log was emptied since those cards were
+        // logged, the new entry may get the RecordIdNr of one of them.
         if (!isNotfall) ::WriteRunnersToChipLog(log, runnersToLog_);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();
@@ -79,7 +79,8 @@ TOutcome TCardQueue::LogAndQueue(std::vector<TBaseControlCard>& cards) {
     return {};
 }
 
-// Retries only if the log was locked. After other failures, Recover() finds the cards stored.
+// Keeps the list for a retry only if the log was locked. After other failures, Recover() queues
+// these cards again, and they aren't stored twice.
 void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
@@ -177,7 +178,7 @@ void TCardQueue::StoreWaiting(bool withRetries) {
         if (withRetries || entry->Tries == 0) cardsToTry.push_back(entry);
     }
     std::ranges::stable_sort(cardsToTry, {}, [](auto entry) { return entry->Tries; });
-    std::vector<std::pair<int, bool>> chips; // chip number, and whether the card is new
+    std::vector<std::pair<int, bool>> chips; // chip number, and whether it is the first try
     for (const auto entry : cardsToTry) chips.emplace_back(entry->Card.ChipNr, entry->Tries == 0);
 
     QElapsedTimer clock;

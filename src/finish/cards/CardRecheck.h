@@ -1,6 +1,6 @@
-// Repeats the "Code-Kontrolle" for the cards of teams whose starts, class or combinations have
-// changed (LegResult.h). Then lists the runners whose result has changed, in a box that doesn't
-// interrupt the user.
+// If the starts, class or forkings of teams have changed (LegResult.h), checks their cards again,
+// like the window "Code-Kontrolle". Then lists the runners whose result has changed, in a box that
+// doesn't interrupt the user.
 #pragma once
 
 void InstallCardRecheck();

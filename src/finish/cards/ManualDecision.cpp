@@ -41,8 +41,8 @@ void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen) {
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card) {
     const TWKZeit stored = db.Ziel();
     TManualDecision decision;
-    // A code that cards don't give was set by people. Any other code was set by people only if
-    // Gesagt has it too: another program may have changed the result since.
+    // A code that cards can't give was set by people. Any other code was set by people if Gesagt
+    // has the same code, otherwise by the card or another program.
     const bool canBeOfCard = IsCardResultCode(stored.ncKen) ||
                              (stored.ncKen == Wertung::Disqu && stored.Wert >= Zeit::Keine);
     if (!canBeOfCard || ManualNCKen(db.TeilnSt) == stored.ncKen) decision.NCKen = stored.ncKen;

@@ -9,5 +9,5 @@ std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel);
 
 // If no time was taken for the runner, assigns one that fits the finish punch on his card. The time
 // is a guess, as in PunchMatcher.h. If the punches of a radio control count as finishes, assigns
-// the punch that was sent before the runner was entered with this card.
+// his punch: it may have been sent before he was entered with this card.
 void AssignTimeFromCard(TCardTables& db, const TStoredCard& card);

@@ -21,7 +21,7 @@ TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& snapshot,
     for (const TZielLaeufer* unknown : unknownCards_) {
         if (TChipSatz* const card = CardOf(*unknown)) CollectPossibleHolders(*card);
     }
-    // Caches the answers, since later calls mustn't read tables.
+    // IsCardReadAfterRun() caches its result, since later calls mustn't read tables.
     for (const TZielStaffel& staffel : snapshot.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             IsCardReadAfterRun(laeufer);
@@ -54,8 +54,8 @@ static bool IsInNeustart(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
 
-// Returns the mass start or chasing start of the runner's leg. In a chasing start, his own start
-// counts once it is calculated. An earlier start is only a former handover.
+// Returns the mass start or chasing start of the runner's leg, or his own time in the chasing start
+// once it is calculated. A stored start before RestartZ is left from a handover.
 static int MassStartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
@@ -69,8 +69,8 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// Returns whether the card shows the next runner's run, not that of the teammate who started at
-// `start`: he would have punched the first control soon afterwards.
+// Returns whether the card shows the next runner's run. The teammate who started at `start` would
+// have punched the first control soon afterwards.
 static bool IsRunOfNextRunner(const TChipSatz& card, int start) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
         return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;
@@ -121,12 +121,12 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     card->Check({laeufer.Bahn->Sollposten, sentOff, laeufer.Ziel});
     if (mate && !IsRunOfNextRunner(*card, LatestStartOf(*mate))) return false;
     TStartState runner = StartStateOf(*laeufer.Staffel, laeufer.Leg());
-    runner.IsPredecessorBack = false; // if he were back, sentOff would be known
+    runner.IsPredecessorBack = false; // if the predecessor were back, the start would be known
     return !IsTrialReading(wk_, *card, runner);
 }
 
-// Collects the runners without a card whose course this unknown card shows. Each of them may have
-// carried it and handed over.
+// Collects the runners without a card who may have carried this unknown card, since it shows their
+// course.
 void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     std::map<const TZielBahn*, bool> fits;
     for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
@@ -143,8 +143,8 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     }
 }
 
-// Returns the stored start, unless it is wrong: if the previous runner tried out his card before
-// his own start, his finish became this start. Then returns Zeit::Keine.
+// Returns the stored start, or Zeit::Keine if it is no handover: it may be the finish that the
+// previous runner got when he tried out his card before his own start.
 int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
@@ -233,8 +233,8 @@ bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     return !isOfOldCard && !sightings_.IsZielOfOtherDay(laeufer);
 }
 
-// Returns whether the runner has surely finished. A finish punch may come from trying out the card,
-// and a guessed time from passing the finish during the run.
+// Returns whether the runner has surely finished. He may have a finish punch from trying out his
+// card, or a guessed time from passing the finish during his run.
 bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
     if (!IsZielOfRace(laeufer)) return false;
     const TAssignedBy assignedBy = sightings_.ZielAssignedBy(laeufer);
@@ -261,7 +261,7 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     if (!counts || sightings_.ZielAssignedBy(laeufer) != TAssignedBy::Guess) return false;
     const std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     const int punched =
-        // Clocks may be wrong, so the gap is limited.
+        // Clocks may be wrong, so the punch counts as at most MaxSameRunGap after the finish.
         punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0;
     const auto rivals =
         FinishesBetween(laeufer, ziel - tolerance, std::max(ziel + tolerance, punched));

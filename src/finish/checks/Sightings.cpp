@@ -206,7 +206,7 @@ bool TSightings::IsOfOtherHolder(const TSighting& punch, const TZielLaeufer& lae
         const bool isFormer = other != &laeufer && other->Start < laeufer.Start;
         if (!isFormer || other->NCKen() == Wertung::NichtAngetreten) return false;
         if (other->Ziel != Zeit::Keine) return punch.WKZeit <= other->Ziel;
-        if (punch.WKZeit <= other->Start) return true; // the check punch before his run
+        if (punch.WKZeit <= other->Start) return true; // it is the other runner's check punch
         if (other->IsChipRead) return punch.Moment.isValid() && punch.Moment <= other->LeseZeit;
         return laeufer.Start == Zeit::Keine && other->NCKen() != Wertung::Aufgegeben;
     });
@@ -220,9 +220,8 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
             if (!IsOfOtherHolder(punch, laeufer)) punches.push_back(punch);
         }
     }
-    // The radio punches of a leg come from all its runners. A punch without a card number belongs
-    // to the runner who counts for the team. He may also have made the punches of a card that
-    // nobody has now.
+    // A leg's radio punches come from all its runners. Punches without a card number belong to the
+    // runner who counts for the team. Those of a card with which nobody is entered may be his too.
     const auto ofLeg = radioPunches_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
     for (TSighting punch : ofLeg == radioPunches_.end() ? TSightingList() : ofLeg->second) {
         const bool isOfRunner = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;

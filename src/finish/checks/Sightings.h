@@ -34,8 +34,8 @@ struct TReadStation {
     int OldPunchCount = 0; // punches that aren't surely of this race
 };
 
-// Returns whether a finish can belong to a runner with this start. If the start is known, the
-// finish must be at least a minute later: the start may be a teammate's finish with the same card.
+// Returns whether a runner with this start can have this finish. A finish less than a minute after
+// the start may be the handover itself, punched by a teammate with the same card.
 bool IsZielAfterStart(int ziel, int start);
 
 class TSightings {
@@ -72,8 +72,8 @@ public:
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latestReadout_); }
     // Returns whether the finish log has the runner's finish, but only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;
-    // Returns who has assigned the finish to the runner. Device includes a finish from his card, a
-    // station or a radio control.
+    // Returns who has assigned the finish to the runner. TAssignedBy::Device also stands for a
+    // finish from his card, a station or a radio control.
     TAssignedBy ZielAssignedBy(const TZielLaeufer& laeufer) const;
     bool CanFinishesBeSwapped(const TZielLaeufer& laeufer, const TZielLaeufer& other) const;
 
@@ -93,5 +93,5 @@ private:
     std::map<std::pair<int, int>, TSightingList> radioPunches_; // by team and leg
     QMultiHash<int, const TZielLaeufer*> holders_;              // by chip
     std::multimap<int, TLogRow> finishLog_;                     // by time
-    QHash<int, TSightingList> untimed_; // punches without a final time, by chip
+    QHash<int, TSightingList> untimed_; // finish punches whose time is missing or guessed, by chip
 };

@@ -17,7 +17,8 @@ std::vector<int> TZielStaffel::XtraLegs() const {
     return legs;
 }
 
-// A designation (StBez) without letters doesn't count: it is left from a former team.
+// The designation (StBez) of a vacant place counts only if it is a name. A number may be left from
+// a former team.
 static bool HasEnteredRunner(const TZielStaffel& staffel) {
     static const QRegularExpression name("\\p{L}{2}");
     return staffel.StBez.contains(name) ||

@@ -1,7 +1,6 @@
 // "Chips auswerten": lists all read cards, and shows the punches of the focused one for correction.
 //
-// Saving checks the card again (CorrectCard). The menu items New and Delete insert and delete
-// punches.
+// Saving checks the card again (CorrectCard).
 #pragma once
 
 #include "finish/evaluation/CardGrid.h"

@@ -87,7 +87,8 @@ void TChipsRunForm::AfterWrite() {
     Progressbar->setValue(Progressbar->maximum());
 }
 
-// Even a failed run may have changed cards, so its lines stay and the next run appends to them.
+// A correction may have changed cards even if it fails. So its lines stay, and the next correction
+// appends to them.
 void TChipsRunForm::AfterRefresh() {
     if (std::exchange(IsAppendingReport, true)) ReportGrid->ScrollToEnd();
     if (!IsCancelled) SendMsg(MainForm(), TCheckUpdateMsg());

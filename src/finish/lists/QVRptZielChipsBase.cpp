@@ -4,7 +4,7 @@
 #include "framework/formats/RptFontStyle.h"
 
 static constexpr int StempelLayout = 2;
-static constexpr int MostPunches = 64; // that always fit into a runner's rows
+static constexpr int MostPunches = 64; // a runner's rows have room for at least so many
 
 TQVRptZielChipsBaseForm::TQVRptZielChipsBaseForm(QWidget* owner, const char* name,
                                                  const TListInfo& info)

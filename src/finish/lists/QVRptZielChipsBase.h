@@ -15,7 +15,7 @@ class TQVRptZielChipsBaseForm : public TZielListForm {
 protected:
     TQVRptZielChipsBaseForm(QWidget* owner, const char* name, const TListInfo& info);
 
-    std::optional<TChipSatz> ChipTeilnRpt; // the current card, during a build
+    std::optional<TChipSatz> ChipTeilnRpt; // the current card, while the list is built
 
     bool LoadChipTeilnRpt(const TZielLaeufer& laeufer); // false if he has no card
     virtual bool AcceptChip() { return true; }          // whether the card is listed

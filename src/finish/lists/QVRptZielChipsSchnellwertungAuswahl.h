@@ -1,5 +1,5 @@
-// "Schnellwertung - Auswahl": lists the selected runners. Prints their tickets, as the readout
-// does, in place of labels.
+// "Schnellwertung - Auswahl": lists the selected runners. The command that prints labels in other
+// lists prints their tickets here, as the readout does.
 #pragma once
 
 #include "finish/cards/CardTables.h"

@@ -33,8 +33,7 @@ protected:
     const TZielSnapshot&
     Snapshot(); // read when it is first needed, and kept until the tables close
 
-    // Writes a selected runner's lines in layout 1 or 2. Called only if his team and its class
-    // exist.
+    // Writes a selected runner's lines. Called only if his team and its class exist.
     virtual void ProcessLaeufer(const TZielLaeufer& laeufer);
     virtual TReportFelder BuildTeilnZeile(const TZielLaeufer& laeufer); // layout 1
     void WriteTeilnZeile(const TZielLaeufer& laeufer);

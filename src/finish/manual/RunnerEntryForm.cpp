@@ -81,8 +81,8 @@ QString TRunnerEntryForm::EntryText(const QVariant& startNr) const {
     return texts.join(", ");
 }
 
-// Asks whether values typed before belong to the new start number. Discards those of a refused
-// entry.
+// If the user types another start number, asks whether the values typed before belong to it. If
+// Save() has refused these values, discards them instead.
 void TRunnerEntryForm::HandleStartNrExit() {
     const QVariant former = std::exchange(entryNr_, fld_StartNr->Value());
     if (former.isNull() || former == entryNr_) return;
@@ -167,7 +167,8 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// If the time comes from the clock, the user doesn't have to check it.
+// If the settings have changed, the user must check a typed time. A time from the clock is only
+// shown in the new format.
 void TRunnerEntryForm::CheckSettingsUnchanged() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();

@@ -127,7 +127,8 @@ QVariant TXtraChoice::ChosenRunnerOrAbort() {
     return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
 }
 
-// If the chosen runner was changed or deleted, hides the list, so that the next pass shows it anew.
+// If the chosen runner was changed or deleted, hides the list, which the next attempt to save shows
+// anew.
 void TXtraChoice::CheckChosenRunner(TKarteiTable* runner) {
     const auto& [team, leg] = shownFor_;
     const TPersonKey chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),

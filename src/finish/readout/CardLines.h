@@ -1,4 +1,4 @@
-// Writes a stored card into the protocol of a window: a line in layout 1, and the remarks below it.
+// Writes a stored card into the protocol of a window: the runner's line, and the remarks below it.
 #pragma once
 
 #include "finish/cards/CardIntake.h"

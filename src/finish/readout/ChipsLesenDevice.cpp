@@ -13,7 +13,7 @@ static constexpr std::pair<int, const char*> DazeReaders[]{
     {DazeTyp::MTR, "MTR"},
     {DazeTyp::Dazetag, "ECU/MTR5"},
 };
-// Milliseconds. A Daze card that is read again later was put on the reader again.
+// Milliseconds. If a Daze card is read again after a longer pause, it was put on the reader again.
 static constexpr int LyingPause = 5000;
 
 void TQVZielChipsLesenForm::BuildDeviceSettings() {

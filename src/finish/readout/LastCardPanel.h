@@ -19,7 +19,7 @@ public:
 
     // The texts must be translated already.
     void Show(const QColor& color, const QString& verdict, const QString& details = {});
-    // `doubt` is a short warning about a card that is in order by itself.
+    // `doubt` is a short warning, shown if nothing else is wrong.
     void Show(const TStoredCard& card, const QString& runner, const QString& zeit,
               const QString& doubt = {});
     void ShowWaiting(const QList<int>& chipNrs, const QString& reason);

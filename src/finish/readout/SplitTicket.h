@@ -8,7 +8,7 @@
 class TBaseReportForm;
 class TZNLabelLayout;
 
-constexpr int SplitTicketLayoutId = 1; // id of the delivered label layout for split times
+constexpr int SplitTicketLayoutId = 1; // the program's own label layout for split times
 
 struct TSplitCell {
     QString Posten; // "3(45)", the finish, or "*47" for a punch outside the course

@@ -21,8 +21,7 @@ TInsertedCard BuildRejection(const QString& text, int idNr = -1) {
 
 constexpr char IsThere[] = "!!! Chip ist schon vorhanden";
 
-// Returns why the mode refuses the card, or an empty text. `former` is the card to be replaced, if
-// any.
+// Returns why the mode refuses the card, or an empty text.
 QString ModeRejection(TInsertMode mode, const std::optional<TChipSatz>& former,
                       const TChipSatz& card) {
     if (mode == TInsertMode::InsertOnly && former) return IsThere;
@@ -74,8 +73,8 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
         if (mateLeg == leg || hasRun(mate.IdNr)) continue;
         db.LocateOrThrow(mate.IdNr);
         db.Check(card);
-        // If the first punch is before the mate's start, the runner has only run with the mate's
-        // map.
+        // If the first punch is before the mate's start, the mate can't have made it: the runner
+        // has run with the mate's map.
         const bool wasSentOff = mateLeg < leg || card.Start <= FirstPunchTime(card);
         const bool isCardOfMate = wasSentOff && !card.IsFehlstempel && !card.Sollposten.isEmpty();
         return isCardOfMate ? mate.IdNr : -1;
@@ -119,7 +118,7 @@ public:
           loggedRunner_(options.KeepsAssignment && isOfRace_ && card_.IdNr > 0 ? card_.IdNr : -1) {
         if (card_.IdNr == LogIdNr::Notfall) options_.Mode = TInsertMode::InsertUpdate;
         if (card_.IdNr == LogIdNr::Nobody)
-            options_.IsReaderMemory = true; // such entries come from a reader's memory
+            options_.IsReaderMemory = true; // LogIdNr::Nobody marks cards of a reader's memory
         card_.IdNr = -1;
         card_.CheckDazeZielStempel();
     }
@@ -165,7 +164,7 @@ private:
             isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, loggedRunner_);
         if (isRunInReserve_) {
             // Somebody has probably taken the run away from the named runner, so he doesn't get it
-            // back. Any other owner was entered with the card since.
+            // back. Another owner gets it, since he was entered with the card later.
             if (isOwnerNamed || options_.IsReaderMemory) owner = {};
         } else if (isOwnerNamed) {
             owner.IsReusedInTeam = false;

@@ -40,7 +40,7 @@ private:
 
     int dazeLeseGeraet_ = -1; // the type of reader for which LeseForm was created
     int AnzChipsGelesen = 0, AnzChipsGelesenInv = 0;
-    std::set<int> insertedCards_; // cards that were selected in a complete run
-    bool hasNewCards_ = false;    // some cards weren't selected in any complete run
+    std::set<int> insertedCards_; // cards that were selected in a completed import
+    bool hasNewCards_ = false;    // some cards weren't selected in any completed import
     bool isOnlyCopy_ = false;     // a memory was erased, so this log is its only copy
 };

@@ -74,7 +74,7 @@ void TOLChipSIStationenAuslesenForm::InitData() {
     ChipTreiber->KeepQuiet = true;
     ChipTreiber->OnDeviceArrival = [this](const QString&) { FillDeviceList(); };
     ChipTreiber->OnDeviceRemoved = [this](const QString&) { FillDeviceList(); };
-    CSLed->setToolTip({}); // there is no restart by click here
+    CSLed->setToolTip({}); // it offers a restart by click, which this dialog lacks
 }
 
 void TOLChipSIStationenAuslesenForm::SetParametersChips(const TKarteiTable& chipLogDB) {

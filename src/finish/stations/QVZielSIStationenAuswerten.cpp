@@ -123,7 +123,7 @@ void TQVZielSIStationenAuswertenForm::RefreshData() {
     try {
         UpdateWKZeiten(*AktWK());
     } catch (const EDatabaseError& error) {
-        qWarning() << error.what(); // the list doesn't use the stored times
+        qWarning() << error.what(); // no message: the list computes its times itself
     }
     try {
         LoadPunches();

@@ -28,7 +28,8 @@ struct TStationPunch {
 };
 using TStationPunches = std::vector<TStationPunch>;
 
-// Reads the current record. `zeiten` may be any TChipSatz of the competition.
+// Reads the current record. `zeiten` converts its time, and may be any TChipSatz of the
+// competition.
 TStationPunch ReadStationPunch(const TDataSet& siPunchDB, const TChipSatz& zeiten);
 
 TStationPunches ReadStationPunches(const TQVWKDaten& wk); // in the order in which they were stored

@@ -24,8 +24,8 @@ void TFolderClock::SyncWithFolder(const QString& folder) noexcept {
     }
 }
 
-// Uses the difference modulo Period, because the folder's clock may be years or hours off. All PCs
-// still get the same folder time, since no time zone is half a period away.
+// The folder's clock may be years off or in another time zone, so only the remainder of the
+// difference by Period counts. It is the same on all PCs, since no time zone is half a period away.
 void TFolderClock::UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime) {
     const auto ahead = std::llround(std::remainder(double(folderTime.msecsTo(pcTime)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr char EntryTable[] = "ZeitLog"; // has the layout of a finish log
-constexpr int ByDazetag = 1;             // FCode of a punch with IsDazetag
+constexpr int ByDazetag = 1;             // FCode of a stored punch whose IsDazetag is set
 
 // Stores a time of day, because the zero time may change meanwhile.
 TLogRow EntryOf(const TMeasuredTime& time, int nullzeit) {

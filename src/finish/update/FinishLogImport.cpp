@@ -18,7 +18,8 @@ TFinishLogImport::TFinishLogImport(const TQVWKDaten& wk)
 
 // --- What the finish log has ---
 
-// In rows of older versions, the station's code replaces the missing moment of the time.
+// Rows of older versions don't contain the moment of the time, so their key has the station's code
+// instead.
 TFinishLogImport::TKey TFinishLogImport::TimeKey(const TLogRow& row) {
     if (row.Lesezeit.isValid()) return {row.Lesezeit.toMSecsSinceEpoch(), row.Zeit, 0, 0};
     return {0, row.Zeit, 0, row.CodeNr};

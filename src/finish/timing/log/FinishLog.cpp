@@ -343,7 +343,7 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        // Finishes from cards usually differ by some seconds.
+        // A finish from a card usually differs from the measured time by some seconds.
         constexpr int ToldDifference = Zeit::Minute;
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasFinishOutsideLog(row, timed)) {
@@ -432,8 +432,8 @@ bool TFinishLog::IsPending(const TLogRow& row) const {
         row.FCode == Teams.FindFehler(row)) {
         return false;
     }
-    // A time that was too early stays refused while a correction has removed the handover for a
-    // moment.
+    // A correction may remove the handover for a moment. Until it is back, a time that was too
+    // early stays refused.
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     const int leg = SplitLNr(row.LNr).Leg;
     return row.FCode != LogFehler::BeforeStart || leg == 1 || !team ||
@@ -527,7 +527,7 @@ TFinishLog::TFormerTimes TFinishLog::FormerTimes() const {
     return former;
 }
 
-// Also deletes punches before these times that older versions stored without a date.
+// Deletes the times of other races, and undated punches that older versions stored before them.
 void TFinishLog::DeleteFormerTimes() {
     std::vector<int> former, undated;
     for (const auto& [idNr, row] : rows_) {

@@ -69,9 +69,9 @@ public:
     // doesn't call it.
     TEvent<const TLogRow&> OnRowChanged;
     TEvent<int /*idNr*/> OnRowDeleted;
-    // Called for changes that the receiver PC must get: the runner with this card has lost his
-    // finish, or this row has become a finish. Corrected rows are sent by the caller of the
-    // correction.
+    // Called if the PC that receives the finishes (the receiver PC) must get a change: the runner
+    // with this card has lost his finish, or this row has become a finish. Corrected rows are sent
+    // by the caller of the correction.
     TEvent<int /*chipNr*/> OnFinishLost;
     TEvent<int /*idNr*/> OnFinishGained;
 
@@ -84,8 +84,8 @@ public:
     // cards were entered since. May give the times of the last minute to other runners. Cheap if
     // nothing has changed.
     void RefreshAndApplyPending();
-    // Writes pending times and finds runners without an open window. Call it after starts have
-    // changed or cards were given to other runners.
+    // Writes pending times, and moves times and punches with their cards, even if no window is
+    // open. Call it after starts have changed or cards were given to other runners.
     static void ApplyEntryChanges();
     // Call it after two runners of a team have exchanged legs and cards. If the earlier leg has the
     // later time, swaps the two times: typed start numbers don't follow the cards.
@@ -201,8 +201,8 @@ private:
     void RefreshTeams();
     void UpdateCachedRow(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
-    // Returns false if the team can't be written now. `reportsFinish` means that the receiver PC
-    // hasn't got the time yet.
+    // Returns false if the team can't be written now. `reportsFinish` makes it call OnFinishGained
+    // for a new finish.
     bool ApplyToTeam(TLogRow row, bool reportsFinish = false) noexcept;
     void ApplyPendingTimes() noexcept;
 

@@ -230,9 +230,9 @@ const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
     return row && row->HasSameTimeAndRunner(seen) ? row : nullptr;
 }
 
-// Returns the row with the runner's punch nearest to a time assigned by hand. Returns nullptr if a
-// person has assigned that row's measured time, or if it is a minute away: then the typed number
-// may be wrong.
+// A person has assigned `time` to a runner. Returns the row with the runner's nearest punch, which
+// then moves to `time`. Returns nullptr if a person has assigned that row's own measured time too,
+// or if it is a minute away: then the typed number may be wrong.
 const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;
@@ -248,7 +248,7 @@ const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     return stays ? nullptr : punch;
 }
 
-// Moves the punch of a runner who loses this time to another of his times, or to a new row.
+// If a runner loses this time, his punch moves to another of his times, or to a new row.
 TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     const auto other = std::ranges::find_if(rows_, [&](const auto& entry) {
         const TLogRow& row = entry.second;
@@ -266,7 +266,8 @@ TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     return {.After = punch};
 }
 
-// Adds the changes that move the runner's punch. The first change must give him a time by hand.
+// Adds the changes that move punches together with a time, which a person assigns in the first
+// change.
 void TFinishLog::AddPunchMoves(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
@@ -325,7 +326,7 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen)
     });
 }
 
-// If the runner has punched, he gets another time.
+// If the runner has punched, his punch may then be matched with another time.
 bool TFinishLog::Unassign(TLogRow seen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindUnchangedRow(seen);

@@ -28,7 +28,7 @@ const TLogRow* TFinishLog::FindRowOfChip(int chipNr,
     return nullptr;
 }
 
-// For a runner without a finish, uses the time of his finish punch.
+// Returns the owner who was running at `zeit`. If an owner has no finish, his finish punch counts.
 const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zeit) const {
     for (TChipOwner& owner : owners) {
         if (owner.Run.Ziel < Zeit::Keine) continue;
@@ -41,7 +41,7 @@ const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zei
 }
 
 TPunchMatcher TFinishLog::CreatePunchMatcher(const QDateTime& now, bool ignoresLaterRows) const {
-    constexpr int enough = 40; // measured times; they show clocks and delay if the beam has failed
+    constexpr int enough = 40; // measured times, for the usual delay if the beam has failed
     std::vector<TLogRow> last;
     int times = 0;
     const TRaceDay race(wk_);
@@ -70,8 +70,9 @@ int TFinishLog::PunchDelay(const TLogRow& pair) const {
     return TimeOfDayDifference(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
 
-// Times arrive late and truncated, so the smallest difference counts. Once three agree, older times
-// are ignored: a clock may have been set since, or the device replaced.
+// Times arrive late and truncated, so the smallest difference between time and arrival counts. Once
+// three differences agree, older times are ignored: a clock may have been set since, or the device
+// replaced.
 int TFinishLog::PCClockAhead() const {
     constexpr int maxCount = 10, agreeingCount = 3, tolerance = 150;
     const QDateTime now = QDateTime::currentDateTime();
@@ -177,8 +178,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
             if (ZeitOf(ownRow) < wentBack) return false;
-            // If the row's punch is minutes older, the new punch belongs to another finish. The
-            // row's time may be another runner's.
+            // If the two punches are minutes apart, the new one gets a row of its own: the program
+            // may have given this row's time to the wrong runner.
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
@@ -204,7 +205,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             row = updatedRow;
         }
         if (!row.IsMeasured())
-            row.Lesezeit = punch.Lesezeit; // an earlier punch may have been a trial
+            row.Lesezeit = punch.Lesezeit; // not that of an earlier punch, which was a trial
         if (isOwn && row.AssignedBy() == TAssignedBy::Person) {
             // The start number of this time may be mistyped, so marks a punch that is far from the
             // time.
@@ -402,7 +403,7 @@ void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
 }
 
 // Also handles punches that had two possible runners, because the entries may have been corrected.
-// A finish that the runner has by now stays.
+// If the runner has got a finish meanwhile, it stays.
 void TFinishLog::AssignRunnersOfUnknownChips() {
     std::vector<TLogRow> unknown;
     for (const auto& [idNr, row] : rows_) {

@@ -91,7 +91,7 @@ struct TLogRow : TLogAssignment {
     }
     bool operator==(const TLogRow&) const = default;
     // Returns whether the two runners may have changed places between the line and the station:
-    // devices have matched both punches, and the times are at most Near apart.
+    // both times were matched with punches, not assigned by people, and are at most Near apart.
     static constexpr int Near = 2 * Zeit::Sekunde;
     bool CanBeSwappedWith(const TLogRow& other) const;
     TLogAssignment& Assignment() { return *this; }

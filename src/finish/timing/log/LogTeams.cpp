@@ -197,7 +197,7 @@ bool TLogTeams::ClearLegResult(const TLogRow& row) {
         StoreManualResult(teilnDB_, teilnStDB_, katDB_, {.NCKen = Wertung::NichtAngetreten},
                           [] { return true; });
     }
-    return stored.EffectiveResult().Wert < Zeit::Keine; // with "N Ang" it didn't count
+    return stored.EffectiveResult().Wert < Zeit::Keine; // a finish beside "N Ang" didn't count
 }
 
 // --- Finding runners ---
@@ -242,8 +242,8 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool byDazetag) {
     return owners;
 }
 
-// Gives the leg's own runner, the current record of teilnStDB_, an LNr that he keeps if an extra
-// runner replaces him. Returns this LNr, or that of the leg if nobody is entered.
+// The current record of teilnStDB_ must be the leg's own runner. Gives him an LNr that he keeps if
+// an extra runner replaces him. Returns this LNr, or that of the leg if nobody is entered.
 int TLogTeams::EnsurePermanentLNr() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);

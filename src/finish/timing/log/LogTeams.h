@@ -81,15 +81,13 @@ public:
     // Returns when the runner's card was read, or std::nullopt if that wasn't after his finish.
     std::optional<int> FindReadoutAfterFinish(const TChipOwner& owner);
     bool HasResultOK(const TChipOwner& owner) const;
-    // On a leg with extra runners, the leg's own runner gets another LNr if one of them replaces
-    // him. Sets the row's LNr to that number.
+    // Replaces the row's LNr by the one that its runner keeps if an extra runner takes his place.
     void SetPermanentLNr(TLogRow& row);
 
     // Returns all runners with this card, by leg. If there are none and byDazetag is true, searches
     // the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool byDazetag = false);
-    // Returns all runners of the leg, the leg's own runner with the LNr that he keeps if an extra
-    // runner replaces him.
+    // Returns all runners of the leg. The leg's own runner has the LNr of SetPermanentLNr().
     std::vector<TXtraCandidate> EnsureXtraCandidates(int startNr, int leg);
 
 private:

@@ -57,7 +57,7 @@ void ComputeMoments(std::vector<TObservation>& all) {
             const int extraDelay = TimeOfDayDifference(seen.DeviceTime - other.DeviceTime,
                                                        seen.ReceivedAt - other.ReceivedAt);
             if (extraDelay < maxDelay)
-                delay = std::max(delay, extraDelay); // else the clock was set
+                delay = std::max(delay, extraDelay); // a longer delay means that the clock was set
         }
         seen.Moment = double(seen.ReceivedAt - delay) / Zeit::Sekunde;
     }
@@ -150,8 +150,8 @@ struct TPairProbabilities {
     double Likelihood = 0; // of the observed moments
 };
 
-// If the beam has failed, returns the usual delay before that, otherwise std::nullopt. With another
-// delay, the many punches without a time could fit wrong times.
+// If the beam has failed, returns the usual delay before that, otherwise std::nullopt. Without this
+// fixed delay, the many punches that have no time could be paired with wrong times.
 std::optional<double> DelayBeforeFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;
@@ -183,7 +183,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
          delay += 3 * spread) {
         spread = .2 + std::abs(delay) / 15;
         const auto [alone, aloneAgain, pair] = ComputeWeights(times, punches, share, delay, spread);
-        // Between two pairs, punches without a time come first, so that each order counts once.
+        // Between two pairs, unpaired punches come before unpaired times. Otherwise the same
+        // pairing would count several times.
         std::vector<double> timeAlone(m + 1);
         for (std::size_t i = 0; i <= n; ++i) {
             double together = 0, punchAlone = 0;

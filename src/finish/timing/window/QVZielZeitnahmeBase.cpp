@@ -275,7 +275,7 @@ void TQVZielZeitnahmeBaseForm::ShowLastTime(int zeit) {
 // --- The emergency mode ---
 
 void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
-    ForgetFollowedStation();         // the emergency log lacks the times of the station
+    ForgetFollowedStation();         // the emergency log can't show which punches were missed
     gb_Server->ClearStateHandlers(); // they belong to rows of the other log
     sentRecords_.clear();
     try {

@@ -146,8 +146,8 @@ protected:
     virtual void StartReceiveOnly();
     // Returns why a SportIdent station in that mode can't be used here, else an empty text.
     virtual QString GetStationModeFehler(int mode) const;
-    // Returns whether a station is needed for its punches even if it is set up wrongly. Other
-    // stations are left to other windows.
+    // Returns whether the window uses the punches of a station that is set up wrongly. Otherwise it
+    // leaves the station to other windows.
     virtual bool NeedsStationPunches() const { return false; }
     int StationMode() const { return stationMode_; } // 0 if there is none or it doesn't answer
 

@@ -145,7 +145,7 @@ bool TQVZielZeitnahmeDazeForm::RejectSameDevice() {
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectDevices() {
-    if (RejectSameDevice()) return; // shows the error once, not for each device
+    if (RejectSameDevice()) return; // otherwise both devices would report the same error
     ConnectCSDevice();
     ConnectZnDevice();
 }

@@ -48,10 +48,10 @@ private:
         }
         if (!down || dynamic_cast<TQVZielZeitnahmePCUhrForm*>(form)) return false;
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
-        // Ignores blanks while the user types a text, and keys that a control may handle. Keys that
-        // no control handles arrive at the window itself.
         auto* const control = static_cast<QWidget*>(receiver);
         const bool isTick = dynamic_cast<TFensterForm*>(form) && IsTick(control);
+        // Shows no hint while the user types a text, or if a control other than a tick may use the
+        // key. A key that no control has used reaches the window itself.
         if (edit ? edit->isModified() : receiver != form && !isTick) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.

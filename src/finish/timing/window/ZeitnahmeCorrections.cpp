@@ -147,7 +147,8 @@ bool TQVZielZeitnahmeBaseForm::AssignTime(const TLogRow& seen, TStartNrListe::TE
 // --- Times ---
 
 // A typed number belongs to the runner who crosses the line now, even if others wait in the list:
-// people type 12, space, 14, space. If it was typed for another time, the new one is nobody's.
+// people type 12, space, 14, space. If the number was typed for an earlier time, the new time gets
+// no runner.
 void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return StoreTime(zeit, flags);
     if (!fld_Manuellzeit->IsNull() || FindUnnumberedTime()) {

@@ -110,7 +110,7 @@ QString TQVZielZeitnahmeBaseForm::CheckSIStationAndReadMissed() {
     const int correctOffset = TRaceDay(*AktWK()).StationClockOffset(pcZeit) * Zeit::Sekunde;
     deviceClockAhead_ =
         TimeOfDayDifference(correctOffset, static_cast<int>(pcZeit.msecsTo(stationZeit) / 10));
-    timesAhead_ = -log_.PCClockAhead(); // the clock may have been set since these times
+    timesAhead_ = -log_.PCClockAhead(); // of earlier times; the clock may have been set after them
     return {};
 }
 

@@ -46,7 +46,7 @@ void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& list, int zeit, int flags,
                            .Nullzeit = AktWK()->NullZeit});
 }
 
-// Doesn't disturb a user who types a number in a row.
+// Doesn't move the focus while the user is typing in the log.
 void TQVZielZeitnahmeBaseForm::StoreTime(int zeit, int flags,
                                          std::optional<TStartNrListe::TEntry> runner) {
     // Times that came before this one get their start numbers first.
@@ -134,7 +134,7 @@ void TQVZielZeitnahmeBaseForm::StoreDeviceItems() {
         waiting_.WriteToDisk();
         return ShowCounters();
     }
-    // Keeps the focus with a SportIdent station, which also sends while people correct rows.
+    // The focus stays with SportIdent, since a station also sends while people correct rows.
     StoreWaiting(false, !IsDaze || IsUserWorkingInLog());
 }
 
