@@ -1,5 +1,5 @@
-// Lets a list or an import run work on the current archive, and shows the archive's name. If the
-// archive can't be opened, shows a message and creates no window.
+// Makes the window of a list or an import work on the current archive, and shows the archive's
+// name. If the archive can't be opened, shows a message and creates no window.
 //
 //     class TMyRunForm : public TArchivReport<TOLRptImportBaseForm> {
 #pragma once

@@ -1,5 +1,5 @@
-// The common parts of the imports into the current archive. Their runs derive from TArchivReport,
-// their dialogs from TArchivImportDialog, which shows the archive's name:
+// The common parts of the imports into the current archive. An import's window derives from
+// TArchivReport, and its dialog from TArchivImportDialog, which shows the archive's name:
 //
 //     class TMyForm : public TArchivImportDialog<TOLImportBaseForm> {
 #pragma once

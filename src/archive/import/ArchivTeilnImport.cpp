@@ -81,7 +81,7 @@ QStringList TArchivTeilnFinder::KeyOf(const TImportLine& line) const {
     return key;
 }
 
-// Returns all spellings under which the index may contain the key, and remembers this one.
+// Returns all known spellings of the key, since the index may contain any. Adds the key's own one.
 std::vector<QStringList> TArchivTeilnFinder::AddToKnownSpellings(const QStringList& key) {
     const QString& id = key.front();
     if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};

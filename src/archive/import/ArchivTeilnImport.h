@@ -31,20 +31,21 @@ constexpr int MietChip = 36;
 constexpr int IOFIdNr = 37;
 } // namespace ArTeilnFeld
 
-// Finds the runner of a line by card number, name or database id. Letter case only decides between
-// several runners. Use a new object for each run, and write a runner only after Find() was called
-// for his line.
+// Finds the runner of a line by card number, name or database id. Letter case counts only if
+// several runners fit. Use a new object for each run, and write a runner only after Find() was
+// called for his line.
 //
 // With needsName the name must fit too, since cards change hands and every source has its own ids.
 // A search by name ignores runners with another year of birth.
 class TArchivTeilnFinder {
 public:
-    // teilnDB must be a separate cursor. identField is ArTeiln::ChipNr, ChipNrDaze or Name. Any
-    // other value means the database id.
+    // Pass a separate cursor as teilnDB, since Find() changes its range. identField is
+    // ArTeiln::ChipNr, ChipNrDaze or Name. Any other value means the database id.
     TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& identField, bool needsName = false);
 
-    // Returns the runner's IdNr, or std::nullopt if there is none. Rejects a line without the value
-    // and a line that fits several runners. With mustExist also rejects a line that fits none.
+    // Returns the runner's IdNr, or std::nullopt if there is none. Rejects a line that lacks the
+    // card number, name or id, or that fits several runners. With mustExist also rejects a line
+    // that fits none.
     std::optional<int> Find(const TImportLine& line, bool mustExist);
     // Remembers that the line belongs to this runner. In a search by name, other lines then find
     // him only if club or card agree, since a list may contain namesakes.

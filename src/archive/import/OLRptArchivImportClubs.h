@@ -21,5 +21,5 @@ protected:
     int maxImportClubNr = DefaultMaxImportClubNr;
 
 private:
-    int ClubMaxClubNr = 0; // skipped clubs of the run
+    int ClubMaxClubNr = 0; // clubs skipped because of DomaxImportClubNr
 };

@@ -52,7 +52,7 @@ std::unique_ptr<TXMLImport> TOLRptArchivImportTeilnehmerForm::CreateXMLImport() 
     return std::make_unique<TXMLImportIOFCompetitor>(XMLTempFolder());
 }
 
-// Counts even clubs and classes with runners, since all runners are deleted first.
+// Counts all clubs and classes, also those with runners, since all runners are deleted first.
 TVerluste TOLRptArchivImportTeilnehmerForm::CountRecordsToDelete() {
     TVerluste verluste;
     verluste[TVerluste::Teilnehmer] = TeilnDB.RecordCount();
@@ -171,7 +171,8 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
     });
 }
 
-// An empty number clears the runner's club or class only in files that this program has exported.
+// Without a number, clears the field only if `isStated`, as in files that this program has
+// exported.
 static void SetStatedNumber(TField& field, std::optional<int> number, bool isStated) {
     if (number || isStated) field.SetValue(number ? QVariant(*number) : QVariant());
 }

@@ -40,7 +40,7 @@ void TOLRptArchivTeilnBaseForm::DeclareLineFields() {
 }
 
 void TOLRptArchivTeilnBaseForm::DeclareLabelFields() {
-    const auto nothing = [] { return QString(); }; // fees belong to competitions
+    const auto nothing = [] { return QString(); }; // the archive contains no fees of runners
     const auto writeRunner = [this](ILabelFields& to, const TListStyle& style, int) {
         LoadLabelArTeiln(to, TeilnDB.FieldByName(ArTeiln::IdNr).Value(), TeilnDB, KatDB,
                          style.NameLayout);

@@ -1,13 +1,13 @@
 // The lists "Archiv - Teilnehmerzahlen": the number of runners in each club or class, and the
-// total. They have the exports of the lists of clubs and classes.
+// total. Their exports are those of the lists of clubs and classes.
 #pragma once
 
 #include "archive/lists/OLRptArchivClubs.h"
 #include "archive/lists/OLRptArchivKategorien.h"
 #include "data/race/ListClub.h"
 
-// Writes the counts of either list. teilnDB must be sorted by club or class. All texts are German,
-// and are written into nameColumn.
+// Writes the counts of either list. teilnDB must be sorted by club or class. The functions
+// translate their texts, and write them into nameColumn.
 class TArchivZahlen {
 public:
     TArchivZahlen(TZNReportWriter& report, TKarteiTable& teilnDB, TFeld nameColumn)

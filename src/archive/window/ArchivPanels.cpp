@@ -33,7 +33,7 @@ TDetailPanel& TOLArchivBearbeitenForm::AdressenPanel() const {
 }
 
 void TOLArchivBearbeitenForm::TogglePanel(TDetailPanel& panel) {
-    EnablePanels(); // the click has toggled the item, even if the panel stays as it is
+    EnablePanels(); // restores the menu item's tick, which the click has changed
     panel.isHidden() ? OpenPanel(panel) : ClosePanel(panel);
 }
 
