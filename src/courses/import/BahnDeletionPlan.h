@@ -21,6 +21,6 @@ private:
 // Also removes the courses from the legs of the classes.
 void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs);
 void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs);
-// Call it after the import. Deletes the replacements of controls that the import hasn't added
-// again. Returns the deleted pairs: "31 -> 131".
+// Call it after the import. Controls that were deleted before (codeNrs), and not added again, lose
+// their spare controls. Returns the deleted pairs: "31 -> 131".
 QStringList DeleteReservePosten(const TBahnTables& dbs, const QList<int>& codeNrs);

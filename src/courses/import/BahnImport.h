@@ -37,7 +37,8 @@ public:
     using TRecord = QList<TImportLine>; // lines that belong together, at least one
     // Makes each non-blank line a record. Formats with several lines for a course override it.
     virtual QList<TRecord> ParseRecords(const QStringList& lines, const TCSVFormat& format) const;
-    // Rejects a record that can't be imported even after old courses were deleted. Changes nothing.
+    // Called before old courses are deleted. Rejects a record that can't be imported afterwards
+    // either.
     virtual void CheckRecord(const TImportLine& first) = 0;
     // Called for all records before the first one is imported.
     virtual void CollectVarianten(const TRecord&) {}
@@ -45,9 +46,8 @@ public:
     virtual void ImportRecord(const TRecord& record) = 0;
     // Call it after the last record. `previous` is the state before the import.
     //
-    // A leg's new course may be the former one under another name. Runners refer to variants by
-    // number, so the new course then gets the former numbers, and copies of the variants that it
-    // lacks.
+    // Runners refer to variants by number. If a leg's new course is its previous one under another
+    // name, it gets the previous numbers, and copies of the variants that it lacks.
     void RestoreVarianteNumbers(const TBahnSnapshot& previous);
     // Call it after RestoreVarianteNumbers(). If two variants have the same imported name, removes
     // it from the variant that isn't in the file, since distributions find variants by name.
@@ -86,18 +86,19 @@ protected:
     int AktBahnNr() const;
     QString AktBahnText() const; // "3 Lang"
     int NextFreeBahnNr() const;
-    void CheckSimpleModus() const; // rejects a forked course in normal mode
+    void CheckSimpleModus() const; // rejects a forked course that isn't in simple mode
+    // Adds the course without variants.
     void AppendSimpleBahn(const QString& bez, const TOptionalText& start,
-                          const TOptionalText& ziel); // without variants
+                          const TOptionalText& ziel);
     void SetStartAndZiel(const TOptionalText& start,
                          const TOptionalText& ziel); // the record must be in edit mode
-    // Assigns the current course to legs of a class. areLegsStated: the file names the legs.
-    // Otherwise it may name several courses for the class. Then legs with one of these keep it, and
-    // the others get none until the user chooses.
+    // Assigns the current course to legs of a class. If the file doesn't name the legs
+    // (areLegsStated), it may list several courses for the class. Legs then keep a listed course,
+    // and others get none until the user chooses.
     void AssignTo(int katNr, const QList<int>& legs, bool areLegsStated);
     // Adds a variant with the next number to the current course.
     TVariante& AppendVariante();
-    void MarkVarianteImported(int tbNr); // for a variant already stored as in the file
+    void MarkVarianteImported(int tbNr); // for a variant stored exactly as in the file
 
     // Writes into the current part.
     void StoreTeil(const TOptionalText& importVar, const TOptionalText& km, const TOptionalText& hm,

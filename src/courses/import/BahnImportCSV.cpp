@@ -214,8 +214,8 @@ bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwnExport) {
 
 // --- Its parts ---
 
-// Rejects a line of another course. The line may have the course's number in the file or the stored
-// one.
+// Rejects the line if its course number is neither fileBahnNr nor the current course's stored
+// number.
 void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
     const int bahnNr = line.Int(tfBahnNr);
     if (bahnNr != KeineBahn && bahnNr != fileBahnNr && bahnNr != AktBahnNr()) {

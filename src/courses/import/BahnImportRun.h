@@ -15,7 +15,7 @@ protected:
     void WriteFindings(bool withWrongKombis); // also asks the user to check them
     // Writes `count` behind the label, and the runners below. Does nothing if there are no runners.
     void WriteLaeufer(const QString& label, int count, const TLaeuferByKombi& runners);
-    void WriteBold(const QString& text); // German, not translated
+    void WriteBold(const QString& text); // translates `text`
     void WriteWarningIfChipsRead();      // asks the user to check the read cards again
 
     std::optional<TVerteilungFindings> Findings; // std::nullopt if the file was rejected

@@ -24,14 +24,14 @@ public:
     TStaffel& Staffel(int startNr);
     TKatBahnen& KatOf(const TStaffel& staffel);
     static TLaeuferKombi& Laeufer(TStaffel& staffel, int lNr);
-    // Adds a place for an unknown runner with the leg's next map, and returns its LNr.
+    // Adds a place for a runner who isn't entered yet, with the leg's next map. Returns its LNr.
     int AddEmptyLaeufer(TStaffel& staffel, int leg);
 
-    // Stores the combination in all records of the runner. If the place lNr is empty and gets no
-    // map, the leg's first runner gets the combination.
+    // Stores the combination for the runner at lNr, in all his records. If nobody is entered there
+    // and no map is printed for the place, the leg's first runner gets it instead.
     //
-    // Also gives it to extra runners who have none of their own. But if the first runner has his
-    // own, an extra runner's combination isn't passed on.
+    // Extra runners without a combination of their own get it too, unless it is an extra runner's
+    // and the first runner has his own.
     void StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner is in two records of his leg, as after a readout (Strecken.h).

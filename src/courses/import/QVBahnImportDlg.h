@@ -12,8 +12,8 @@ struct TBahnImportOptions {
 
     TFormat BahnImportFormat = XML;
     QString OCADTxtFilename;
-    // Deletes the old controls if the courses are deleted too. Controls that the file lacks lose
-    // their replacement controls.
+    // Deletes the old controls together with the courses. For those that the file lacks, also
+    // deletes the pairs with spare controls.
     bool ImportPostenNeu = false;
     bool DeleteBahnVerteilung = false;
 };

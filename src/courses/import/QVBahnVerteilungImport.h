@@ -9,7 +9,7 @@ struct TVerteilungImportOptions {
     void Write(const QString& iniFilename) const;
 
     bool IsKurzFormat = false; // CSV with one line for each team
-    // In the short format, variants in simple mode have their imported names.
+    // Whether the short format names variants in simple mode by their imported names, not numbers.
     bool UseImportiert = false;
 };
 

@@ -37,7 +37,7 @@ private:
     bool DeletesVerteilung() const {
         return ImportHandler.ImportAction == iaNeu && options_.DeleteBahnVerteilung;
     }
-    bool LosesKombis() const; // true if a runner had a combination before
+    bool LosesKombis() const; // true if the import deletes combinations of runners
     void ClearVerteilung();
 
     const TBahnTables dbs_{{Tables}};

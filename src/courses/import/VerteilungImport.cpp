@@ -91,8 +91,8 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     return lNrs.value(order - 1);
 }
 
-// On a leg with several runners, entries from IOF XML leave the first place empty, and files made
-// from start lists number the runners from 2.
+// Returns the leg's LNrs in the order of the runners' numbers in the file. If the first place is
+// empty, as after entries from IOF XML, files made from start lists begin with number 2.
 //
 // If the file has a number 1, rejects the line once a card of the leg was read: the first place
 // then belongs to the runner whose result counts, and nobody knows who was number 1.
@@ -197,8 +197,8 @@ int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
     return isAmbiguous ? 0 : numbers.value(0);
 }
 
-// Returns false if several names of the file are shortened to the same text. The variant may then
-// not be stored yet: "Variante 10" isn't "Variante 1".
+// Returns false if several names of the file are the same when truncated: a stored variant may then
+// belong to any of them.
 bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);
     if (namen == varianteNames_.end()) return false;

@@ -75,7 +75,7 @@ private:
     QHash<QString, QString> codes_;    // codes by control id, if the id is no number
     QString sectionId_;
     int branches_ = 0; // in the current section
-    // The control being defined or visited. Further codes are its replacements.
+    // The control being defined or visited. Its codes after the first are its spare controls.
     QString controlId_;
     QStringList units_; // unit codes of the control being defined
     bool isRandom_ = false;

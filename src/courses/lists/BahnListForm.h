@@ -9,7 +9,7 @@ protected:
     TBahnListForm(QWidget* owner, const char* name, const QString& title, int reportId);
 
     void DefineBahnAuswahl();
-    // `text` is German, not translated.
+    // Translates `text`.
     void WriteTotal(const QString& text, const QString& count);
 };
 

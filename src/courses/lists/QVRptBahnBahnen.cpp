@@ -67,7 +67,8 @@ void TQVRptBahnBahnenForm::AdjustColumnHeaders() {
 }
 
 void TQVRptBahnBahnenForm::WriteBahn(int bahnNr) {
-    // A forked course begins on a new page unless so many of its lines fit on this one.
+    // A forked course begins on a new page if fewer than this many of its lines fit on the present
+    // one.
     constexpr int MostTogether = 6;
     const bool simpleModus = BahnenDB.FieldByName(Bahnen::SimpleModus).AsBoolean();
     const int anzVar = BahnenDB.FieldByName(Bahnen::AnzVar).AsInteger();

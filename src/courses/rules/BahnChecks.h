@@ -9,7 +9,7 @@
 
 // --- Courses and controls ---
 
-// Also checks the legs beyond a class's last one.
+// Also checks the fields of legs that a class doesn't have.
 bool IsBahnUnused(int bahnNr, TDataSet& katDB);
 // Looks for codes below 10 among the starts of courses, for others in the control lists.
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);

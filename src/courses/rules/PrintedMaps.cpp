@@ -47,9 +47,8 @@ QList<int> PostenOf(const TKarte& karte, const TBahnSnapshot& snapshot) {
                              snapshot.Kombis[karte.IdNr]);
 }
 
-// Returns whether the leg's course lacked the runner's combination before the change, so that his
-// map can't show it. Returns false if the leg has got another course, for which the maps may have
-// been printed.
+// Returns whether the leg's course lacked the runner's combination even before the change, so that
+// his map can't show it. Returns false if the leg has a new course, which his map may show.
 bool WasKombiMissing(const TKarte& karte, const TBahnSnapshot& previous,
                      const TBahnSnapshot& current) {
     const int bahnNr = current.BahnNr(karte.KatNr, karte.Leg());

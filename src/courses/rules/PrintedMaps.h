@@ -9,7 +9,7 @@
 
 #include <QStringList>
 
-// Runners as "start number/leg", by course and combination: "101/2" and "104/*2" of "Lang #2 B".
+// Runners by course and combination: "101/2" (leg 2) and "104/*2" (extra runner) of "Lang #2 B".
 using TLaeuferByKombi = std::map<QString, QStringList>;
 int CountLaeufer(const TLaeuferByKombi& runners);
 QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 104/*2"
@@ -24,12 +24,12 @@ TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnaps
 // combination. Empty if there are none.
 QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 
-// Returns the runners whose part is still stored, but missing in the imported file. `gelesen` has
-// the file's parts. Leaves out the runners of FindWrongMaps().
+// Returns the runners whose combination contains a stored part that the imported file lacks.
+// `gelesen` has the file's parts. Leaves out the runners of FindWrongMaps().
 TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
                                    const TBahnTeile& gelesen);
-// Returns the runners whose variant has another number than on their printed map. Variants without
-// a name may exchange their numbers, since the import recognises them by their controls.
+// Returns the runners whose variant has another number than on their printed map. The import
+// recognises variants without a name by their controls, and may number them differently.
 TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
                                         const TBahnSnapshot& current);
 // Returns the runners who had another combination before, but not those who had none.

@@ -1,5 +1,5 @@
-// Finds parts without controls that runners have to run, on courses with controls elsewhere. They
-// only cause a warning, since a fork may be empty on purpose.
+// Finds parts without controls that somebody runs. Leaves out courses without any control. These
+// parts only cause a warning, since a fork may be empty on purpose.
 //
 //     TTeileWithoutPosten leer(bahnen, bahnTeilDB);
 //     for (…) leer.Add(kat, laeufer); // every team

@@ -22,8 +22,8 @@ void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList
     TLaeuferKombis staffel = formerKombis;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
-        // If the runners of a leg have different combinations, nothing changes after a result: the
-        // first record then belongs to the runner whose result counts, and he may have another map.
+        // After a result, different combinations on a leg stay: the first record then belongs to
+        // the runner whose result counts, and he may have another map.
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;

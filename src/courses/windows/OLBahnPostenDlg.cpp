@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int HintLeaves = 10; // by then the user has read the hints
+constexpr int HintLeaves = 10; // how often the mouse leaves a grid until the hints end
 constexpr QSize MinGridSize{170, 300};
 constexpr QColor UnfocusedGround{240, 240, 240};
 

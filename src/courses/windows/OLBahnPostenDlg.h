@@ -8,9 +8,8 @@
 #include "framework/grid/GridDrag.h"
 #include "tables/engine/KarteiTable.h"
 
-// Sent to the owner when the user presses OK. If the owner doesn't set IsAccepted, for example
-// because another PC edits the course, the dialog stays open. It then shows the list again, which
-// the owner may have replaced.
+// Sent to the owner when the user presses OK. If the owner doesn't set IsAccepted, the dialog stays
+// open, and shows the list again, which the owner may have replaced.
 struct TPostenListeMsg : TZNMessageOf<0x413> {
     bool IsAccepted = false;
 };

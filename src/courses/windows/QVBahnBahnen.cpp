@@ -350,14 +350,14 @@ void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {
     if (auto* posten = message.As<TPostenListeMsg>()) StorePosten(*posten);
 }
 
-// If a part is rejected, it stays in edit mode with the new list. Saving it later stores both.
+// If the part can't be saved, it stays in edit mode with the new list, and is saved with it later.
 void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
     // If another PC has changed the controls, the dialog shows the new ones after the message.
     auto showStoredPosten = qScopeGuard([this] {
         const QList<int> posten = ReadQVBahnPostenFromDB(BahnTeilDB);
         if (std::exchange(shownPosten_, posten) != posten) aktPostenListe = posten;
     });
-    EditRecord(BahnTeilDB); // only notices changes by other PCs in the focused column
+    EditRecord(BahnTeilDB); // doesn't notice if another PC has changed the controls
     if (ReadQVBahnPostenFromDB(BahnTeilDB) != shownPosten_) {
         BahnTeilDB.Cancel();
         ShowRecordChangedAbort(MessageBoxOwner(), RecordText(BahnTeilDB));

@@ -20,7 +20,7 @@ private:
 
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
-    // The legs' courses before leg 1 was changed. Restores further legs if a half-typed name has
-    // matched another course, which was copied to them.
+    // The legs' courses before leg 1 was changed. Used to restore the other legs if a half-typed
+    // name has matched another course, which was copied to them.
     std::optional<QList<int>> legsBefore_;
 };

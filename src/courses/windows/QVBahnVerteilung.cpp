@@ -210,9 +210,9 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
     return texts;
 }
 
-// In simple mode, a text without "#" is a name as printed on the maps: "2" may be the name of the
-// tenth variant. If no variant has this name, "2" means the second one. But if that has another
-// number as its name, the text stays as it is, and the check asks for "#".
+// In simple mode, a text without "#" is a name as printed on the maps: "2" may be the name of
+// variant number 10. If no variant has this name, "2" means variant number 2. But if this variant's
+// name is another number, the text stays, and the check asks for "#".
 QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);
