@@ -1,6 +1,6 @@
 // Matches the teams of another program's entry list with those of earlier lists
-// (imports/LastImportLines.h). Teams that the current list lacks stay stored: it may contain only
-// one day or class.
+// (imports/LastImportLines.h). Teams that the current list lacks are still remembered, since it may
+// contain only one day or class.
 #pragma once
 
 #include "entries/import/TeamFinder.h"
@@ -10,8 +10,9 @@
 class TLastEntries : public TLastImportLines {
 public:
     using TIdentityOf = std::function<TTeamIdentity(const TImportLine& line)>;
-    // Gives each team in `lines`, the current list, its number from the last list, since some
-    // programs assign new ones each day. Also adds the team's former runners.
+    // `lines` is the current list. Each team gets its number from the last list, since some
+    // programs number the teams anew each day. The team's runners in the last list are added to its
+    // current ones.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);
 

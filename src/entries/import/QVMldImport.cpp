@@ -76,7 +76,7 @@ void TQVMldImportForm::ReadImportOptions() {
     wk.ReadWKCfg();
     const QDate late = wk.MldLateDatum.date();
     fld_MldLateDatum->SetDate(late);
-    isZuschlagProposed_ = late.isValid(); // this date is stored only if there is a surcharge
+    isZuschlagProposed_ = late.isValid(); // only an import with a surcharge stores a date
     fld_StgAdd->SetValue(wk.StgAdd);
     fld_StgAddUnit->setCurrentIndex(wk.StgAddUnit == 1 ? 1 : 0);
 }

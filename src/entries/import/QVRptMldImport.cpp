@@ -201,8 +201,8 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     // If there are no teams, as in a copy of last year's competition, treats all lines as new.
     const auto isVakant = [](const TTeamIdentity& team) { return team.ClubNr == VakantClubNr; };
     if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) lastEntries_->Clear();
-    // Finds out by the teams which stored club a club of the last list is: users may have renamed
-    // it.
+    // Users may have renamed a club since the last import. So finds the stored club of each club in
+    // the last list by looking where its teams are now.
     constexpr int SeveralClubs = -1;
     const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
     for (int line = 0; line < finder_.Count(); ++line) {
@@ -232,8 +232,8 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
         .IsNumberEntryId = isByEntry,
-        // Unless the import only adds teams, a team in this program's list may have only new
-        // runners.
+        // In this program's list, all runners of a team may have been replaced. An import that only
+        // adds teams doesn't consider that.
         .IsFromOwnExport = line.IsFromOwnExport() && !InsertOnly};
     if (IsVakantName(club[2])) identity.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunnerField())) {

@@ -44,7 +44,8 @@ void TKatLegs::AddTeam(const TImportLine& line, TWKZeitFormat format) {
     }
 }
 
-// Stores the last start of a leg as its mass restart if that runner started before his handover.
+// The last runner of a leg can only start before the handover to him if there was a mass restart.
+// Then stores his start as its time.
 void TKatLegs::WriteTo(TDataSet& katDB) const {
     for (int lNr = 1; lNr <= katDB.FieldByName(Kat::AnzL).AsInteger(); ++lNr) {
         const TLeg& leg = legs_[lNr - 1];

@@ -26,7 +26,7 @@ private:
     struct TLeg {
         bool HasXtras = false;
         std::optional<int> LastStart;
-        std::optional<int> BeforeHandover; // last start before the handover, as in a mass restart
+        std::optional<int> BeforeHandover; // latest start of a runner before the handover to him
     };
     std::array<TLeg, MaxLegs> legs_;
 };

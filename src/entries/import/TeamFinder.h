@@ -3,11 +3,13 @@
 // Line and team must have the same number (start number or entry id, as chosen in the dialog), or
 // the same club and designation. One of these must also be true:
 // - They have a runner in common. A similar name is enough if class or number agree.
-// - Club, class and designation agree. If both name runners, the number must agree too, or the line
-//   must be from this program's list and have a designation.
+// - Club, class and designation agree, and the line or the team has no runners.
+// - Club, class, designation and number agree.
+// - Club, class and designation agree, and the line is from this program's list. The designation
+//   must not be empty.
 // - The number agrees, and the line names no club.
-// - The number agrees, and one side names no runners. The club may differ only if the last list
-//   contained the team.
+// - The number agrees, and the line or the team has no runners. The club may differ only if the
+//   last list contained the team.
 // - Number and club agree, and the last list contained the team.
 #pragma once
 

@@ -150,8 +150,8 @@ QStringList DuplicateStartNrs(TDataSet& teilnDB) {
     return Duplicates(std::move(numbers));
 }
 
-// Compares only the sorted list: it leaves out the second record of an extra runner whose result
-// counts.
+// Compares the cards only of runners in SortedRunnersByTeam(). It leaves out the second record of
+// an extra runner whose result counts.
 QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
     std::set<int> listed;
     for (const auto& [team, runners] : SortedRunnersByTeam(teilnStDB)) {

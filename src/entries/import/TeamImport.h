@@ -51,7 +51,7 @@ void SetTeamFields(TDataSet& teilnDB, const TImportLine& line);
 
 // --- Runners ---
 
-// A runner's fields, CSVColumnsPerRunner in all layouts.
+// The values of a runner in a line. They take CSVColumnsPerRunner fields in all layouts.
 struct TRunnerFields {
     static constexpr int FamilyField = 3; // surname, counted from the first field
     static constexpr int CardField = 11;  // the next field says whether the card is rented

@@ -43,8 +43,8 @@ TQVRptMldStartgeldForm::TQVRptMldStartgeldForm(QWidget* owner)
 
 // --- The heads ---
 
-// Removes the header row with the prices during the click: `item` stores the layout, which doesn't
-// include this row.
+// When `item` is clicked, it stores the layout, which doesn't include the header row with the
+// prices. So removes this row before the click, and shows it again afterwards.
 void TQVRptMldStartgeldForm::HidePricesDuringClick(TZNMenuItem& item) {
     item.OnClick = [this, click = item.OnClick] {
         const QPointer<QWidget> alive = this;

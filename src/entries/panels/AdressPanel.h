@@ -23,7 +23,8 @@ public:
     void DiscardReplacement() { replaced_.reset(); } // call it when a runner's editing begins
 
     TZNGraphicButton* btn_CloseAdresse; // the window handles and enables it
-    // Returns whether another runner has the same address, and keeps it if this panel is cleared.
+    // Returns whether the address also belongs to another runner. Then clearing this panel doesn't
+    // delete it.
     std::function<bool()> IsShared;
 
 private:

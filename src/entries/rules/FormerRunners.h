@@ -1,7 +1,7 @@
 // While the entry window is open, remembers the ids and addresses of runners whose names were
 // overwritten. If such a name is typed again, the runner gets them back, so that users can correct
-// a wrong name or exchange two runners. Values beside the name stay in the row, except a card if
-// the user says that it moves with its owner.
+// a wrong name or exchange two runners. All other values stay in the row. Only the card moves to
+// the runner's new row if the user wants that.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

@@ -27,9 +27,9 @@ int LegOf(const TDataSet& runner) {
     return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
 }
 
-// Returns another runner who has the card already. Teammates may share a card, but not on the same
-// leg. If a teammate on the previous or next leg has the card that was read last, returns him too:
-// usually a runner has inserted his own card twice.
+// Returns another runner who already has the card. Teammates on different legs may share it. But if
+// the card was just read, also returns a teammate on the previous or next leg: usually he has
+// inserted his own card twice.
 std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int chipNr,
                                            int letzteChipNr, bool movesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
@@ -54,8 +54,8 @@ std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int ch
 }
 
 // Returns whether the runner's card contains a run, and not only a trial reading. Half of the
-// expected punches count as a run, since a teammate may have run on another forking. On a reserve
-// place only a reading before the race is certainly a trial.
+// expected punches count as a run, since a teammate may have run on another forking. In the reserve
+// class, which has no courses, each reading counts as a run unless it was before the race.
 bool HasRunOnCard(int runner) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LoadCard(runner);
@@ -69,8 +69,8 @@ bool HasRunOnCard(int runner) {
     return !WasReadBeforeRace(db, *card);
 }
 
-// Returns a translated text that says in whose record another run with this card stays, or an empty
-// text. Ignores teammates on earlier legs, who have handed on the card.
+// If another runner has a run with this card, returns a translated text that it stays with him,
+// otherwise an empty text. Ignores teammates on earlier legs, who have handed on the card.
 QString OtherRunWithChipText(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                              int chipNr) {
     TTableCursor cards(chipDB), runners(teilnStDB),
@@ -107,9 +107,9 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// If another runner's name was typed, asks whether his card moves with him, unless a card was typed
-// or read here too. He then has the card in both places, until another name is typed in his former
-// place.
+// If the user has typed the name of a runner from another place, asks whether his card moves here,
+// unless a card was typed or read here. After a yes he has the card in both places, until another
+// name is typed in his former one.
 bool MoveChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
                          const TKarteiTable& chipDB,
                          const std::optional<TPersonalData>& personalData) {
@@ -206,7 +206,7 @@ TChipRecordAction CheckChipRecord(IEingabeCheck& check, const TDataSet& teilnStD
         check.SetFehler(TeilnSt::ChipNr, Geaendert);
     }
     check.CheckFehler();
-    return caKeep; // the run keeps its card number; the new card may be a teammate's
+    return caKeep; // the run keeps the number of its card; the typed one may be a teammate's
 }
 
 } // namespace

@@ -28,7 +28,7 @@ struct TMldClub {
     QString Abk, Ort, Nat, ClubOrt, Region, Text1, Text2;
     QVariant Num1, Num2;
     std::array<int, AnzSondergelder> SGAnz{}; // how many of each special fee the club owes
-    TCents SG1 = 0;                           // paid by the club, in addition to its teams
+    TCents SG1 = 0;                           // what the club itself has paid, besides its teams
     TMldStaffeln Staffeln;
 
     QString NrText() const;

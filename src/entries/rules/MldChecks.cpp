@@ -103,7 +103,8 @@ void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB) {
     }
 }
 
-// Returns whether the field must have a value. It may stay empty, as in imported teams.
+// Returns whether the field must have a value. In a stored team it may stay empty, as after an
+// import.
 static bool NeedsValue(const TDataSet& teilnDB, const char* name) {
     return teilnDB.State() == dsInsert || !teilnDB.FieldByName(name).OldValue().isNull();
 }

@@ -52,7 +52,7 @@ double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKa
                                bool prefersZuschlag);
 
 // Returns the new fees of teams, by IdNr, while katDB is editing their class. Leaves out teams that
-// have paid, whose fee stays the same, or who have agreed on a lower one.
+// have paid, teams whose fee doesn't change, and teams with an agreed lower fee.
 using TNewStartgelder = std::map<int, double>;
 TNewStartgelder ComputeNewStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
                                       const TZuschlag& zuschlag);

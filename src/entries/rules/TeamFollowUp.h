@@ -8,8 +8,8 @@
 //   nobody has chosen a variant there.
 // - Checks the cards of moved teams with their new courses. Their starts stay, since the class may
 //   have been a typing error.
-// - If a class had as many vacant places as planned, plans their new number, since the drawn start
-//   numbers still fit.
+// - If a class had exactly the planned number of vacant places, changes the plan to their new
+//   number, since the drawn start numbers still fit.
 // - If a class has lost its last team, plans no vacant places, since the next draw would create
 //   them.
 //
@@ -25,8 +25,8 @@ class TTeamFollowUp {
 public:
     explicit TTeamFollowUp(const TKarteiTable& teilnDB) : before_(Read(teilnDB)) {}
 
-    // Call it after all teams were deleted, before others are added: the planned vacant places must
-    // still be created.
+    // Call it after all teams were deleted, and before others are added. The planned numbers of
+    // vacant places then stay, so that the next draw creates these places.
     void DiscardVakantCounts();
     void Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB) const;
 

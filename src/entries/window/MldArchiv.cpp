@@ -128,7 +128,7 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
         return;
     }
     EditRecord(TeilnStDB);           // another PC may have entered a runner since
-    const auto identityOf = [this] { // without the card, which may stay with the next runner
+    const auto identityOf = [this] { // the card may stay in the row when the runner changes
         TRunnerIdentity runner(TeilnStDB);
         runner.ChipNr = 0;
         return runner;

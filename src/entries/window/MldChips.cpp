@@ -175,8 +175,9 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
-    // After a card, users type the next runner's name. In other columns, ignores typing until the
-    // user chooses a cell: the text may be meant for the field that had the focus.
+    // After a card was read, users type the next runner's name. If the focus has moved from a text
+    // field to another column, ignores typing until the user chooses a cell: the text may be meant
+    // for the text field.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
     if (wasInField && !isAtName) tvTeilnSt->HoldTyping();
 }
@@ -252,8 +253,8 @@ void TQVMldTeilnehmerForm::SearchChip() {
 }
 
 void TQVMldTeilnehmerForm::miNextChipClick() {
-    // Unless the card column has the focus, also checks the focused runner: Enter may have just
-    // moved the focus to his name.
+    // Unless the card column has the focus, the search begins with the focused runner, not behind
+    // him: Enter may have just moved the focus to his name.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
                          tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (!isAsked && FocusChipInTeam({}, tvTeilnSt->FocusedRow())) return;

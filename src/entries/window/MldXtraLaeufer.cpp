@@ -55,7 +55,8 @@ void TQVMldTeilnehmerForm::btn_MoveClick(int direction) {
             return TeilnStDB.Lookup(TeilnSt::LNr, place, field).toString();
         };
         if (HasResult(WorkDB, place) || textOf(TeilnSt::ChipNr).isEmpty()) continue;
-        // Reports the card entered for the runner without a result: he may be running with his own.
+        // Tells which card is now entered for the runner without a result: since only the names
+        // were exchanged, he may be running with the other one.
         return WriteHint(
             MLText("Nur die Namen sind getauscht, denn ein Chip ist schon ausgelesen. "
                    "%1 hat jetzt den Chip %2.")

@@ -203,7 +203,7 @@ protected:
         int KatNr = -1, ClubNr = -1;
         bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
-        QVariant KatStartgeld = {}; // the team's fee, unless the user has typed one
+        QVariant KatStartgeld = {}; // stored or computed fee of the team; any other was typed
         // The team takes a vacant place, and has got the mark "Bezahlt" if new teams get it.
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit

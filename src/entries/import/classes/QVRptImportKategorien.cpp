@@ -183,8 +183,8 @@ void TQVRptImportKategorienForm::RenumberMembers(int from, int to) {
 
 // --- Afterwards ---
 
-// Compares only the first team of each class with the class. Skips the reserve class, whose teams
-// only hold additional cards.
+// If the legs of a class have changed, adjusts its teams. To find out, compares only the first team
+// with the class. Skips the reserve class, whose teams only hold additional cards.
 void TQVRptImportKategorienForm::AfterImport() {
     TOLRptImportKatBaseForm::AfterImport();
     TStaffelTables staffeln(Daten());

@@ -54,8 +54,8 @@ bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     if (!ImportClubFields(line, NrField)) return false;
     if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
     const auto former = FormerClubs.constFind(KeyOf(line, NrField));
-    // Imports all addresses of a club that has none here: it may have been created again from this
-    // program's list.
+    // Imports only addresses that are new since the last list. But if the club has none here,
+    // imports all: it may have been deleted, and created again from this program's list.
     const bool hasAdresse = !std::ranges::all_of(ValuesOf(AdressLinks(clubDB_)), &QVariant::isNull);
     const bool isOld = match_ == mtExisting && former != FormerClubs.constEnd() && hasAdresse;
     ImportClubAdressen(isOld ? ChangesOfClub(line, former->Line) : line, FirstAdresse, clubDB_,

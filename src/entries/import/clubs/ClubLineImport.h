@@ -46,7 +46,7 @@ public:
     int aktClubNr = -1; // of the last line; -1 if it names no club
     QVariant TeamClubNr() const { return aktClubNr < 0 ? QVariant() : aktClubNr; }
 
-    TImportCounts ClubCounts; // Updates: clubs that were found, changed or not
+    TImportCounts ClubCounts; // Updates also counts existing clubs that stay as they are
     TImportCounts AdressCounts;
     int ClubArchivInserts = 0;
     int ClubNrFehler = 0; // new clubs with another number than in their line
