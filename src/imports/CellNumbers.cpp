@@ -22,7 +22,7 @@ std::optional<TCellNumber> ParseCellNumber(const QString& cell) {
         .Value = (match.captured(1) + whole + '.' + decimals).toDouble(),
         .HasDecimals = !QString(decimals).remove('0').isEmpty(),
         .IsAmbiguous = (group == "." || group == ",") && decimals.isEmpty() &&
-                       match.capturedLength(2) <= 7, // at most one group of thousands
+                       match.capturedLength(2) <= 7, // "123.456": only one separator
     };
 }
 

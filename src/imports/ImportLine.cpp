@@ -69,7 +69,7 @@ std::optional<bool> TImportLine::YesOrNo(int field) const {
     static const QStringList yes{"X", "J", "JA", "Y", "YES"}, no{"0", "-", "N", "NEIN", "NO"};
     const QString text = Text(field).toUpper();
     if (yes.contains(text) || (IsFromOwnExport() && text == "1"))
-        return true; // "1" only in own files: in XML it may be an amount
+        return true; // "1" means yes only in this program's files; in XML it may be an amount
     return NoteIfUnreadable(field, no.contains(text) ? std::optional(false) : std::nullopt);
 }
 

@@ -53,8 +53,8 @@ void TImportTables::Open() {
     Lock();
 }
 
-// Locks all tables at once. TryLock() releases them after a failed attempt, so that users at other
-// PCs can save their records and go on working.
+// Locks all tables at once. TryLock() releases them after a failed attempt, so that others can save
+// their records.
 void TImportTables::Lock() {
     const QDeadlineTimer end(IsUnattended() ? 0 : MaxLockWait);
     while (!TryLock(end.hasExpired())) QThread::msleep(20);

@@ -44,8 +44,8 @@ public:
         setAttribute(Qt::WA_ShowWithoutActivating, false);
     }
 
-    // Waits until the box has the focus. Otherwise, after a short run, Qt drops the focus that the
-    // protocol has received while the box was open.
+    // Waits until the box has the focus. Otherwise a short run may end before that, and Qt then
+    // drops the focus that the protocol has received.
     void ShowFocused() {
         Show();
         for (const QDeadlineTimer end(FocusWait);

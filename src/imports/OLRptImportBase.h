@@ -96,8 +96,8 @@ protected:
     virtual void RunImport();    // calls all other hooks; override it for a run without a file
     virtual void InitImport() {} // resets the counts of the derived window
     virtual QString GetFehlerTitel() const; // German heading above the rejected lines of a CSV file
-    // Returns the column captions of the program's own export, without the file's label. Rejects a
-    // file that has them in another order.
+    // Returns the column captions of the program's own export, without the file's label. The import
+    // rejects a file that has them in another order.
     virtual QString GetCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
     virtual bool HasDataOrReport() { return true; } // false if the file has only lines without data
@@ -109,7 +109,7 @@ protected:
     static constexpr char AddMissingText[] =
         "Waehlen Sie \"Hinzufuegen und aendern\", dann kommt dazu, was noch fehlt.";
     virtual void BeforeImport() {} // deletes old data; Zeilen is filled already
-    // Process all lines of a file with RunSteps(). For each line they increment ImportAnz and call
+    // Both functions process all lines of a file. For each line they increment ImportAnz, and call
     // AcceptLine() and ImportLine().
     virtual void ImportCSVFile();
     virtual void ImportTempLines();
@@ -139,8 +139,7 @@ protected:
     // Otherwise the protocol lists all lines with their reasons.
     bool HasImportableLineOrReport(const QString& reason,
                                    const std::function<void(const TImportLine& line)>& check);
-    // Empties either all of these tables or none: see TImportTables::EmptyTables. Call it before
-    // any other deletion.
+    // See TImportTables::EmptyTables. Call it before any other deletion.
     void EmptyTables(const QStringList& tableNames);
     // `numbers` are values of the table's first field.
     void DeleteRecords(TDataSet& table, const QVariantList& numbers);
@@ -173,7 +172,7 @@ protected:
     TImportHandler ImportHandler{{}};
     QString ImportDateiname;
     QString txImportResult = "???";     // German label of the main count line
-    bool InsertOnly = false;            // ImportUpdates counts records found, not changed
+    bool InsertOnly = false;            // existing records stay; ImportUpdates counts those found
     bool AsksBeforeOverwriting = false; // the question shows CountOverwrittenValues()
     bool HasFixedColumns = false;       // a CSV file that was cut off is detected and rejected
     int ColumnsPerGroup = 0;            // if > 0, a line may end after any group of so many columns

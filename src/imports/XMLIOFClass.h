@@ -10,8 +10,9 @@ public:
     explicit TXMLImportIOFClass(const QString& folder);
 
     bool IsRelay = false;
-    // In lists of this creator a class's name ends before "(". Only for archives. From
-    // "ClassNotesCreator" in the section "Import" of the main settings file; usually empty.
+    // The program ("Creator") whose lists append notes in brackets to class names. Archives leave
+    // them out. From "ClassNotesCreator" in the section "Import" of the main settings file; usually
+    // empty.
     QString NotesCreator;
 
 private:
