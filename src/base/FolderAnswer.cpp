@@ -23,7 +23,8 @@ TFolderAnswer& TFolderAnswer::Of(const std::string& path) {
     static auto& folders = *new std::map<std::string, std::unique_ptr<TFolderAnswer>, std::less<>>;
     const std::string_view folder(path.data(), path.find_last_of("/\\") + 1);
     const std::lock_guard lock(section);
-    // Tries `path` as a folder first, since the root of a share may come without its slash.
+    // `path` may be the root of a share, without a slash at its end. So first looks for `path`
+    // itself, then for the folder that contains it.
     auto found = folders.find(path + '/');
     if (found == folders.end()) found = folders.find(folder);
     if (found == folders.end()) {
@@ -52,8 +53,8 @@ bool TFolderAnswer::StartThread() {
     }
 }
 
-// Usually asks once. If the folder was silent, asks until there is an answer without an error,
-// since the next call could hang again.
+// Usually asks once, and an error is an answer too. But if the folder was silent, asks until it
+// answers without an error: before that, the next call could hang again.
 void TFolderAnswer::PollUntilAnswer() {
     bool isReached = IsFolderReached(FFolder);
     std::unique_lock lock(FSection);
