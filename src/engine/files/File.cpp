@@ -113,8 +113,8 @@ int TKarteiPhysicalFile::OpenSystemFile() {
     FMarkedReadOnly = FReadOnly = marked > 0;
     if (!FReadOnly) {
         FFile = SysOpenFile(FileName, false, Exclusive, Temporary, Hidden);
-        // If the file is only in use, don't open it for reading instead: it may be free by now, and
-        // would then stay read-only for the whole process.
+        // If the file is only in use, don't try to open it for reading: if it has just become free,
+        // this would succeed, and the file would stay read-only for the whole process.
         FReadOnly = FFile == InvalidSysFile && !SysIsInUse(SysLastError());
     }
     if (FReadOnly) FFile = SysOpenFile(FileName, true, Exclusive, Temporary, Hidden);

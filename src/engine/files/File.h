@@ -50,7 +50,8 @@ public:
     // returns false if the range overlaps any other lock, also one of this process.
     bool Lock(std::int64_t offset, std::int64_t length);
     // Unlocks the range that begins at `offset`. Returns false if there is none. If the system
-    // can't unlock the range, the next Lock() tries again, and fails if this fails too.
+    // can't unlock the range, the next Lock() first repeats this, and returns false if the range
+    // still can't be unlocked.
     bool Unlock(std::int64_t offset);
     // Returns whether the last Lock() failed for another reason than another user's lock, so that
     // waiting is useless.
@@ -74,9 +75,9 @@ private:
 
     int FUseCount = 0;
     std::mutex FLockSection;
-    std::map<std::int64_t, std::int64_t> FLocks;     // first byte -> last byte
-    std::map<std::int64_t, std::int64_t>
-        FLeftoverLocks; // unlocked here, but maybe not in the system
+    std::map<std::int64_t, std::int64_t> FLocks; // first byte -> last byte
+    // The same for ranges that the system hasn't unlocked yet.
+    std::map<std::int64_t, std::int64_t> FLeftoverLocks;
     std::atomic<bool> FLocksFail = false;
 };
 

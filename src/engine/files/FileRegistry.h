@@ -33,16 +33,17 @@ public:
     // Throws if the disk or the server doesn't answer, so that an existing file never seems
     // missing.
     bool FileExists(const std::string& name, bool inMemory);
-    // The last part of `mask` may contain "*". includePath only affects files in memory.
+    // The last part of `mask` may contain "*". includePath adds the folder to the names of files in
+    // memory; names of files on disk never have it.
     std::vector<std::string> GetFileNames(const std::string& mask, bool inMemory, bool includePath,
                                           bool includeExtensions);
     // Returns a name that no file in the folder has and that no other caller gets.
     std::string GetTempFileName(const std::string& folder, const std::string& extension,
                                 bool inMemory);
 
-    // Return 0 or the engine's error code, KARTEI_OSEACCES if the file is in use. But OpenFile()
-    // can open a file whose users all share it and, with `mode.IgnoresExclusive`, one that this
-    // process has open exclusively.
+    // Return 0 or the engine's error code: KARTEI_OSEACCES if anyone has the file open. Only
+    // OpenFile() can open such a file, if none of its users wants it exclusively. With
+    // `mode.IgnoresExclusive`, it also opens a file that this process has open exclusively.
     int OpenFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);
     // Creates the file or empties an existing one, and opens it exclusively.
     int CreateFile(const std::string& name, const TOpenMode& mode, TFilePtr& file);

@@ -53,8 +53,8 @@ bool SysRenameFile(const std::string& name, const std::string& newName); // neve
 bool SysFlushFolder(const std::string& folder); // writes the folder's list of files to the disk
 bool SysIsOnNetwork(const std::string& folder);
 
-// Gives the file the access rights of all files in `models`, and with keepOwnRights also its own.
-// Changes only what the system allows this user to change.
+// Gives the file each access right that any file in `models` has. With keepOwnRights, it also keeps
+// its present rights. Changes only what the system allows this user to change.
 void SysCopyRights(const std::string& name, const std::vector<std::string>& models,
                    bool keepOwnRights);
 

@@ -90,9 +90,9 @@ TProtocol ProtocolOf(const std::string& folder) {
     return type == NFS_SUPER_MAGIC ? NFS : Local;
 }
 
-// Opens a file with a server handle of its own. The SMB client would reuse the handle that this PC
-// has opened last with the same flags, so the file is first opened with other flags. If two users
-// shared a handle, one would lose his locks when the other closes the file.
+// Opens a file with a server handle of its own: if two users shared a handle, one would lose his
+// locks when the other closes the file. The SMB client reuses the last handle of a file if the
+// flags are the same. So first opens the file with other flags.
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;
@@ -162,7 +162,7 @@ TOpenedFile Open(const std::string& path, int access, bool exclusive) {
         TOpenedFile file = OpenOwnHandle(path, access);
         if (!file || !IsPlainFile(file.Get()) || !LockOpenByte(file.Get(), exclusive)) {
             if (errno != ESTALE || attempt == MaxAttempts) return TOpenedFile();
-            RefreshCachedName(path); // another PC has deleted the file
+            RefreshCachedName(path); // another PC has deleted the file: forget its cached name
         } else if (IsStillNamed(file.Get(), path) || attempt == MaxAttempts) {
             return file;
         }
@@ -258,7 +258,7 @@ std::string FindPathIgnoringCase(const std::string& wanted) {
 }
 
 // Finds a path without relying on cached names, which may include a deleted file. Code that opens
-// the file doesn't need this.
+// the file can use FindPath(), since Open() notices a deleted file.
 std::string FindUncachedPath(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshCachedName(wanted);
@@ -267,7 +267,7 @@ std::string FindUncachedPath(const std::string& path) {
 
 const mode_t ReadAndWrite = S_IRUSR | S_IWUSR | S_IRGRP | S_IWGRP | S_IROTH | S_IWOTH;
 
-// Returns the owner and group of the first file, and the access rights of all files together.
+// Returns the owner and group of the first file, and each access right that any of the files has.
 std::optional<struct stat> RightsOf(const std::vector<std::string>& names) {
     std::optional<struct stat> rights;
     for (const std::string& name : names) {

@@ -302,7 +302,7 @@ bool SysReplaceFile(const std::string& name, const std::string& newName) {
 }
 
 bool SysFlushFolder(const std::string&) {
-    return true; // not needed: renaming is written through
+    return true; // not needed, since the functions that rename files write to the disk at once
 }
 
 bool SysIsOnNetwork(const std::string& folder) {
