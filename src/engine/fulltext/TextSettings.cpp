@@ -1,6 +1,6 @@
-// The settings' pages in the index file hold the number of stop words, the stop words, and the two
-// sets of characters. Each word and set has its length in front, and begins the next page if it
-// doesn't fit.
+// The settings' pages in the index file hold the number of stop words, the stop words, the space
+// characters and the include characters. Each item has its length in front, and begins the next
+// page if it doesn't fit.
 
 #include "engine/fulltext/TextSettings.h"
 

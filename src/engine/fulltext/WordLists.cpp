@@ -29,7 +29,8 @@ TKarteiCharSet GetDefaultTextIndexIncludeChars() {
     return set;
 }
 
-// Asks the handler whether to include the word. `include` still has the previous word's answer.
+// Asks the handler whether to include the word. If it doesn't set `include`, the previous word's
+// answer applies.
 static void TextIndexTokenFilter(const TKarteiEngineEvents& events, std::string_view tableName,
                                  std::string_view fieldName, std::string_view word, bool& include) {
     try {
