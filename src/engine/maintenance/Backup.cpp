@@ -278,7 +278,8 @@ bool TKarteiDatabaseManager::Restore(const std::string& backupName,
         FLockManager.TransWriteLockDatabase();
         const TKarteiScopeGuard unlock([&] { FLockManager.TransWriteUnlockDatabase(); });
         TRestoredTables restored(*this);
-        std::vector<std::string> missing = tableNames; // a backup can hold a table twice
+        // Tables still to be read, each only once even if the backup has it twice.
+        std::vector<std::string> missing = tableNames;
         for (const std::string& name : reader.Info().Tables) {
             const auto isSame = [&](const std::string& wanted) {
                 return SameName(BaseName(wanted, false), name);

@@ -8,8 +8,7 @@ namespace kartei {
 TKarteiBlobRepair::TKarteiBlobRepair(TKarteiCursor& cursor, const TKarteiRepairOptions& options,
                                      THeaderFindings& findings)
     : FCursor(cursor), FOptions(options), FFindings(findings) {
-    // Check no fields if the BLOB file isn't open. This can happen when a damaged header is
-    // verified.
+    // The BLOB file may be closed while a damaged header is verified. Then check no fields.
     for (int i = 1; i <= cursor.PhysicalFieldCount() && cursor.Blob().IsOpen(); i++)
         if (cursor.GetPhysicalFieldDefinitionByPos(i).DataType == dtBlob) FFields.push_back(i);
 }
@@ -39,7 +38,7 @@ void TKarteiBlobRepair::CheckField(int fieldPos, std::uint8_t* record) {
 void TKarteiBlobRepair::CheckFreeBlocks() {
     TKarteiBlobFile& file = FCursor.Blob();
     int number = file.GetNextFreeBlockNumber();
-    if (FFields.empty() || number == file.IOBlocksUsed() + 1) return; // there are none
+    if (FFields.empty() || number == file.IOBlocksUsed() + 1) return; // no free blocks
     while (IsBlock(number) && !FBlockOffsetBitmap.BitSet(number)) {
         FBlockOffsetBitmap.SetBit(number);
         number = FCursor.GetTableBlock(number)->NextNumber();
@@ -60,7 +59,7 @@ struct TKarteiBlobRepair::TContent {
     std::int64_t CountToLast = 0;
 };
 
-// Also checks the blocks behind the content, since a longer content will use them.
+// Checks all blocks of a BLOB, also the unused ones that are kept for a longer content.
 void TKarteiBlobRepair::VerifyBlobChain(std::int32_t& firstBlock, int signature) {
     const bool mends = !FOptions.VerifyOnly;
     const TKarteiHeld<TKarteiBlock> first = FCursor.GetTableBlock(firstBlock);

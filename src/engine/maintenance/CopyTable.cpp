@@ -22,7 +22,7 @@ int OptimizeTable(TKarteiCursor& cursor, std::string_view optimizeIndexName, boo
     CheckCanReplaceTable(cursor);
     if (auto* remote = cursor.Remote()) {
         remote->OptimizeTable(optimizeIndexName, suppressBackups);
-        return 0; // a server doesn't return the number
+        return 0; // a server doesn't return the number of records
     }
     TKarteiProgress progress(cursor.Session(), cursor.OnProgress);
     TKarteiDatabaseManager& database = cursor.DatabaseManager();
@@ -74,7 +74,7 @@ void CopyTable(TKarteiCursor& cursor, std::string_view newDatabaseName,
         newTable.Create(WithoutIndexes(plan.Definition, false));
         if (copyData) {
             TKarteiRecordCopier copier(cursor, std::move(plan.SourceFields), newTable.Cursor());
-            // Don't keep the hashes of a query's rows, which may have none.
+            // A query's rows may have no hashes, so compute new ones.
             CopyRecords(cursor, copier, !cursor.ResultSet, progress);
             CopyCounters(cursor, newTable.Cursor());
         }

@@ -5,8 +5,8 @@
 
 namespace kartei {
 
-// An incomplete table could neither be opened nor repaired. So it has another name until it is
-// complete, and only then replaces an old one.
+// Creates the table under another name, since an incomplete one could neither be opened nor
+// repaired.
 void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool overwriteExisting,
                  bool leaveOpen) {
     CheckCanReplaceTable(cursor);
@@ -30,7 +30,7 @@ void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool 
         TKarteiScopeGuard unlock([&] { locks.WriteUnlock(true); });
         checkName(); // another PC may have created it meanwhile
         TKarteiNewTable newTable(database, database, name);
-        newTable.Cursor().ResultSet = cursor.ResultSet; // a query result commits no transaction
+        newTable.Cursor().ResultSet = cursor.ResultSet; // if true, Create() commits no transaction
         newTable.Create(std::move(definition));
         newTable.ReplaceOldTable(false);
         unlock.Run();

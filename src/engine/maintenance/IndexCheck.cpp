@@ -83,8 +83,8 @@ bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount) {
     }
 }
 
-// Checks the links from `page` to the last page of its level, and counts the keys. Rejects circles,
-// since one of their pages doesn't link back.
+// Checks the links from `page` to the last page of its level, and counts the keys. Also finds
+// circles: in these, one page doesn't link back to the page before it.
 static bool IsLevelLinked(TKarteiIndexTree& tree, TKarteiHeld<TKarteiPage> page, int& keyCount) {
     if (page->LeftNumber() != 0) return false;
     for (keyCount = page->NumberOfKeys(); page->RightNumber() != 0;) {
@@ -117,7 +117,7 @@ bool IsSoundIndex(TKarteiCursor& cursor, int indexPos, int keyCount) {
 bool IsFreePageListValid(TKarteiIndexFile& file) {
     const int used = file.IOBlocksUsed();
     int number = file.GetNextFreePageNumber();
-    if (number == used + 1) return true; // there are none
+    if (number == used + 1) return true; // no free pages
     try {
         for (int count = 0; number != 0; count++) {
             if (number < 1 || number > used || count == used) return false;

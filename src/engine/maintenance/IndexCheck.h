@@ -5,7 +5,7 @@
 
 namespace kartei {
 
-// Returns how many blocks fit in the file, since the header may be damaged.
+// Computes the number of blocks from the file's size, since the header may be damaged.
 int BlocksInFile(const TKarteiBufferedFile& file);
 
 // Returns whether the key leads from the root to the record.

@@ -62,8 +62,8 @@ TKarteiStoredRecords::ReadSlots(TBytes& records, const TKarteiPassword* password
     return slots;
 }
 
-// Collects the records in use, even if their status is damaged: these store their own number,
-// deleted ones the number of the next deleted record.
+// Collects the records in use, even if their status is damaged: a record in use stores its own
+// number, a deleted record the number of the next deleted one.
 void TKarteiStoredRecords::CollectRecords(const std::vector<TSlot>& slots,
                                           const TKarteiDataHeader& damagedHeader,
                                           const TKarteiPassword* password) {
@@ -107,9 +107,9 @@ bool TKarteiStoredRecords::HasSameLayout(const TKarteiDataHeader& header) const 
            header.FieldCount == +FHeader.FieldCount && header.RecordLength == +FHeader.RecordLength;
 }
 
-// Estimates how many records there were before the damage. The header's number is limited to what
-// the file had room for. If the header is unusable, blank records count only if others follow them:
-// a crash can leave zeros at the end of a file.
+// Estimates the number of records before the damage. The header's number is limited to what the
+// file had room for. If the header is unusable, blank records count only if others follow them: a
+// crash can leave zeros at the end of a file.
 void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
                                               const TKarteiDataHeader& damagedHeader) {
     int blanks = 0;

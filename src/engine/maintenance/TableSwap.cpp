@@ -66,7 +66,7 @@ void CloseIdleTable(TKarteiDatabaseManager& database, const std::string& tableNa
     database.CloseTable(table, true, true);
 }
 
-// Retries while a file is in use: virus scanners and backup programs open new files for a moment.
+// Retries while a file is in use: virus scanners and backup programs briefly open new files.
 void RepeatWhileInUse(const TKarteiSessionManager& session, const std::function<void()>& attempt) {
     const std::chrono::milliseconds pause(session.LockWait);
     const auto start = std::chrono::steady_clock::now();
@@ -165,8 +165,8 @@ struct TSwap {
     std::optional<TFileNames> Backups;
 };
 
-// Renames the last table's old files first, and its new ones last. So after a crash, its data file
-// shows how far the renaming of all tables has come.
+// Renames all old files, then all new files. The last table's old files come first and its new
+// files last, so after a crash its data file shows how far the renaming has come.
 void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps,
                const std::string& nameInErrors) {
     const TKarteiErrorNames names = {.TableName = nameInErrors,
@@ -198,8 +198,8 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
                   const std::function<void()>& closeOldTable, TKarteiBackupKind backupKind) {
     database.CheckNotReadOnly(tableName);
 
-    // Copy files from another folder while the old table is still unchanged: this can take long,
-    // and the disk may be full.
+    // Copy files from another folder before changing the old table: this can take long, and the
+    // disk may be full.
     const TFileNames sourceFiles = FileNames(newDatabase, newTableName);
     const bool isElsewhere =
         newDatabase.InMemory() != database.InMemory() ||
@@ -215,8 +215,8 @@ void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTab
             CopyFile(newDatabase, sourceFiles[i], database, newFiles[i]);
     SetRightsAndFlush(database, newFiles, oldFiles);
 
-    // Anyone who opens the old table now waits for this lock, and an open table can't be renamed.
-    // So nothing is written to it any more.
+    // From now on, nobody writes to the old table: new users wait for this lock, and renaming fails
+    // if anyone has the table open.
     TKarteiTableLockManager& locks = database.LockManager().AddTable(tableName);
     locks.WriteLock(true);
     TKarteiScopeGuard unlock([&] { locks.WriteUnlock(true); });

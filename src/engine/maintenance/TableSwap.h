@@ -1,8 +1,8 @@
 // Replaces a table by a new one, or gives a new table its name.
 //
-// The name never belongs to a mix of old and new files: the data file, without which there is no
-// table, is the first to be renamed and the last to be replaced. If anything fails, the old files
-// are restored; after a crash, by the next user, since the journal has the renamings.
+// The old data file is the first to lose its name, and the new one is the last to get it. So a
+// table never has a mix of old and new files. If anything fails, the old files are restored; after
+// a crash, the next user does this with the journal.
 #pragma once
 
 #include <functional>
@@ -24,8 +24,7 @@ enum TKarteiBackupKind : bool { bkBackup, bkUpgrade };
 // Replaces the old table. The new table must be closed, and may be on another disk. Its files get
 // the access rights of the old ones, or of the folder's other tables. Throws KARTEI_OSEACCES if
 // anyone has one of the tables open.
-// - keepBackup: keeps the old table as a backup, in place of an earlier one, instead of deleting
-//   it.
+// - keepBackup: keeps the old table as a backup, in place of an earlier one.
 // - closeOldTable: must close the old table if the caller has it open exclusively.
 void ReplaceTable(TKarteiDatabaseManager& newDatabase, const std::string& newTableName,
                   TKarteiDatabaseManager& database, const std::string& tableName, bool keepBackup,
