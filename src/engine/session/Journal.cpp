@@ -31,7 +31,7 @@ std::uint32_t Checksum(std::span<const std::uint8_t> bytes) {
     return static_cast<std::uint32_t>(crc32_z(0, bytes.data(), bytes.size()));
 }
 
-// Ignores errors: after an error, the caller would repeat the complete write.
+// Ignores errors: the write is complete, and after an exception the caller would repeat it.
 template <class TWork>
 void AfterWrite(TWork work) {
     try {
@@ -208,8 +208,8 @@ void TKarteiJournal::UndoWrite() {
         auto file = std::make_unique<TKarteiEngineFile>(FRegistry);
         file->FileName = FDirectory + name;
         file->InMemory = FFile.InMemory;
-        file->IgnoresExclusive =
-            true; // the failed write may be one of a table that is open exclusively
+        // The failed write may be to a table that this program has open exclusively.
+        file->IgnoresExclusive = true;
         try {
             file->OpenFile();
         } catch (const EKarteiEngineError& e) {

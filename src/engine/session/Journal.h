@@ -5,7 +5,8 @@
 // finally empties the journal. If a write fails or its program crashes, the next user of the
 // folder, on any PC, undoes it. Renamings that replace a table use the journal in the same way.
 //
-// A flushed write waits for the disk three times: for the journal and the tables' new stamps, for
+// Each write gives the tables a new stamp, a number in the data file by which other users notice
+// the change. A flushed write waits for the disk three times: for the journal and the stamps, for
 // all files of the tables at once, and for the empty journal.
 //
 // The journal has a lock of its own, which is always taken last; its holder never waits for other
@@ -51,12 +52,13 @@ public:
     // Undoes an unfinished write, then calls `work`. No other write can begin before this returns.
     void RunBetweenWrites(const std::function<void()>& work);
 
-    // Returns false if the last flush of a write has failed, and before the first write. After a
-    // power cut, the write could then be undone. Write() doesn't throw for this reason, since its
+    // Returns false before the first write, and if the empty journal couldn't be flushed after the
+    // last write: a power cut could then undo this write. Write() ignores that error, since its
     // caller would write a second time.
     bool IsLastWriteFlushed() const { return FIsLastWriteFlushed; }
-    // Empties the journal again and flushes it. Also call this when a table is flushed.
-    // isLastWriteThere() must return false if another user has already undone the last write.
+    // Empties the journal once more and flushes it. Call this if IsLastWriteFlushed() returns
+    // false, and after flushing a table. isLastWriteThere() must return false if another user has
+    // already undone the last write.
     void ClearAndFlush(const std::function<bool()>& isLastWriteThere = [] { return true; });
 
 private:

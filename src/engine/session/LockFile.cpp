@@ -22,7 +22,7 @@ using namespace std::chrono_literals;
 using TClock = std::chrono::steady_clock;
 
 const auto OpenTimeout = 3s;
-const int HeaderSize = 8; // update count; length of the list including these 4 bytes
+const int HeaderSize = 8; // two 4-byte numbers: update count; length of this number and the list
 
 // For locks on the list of tables.
 const TKarteiLockRange DirectoryRange = {TKarteiEngineManager::FileLockByte() -
@@ -178,7 +178,8 @@ void TKarteiLockFile::LoadTables() {
             CheckTableLimit(count);
             FTableNames.emplace_back(name);
         } else if (!SameName(name, FTableNames[count - 1])) {
-            // Other programs number the tables differently, so two could write to a table at once.
+            // The table has another number in this program than in the file. So two programs could
+            // write to it at once.
             Raise(KARTEI_HEADERCORRUPT);
         }
     }

@@ -26,10 +26,10 @@ public:
 
     // Lock functions return whether other users may have changed the table since the last lock.
     // Unlock functions do nothing if the lock isn't held.
-    bool ReadLock(); // does nothing if another lock is held, which keeps out writers too
+    bool ReadLock(); // does nothing if any lock is held: each keeps out other writers
     void ReadUnlock();
-    // With transLock, also takes the transaction lock, and returns whether it wasn't held before.
-    // The read lock must not be held.
+    // With transLock, also takes the transaction lock. Returns false if that lock was held already,
+    // since it keeps out other writers. The read lock must not be held.
     bool WriteLock(bool transLock);
     void WriteUnlock(bool transUnlock);
     bool TransLock();

@@ -22,7 +22,8 @@ bool HasText(const TKarteiPasswordPtr& password, std::string_view text) {
 TKarteiSessionManager::TKarteiSessionManager(TKarteiEngineManager& engine)
     : FEngine(engine), FPrivateDirectory(SysTempDir()), FDatabases(MaxDatabaseCount) {}
 
-// Resets all databases before freeing the first one, since a statement can use cursors of others.
+// Resets all databases before freeing the first one, since a statement can use cursors of other
+// databases.
 TKarteiSessionManager::~TKarteiSessionManager() {
     CallbackObject.reset(); // it may have databases open
     for (int handle = 0; TKarteiDatabaseManager* database = FDatabases.NextObject(handle);)

@@ -258,7 +258,7 @@ void TKarteiTableManager::DeleteTable() {
 void TKarteiTableManager::RenameTable(TKarteiDatabaseManager& newDatabaseManager,
                                       const std::string& newTableName, bool backupExtensions) {
     AssignTableParams(false, false);
-    // With this lock, a user who opens the table under its new name waits for all its files.
+    // Users who open the table under its new name wait for this lock until all files are renamed.
     TKarteiTableLockManager* const newLocks =
         backupExtensions ? nullptr : &newDatabaseManager.LockManager().AddTable(newTableName);
     if (newLocks) newLocks->WriteLock(true);
@@ -396,8 +396,9 @@ void TKarteiTableManager::CheckHeaders() {
     if (HasBlobFile()) FBlobFile.CheckHeader();
     if (FDataFile.RecordCount() < 0 || FDataFile.RecordCount() > FDataFile.IOBlocksUsed())
         Raise(KARTEI_HEADERCORRUPT);
-    // Excess bytes are allowed if a crash has left records behind the end of the data file. The
-    // next cursor adds these records to the table, and cuts the other files.
+    // A crash can leave new records in the data file that its header doesn't count yet. Then the
+    // index and BLOB file may be too long as well: the next cursor adds these records to the table,
+    // and cuts the other files.
     for (const TTableFile& file : Files()) {
         if (&file.File == &FDataFile || !file.File.IsOpen()) continue;
         const std::int64_t excess = file.File.GetSize() - file.File.FileSize();
@@ -482,7 +483,7 @@ bool TKarteiTableManager::PerformChangeDetection() {
 }
 
 // On a network share, reading a single block takes as long as reading bytesPerMiss bytes at once.
-// When the single blocks have taken as long as both complete files would, the files are read
+// When single blocks have taken as long as the whole data and index file would, reads both files
 // completely. So no task takes more than twice the necessary time.
 void TKarteiTableManager::HandleCacheMiss() {
     const std::int64_t bytesPerMiss = 64 << 10;
@@ -583,7 +584,7 @@ bool TKarteiTableManager::LockRecord(int recordToLock) {
     const auto attempt = [&] {
         changed |= ReadLockTable();
         if (FRecordLocks.Lock(recordToLock, FInTransaction)) return true;
-        ReadUnlockTable(); // the user who has the record needs the table to finish
+        ReadUnlockTable(); // while this waits, the record's user must be able to write to the table
         if (FTableManagerLocks && !AwaitTransaction(*FTableManagerLocks))
             Raise(KARTEI_RECLOCKFAILED);
         return false;
