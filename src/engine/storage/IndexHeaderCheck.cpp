@@ -150,7 +150,7 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
     }
     if (!isText) CheckKeySize(findings, indexPos, keySize);
 
-    // When a table is opened, report only a count of 0 or above the number of fields.
+    // When a table is opened, report a wrong number of key fields only if it is 0 or too high.
     const bool none = index.KeyFieldCount == 0 && !isText;
     if ((findings.IsForOpening() ? none || index.KeyFieldCount > count
                                  : index.KeyFieldCount != count) &&

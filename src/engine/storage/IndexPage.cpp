@@ -295,7 +295,7 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
         else
             std::memcpy(entry + duplicate, packed, head);
         ZeroSteps(entry + duplicate + head, trailing);
-        std::memcpy(entry + KeySize() - suffix, packed + head, suffix + 4); // and the pointer
+        std::memcpy(entry + KeySize() - suffix, packed + head, suffix + 4); // 4: the pointer
         entry[KeySize() + 4] = static_cast<std::uint8_t>(duplicate);
         entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
         packed += stored + 4;
@@ -336,7 +336,7 @@ std::uint8_t* TKarteiPage::Pack(std::uint8_t* packed, const std::uint8_t* end) c
         const int suffix = StoredSuffixSize(duplicate);
         const int head = KeySize() - duplicate - trailing - suffix;
         std::memcpy(packed, entry + duplicate, head);
-        std::memcpy(packed + head, entry + KeySize() - suffix, suffix + 4); // and the pointer
+        std::memcpy(packed + head, entry + KeySize() - suffix, suffix + 4); // 4: the pointer
         packed += head + suffix + 4;
     }
     return packed;

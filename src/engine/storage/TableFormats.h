@@ -89,7 +89,8 @@ struct TKarteiIndexHeader {
     TKarteiInt32 NextEndingPage;
     std::uint8_t IndexCount = 0; // secondary indexes
     TKarteiInt32 RootPages[IndexDefinitionCount];
-    TKarteiInt32 DataRootPages[IndexDefinitionCount]; // first page of the full-text settings
+    // Only used for the full-text index: the first page of its settings.
+    TKarteiInt32 DataRootPages[IndexDefinitionCount];
     TKarteiFlag IsDirty;
     std::uint8_t EmptySpace2[221] = {};
 };

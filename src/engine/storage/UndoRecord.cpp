@@ -159,8 +159,9 @@ static bool IsOldOrNewHeader(const TKarteiUndoRecord::TTable& table, const THead
     return true;
 }
 
-// Returns whether another write has begun since this one. Then only the stamp differs from
-// table.NewHeader: it may reach the disk before the new undo record.
+// Returns whether another write has begun since the one in this record. If the power failed then,
+// the new stamp may be on the disk, but not the new undo record. So the header differs from
+// table.NewHeader only in the stamp.
 static bool HasNewerStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);
