@@ -133,7 +133,8 @@ struct TKarteiFlag {
 #pragma pack(push, 1)
 
 struct TKarteiFieldDefinition {
-    std::uint16_t FieldNum = 0; // in the file: its position, from 1
+    // The position in the table, from 1. While the table is being altered, the old position.
+    std::uint16_t FieldNum = 0;
     TKarteiShortText<MaxNameLength> FieldName;
     TKarteiShortText<MaxDescriptionLength> Description;
     std::uint8_t DataType = dtUnknown;
