@@ -105,8 +105,8 @@ TSerialWatcher::TSerialWatcher(THandler handler)
     timer->start(LookInterval);
 }
 
-// Returns true only after a change, since listing the ports takes time, and on Linux opens the
-// built-in ones. Returns true several times then, since a new port may be listed later.
+// Returns true for some calls after each change, since a new port may not be listed at once.
+// Otherwise returns false: listing the ports takes time, and on Linux opens the built-in ones.
 bool TSerialWatcher::MayHaveChanged() {
     constexpr int LooksAfterChange = 4;
     const QDateTime changed = SystemDevicesChangeTime();

@@ -1,9 +1,9 @@
 // A settings file: sections with keys, one "Key=Value" a line.
 //
 // Order, comments and unknown keys are preserved. Names are case-insensitive. Files are read as
-// 8-bit text, or as Unicode if they have a byte order mark. They are written as 8-bit text if it
-// has all letters, otherwise as UTF-8 with the mark. Changes are kept in memory until Save, which
-// replaces the whole file or leaves it intact.
+// 8-bit text, or as Unicode if they have a byte order mark. They are written as 8-bit text if the
+// code page has all their letters, otherwise as UTF-8 with the mark. Changes are kept in memory
+// until Save, which replaces the whole file or leaves it intact.
 //
 // A value is one line: line breaks become blanks. It is written in double quotes if it begins or
 // ends with blanks or is in quotes itself. Reading removes quotes around a whole value.

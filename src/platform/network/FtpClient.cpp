@@ -30,7 +30,7 @@ QByteArray FolderPath(const QString& folder) {
     return path;
 }
 
-// Such a name would end an FTP command and begin another one.
+// A name with control characters could end an FTP command and begin another one.
 bool HasControlChars(const QString& name) {
     return std::ranges::any_of(name, [](QChar c) { return c < ' ' || c == QChar(0x7F); });
 }

@@ -90,8 +90,9 @@ void TTransfer::SetTLS() {
     Set(CURLOPT_SSL_OPTIONS, static_cast<long>(CURLSSLOPT_REVOKE_BEST_EFFORT));
     if (!authorities_) {
         authorities_ = ReadOptionalFile(options_.CertificateFile);
-        // libcurl trusts these certificate authorities instead of the system's. Adds the system's
-        // if they are in a file. Otherwise, only one of the two sets can be used at a time.
+        // libcurl trusts either the certificate authorities in CertificateFile or the system's. If
+        // the system's are in a file, adds them, so that both are trusted. If not, only one of the
+        // two sets can be used at a time.
         char* system = nullptr;
         curl_easy_getinfo(curl_, CURLINFO_CAINFO, &system);
         if (!authorities_->isEmpty()) {

@@ -1,5 +1,5 @@
-// A library that stays loaded until the program ends, since its windows and timers may outlive
-// calls.
+// A library that stays loaded until the program ends, since its windows and timers may still exist
+// after its functions have returned.
 #pragma once
 
 #include <QString>
