@@ -21,9 +21,9 @@ class TKarteiSessionManager;
 
 using TLogRecord = kartei::TKarteiLogRecord;
 
-// Each entry has the function's names in the engine and in a session, the request, the result type,
-// the parameters and their names. Log records and sessions are numbered from 1. `entry` is the name
-// of a user with rights, or a pattern.
+// Each CALL has the function's names in engine and session, the request, the result type, the
+// parameters and their names. Log records and sessions are numbered from 1. The parameter `entry`
+// is a user's name, or a pattern for names.
 // clang-format off
 #define KARTEI_ADMIN_CALLS(CALL)                                                                   \
     CALL(GetServerUserNames, GetRemoteUserNames, REQUEST_GETUSERNAMES, QStringList, ())            \

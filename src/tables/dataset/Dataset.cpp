@@ -190,7 +190,8 @@ void TDataSet::FinishEditing() {
     CheckActive();
     CheckNotBusy();
     for (TDataSet* detail : std::vector(details_)) {
-        // Leaves a detail alone that is being posted: its handlers may change the master's record.
+        // Skips a detail dataset whose record is being posted: its handlers may be changing this
+        // dataset.
         if (detail->Active() && !detail->posting_) detail->FinishEditing();
     }
     if (state_ == dsSetKey) Post();

@@ -229,17 +229,17 @@ protected:
     // Call it after the store's records have changed as a whole. Keeps the active record or
     // activates its neighbour.
     void RereadRecords();
-    // Call PrepareScroll before a change of which records are shown, and ResetToFirstRecord after
-    // it. PrepareScroll ends an edit and fires BeforeScroll. It returns false if a handler has left
-    // the browse state.
+    // To show other records, call PrepareScroll before the change and ResetToFirstRecord after it.
+    // PrepareScroll ends an edit and fires BeforeScroll. If it returns false, a handler has begun
+    // an edit or closed the dataset, and the change must not be made.
     bool PrepareScroll();
     void ResetToFirstRecord();
-    // Sets even the current index again, for a store whose indexes have changed.
+    // Sets the index even if it is the current one, since the store's indexes may have changed.
     void ApplyIndex(const QString& nameOrFields, bool isFields);
     // Switches filter text and event on or off for a single search, regardless of Filtered().
     void SwitchFilter(bool isInForce) { ApplyFilter(filter_, onFilterRecord_, isInForce); }
-    // The settings that choose the shown records. ExchangeSelection and LinkMaster change only the
-    // dataset, for a store that has already changed itself.
+    // The settings that choose the shown records. ExchangeSelection and LinkMaster change them only
+    // in the dataset: the caller must change the store.
     struct TSelection {
         TStoreFilter Filter;
         bool Filtered = false;

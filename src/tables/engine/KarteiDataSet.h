@@ -25,7 +25,8 @@ enum TUpdateType : quint8 { utInsert, utUpdate, utDelete };
 // a message, skip the change, or retry. uaApplied: the handler has stored the change itself.
 enum TUpdateAction : quint8 { uaFail, uaAbort, uaSkip, uaRetry, uaApplied };
 
-// Belongs to one dataset at a time, and must outlive it. For the application's own use.
+// An object that the application can attach to a dataset for its own use. Belongs to one dataset at
+// a time, and must outlive it.
 class TKarteiDataSetUpdateObject {
 public:
     virtual ~TKarteiDataSetUpdateObject() = default;

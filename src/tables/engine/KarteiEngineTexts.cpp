@@ -1,4 +1,5 @@
-// Text formats of values and word lists of the engine, for the application.
+// The functions of TKarteiEngine that convert values to and from the engine's text formats, and
+// that split texts into words for the full-text index.
 #include "engine/expression/QuotedText.h"
 #include "engine/fulltext/WordLists.h"
 #include "engine/support/text/ValueTexts.h"

@@ -28,7 +28,7 @@ public:
     void SetDataType(TFieldType value); // clears the value
 
     // Null is QVariant(). A parameter without a type gets the type of its first value. Later values
-    // are converted for the engine.
+    // are converted to this type when the engine gets them.
     const QVariant& Value() const { return value_; }
     void SetValue(const QVariant& value);
     bool IsNull() const { return !value_.isValid(); }

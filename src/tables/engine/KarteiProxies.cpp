@@ -91,7 +91,8 @@ TKarteiDatabase& TKarteiDatabase::ProxyOf(TKarteiDatabaseManager& database) {
     return proxy;
 }
 
-// The engine may cut a folder's name short, so a folder's database gets the name of its directory.
+// The engine cuts long names of databases. So the proxy of a folder gets the folder's full path as
+// its name.
 void TKarteiDatabase::BindHandle(TKarteiDatabaseManager& database) {
     CheckClosed();
     directory_ = NormalizeFolder(QString::fromStdString(database.Directory()));

@@ -6,8 +6,8 @@
 using kartei::TKarteiCursor;
 using kartei::TKarteiNumbering;
 
-// Reads and writes the engine's record directly. A copy made with Assign, as when an edit begins,
-// reads the record before the change.
+// Reads and writes the engine's record directly. After Assign, reads the engine's old record
+// instead: the dataset copies its record with Assign when an edit begins, to keep the old values.
 class TKarteiRecord::TValues : public TStoreRecord {
 public:
     explicit TValues(TKarteiRecord& owner) : owner_(owner) {}
