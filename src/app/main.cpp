@@ -28,10 +28,12 @@ static int RunProgram() {
     splash->show();
     ProcessMessages();
     TFormPtr mainForm(CreateForm<TQVMainForm>(nullptr, splash));
-    mainForm->OnEnd = [] { QApplication::exit(); }; // quit() would ask all windows again
+    // Doesn't call quit(), which would ask all windows a second time whether they may close.
+    mainForm->OnEnd = [] { QApplication::exit(); };
     const int result = QApplication::exec();
     mainForm.reset();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // before the engine ends
+    // Deletes the closed windows while the table engine still exists.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     return result;
 }
 
