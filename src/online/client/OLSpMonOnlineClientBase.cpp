@@ -91,8 +91,8 @@ void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     // Starts the source first, since a message box of the connection test would delay punches.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
-    // Shows no message box here. After a crash the program opens its windows again, and a box would
-    // keep the next ones closed.
+    // Shows no message box: after a crash, the program opens its windows again, and a box would
+    // hold up the next window.
     if (hasServer) {
         Guarded([this] { gb_Transfer->TestConnection(false); });
     } else if (StartsSource) {
@@ -159,7 +159,8 @@ void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
             QString::asprintf(" %d (%+d h)", punch.CodeNr, hours));
     }
     const QDate day = now.addMSecs(-qint64(TimeSince(punch.CodeZeit, now)) * 10).date();
-    // A time above 24 hours, from a Daze unit, counts from an earlier day.
+    // The weekday of the midnight from which CodeZeit counts. Daze units may send more than 24
+    // hours.
     const int tag = WochenTag(day.addDays(-punch.CodeZeit / Zeit::Tag));
     if (punch.CodeTag == tag) return;
     if (punch.CodeTag >= 0) {
@@ -185,7 +186,7 @@ void TOLSpMonOnlineClientBaseForm::ReadOpTypen() {
     opTypen_ = ReadOpTypRows(spKatDB);
 }
 
-// Reads the radio controls only while the server can be reached. Otherwise the window would hang
+// Doesn't read the radio controls after a failed transfer: without a network, the window would hang
 // while it searches the competition's folder.
 int TOLSpMonOnlineClientBaseForm::DefinedOpTyp(int codeNr) {
     if (opTypenRead_.hasExpired() && !log_.IsFailing()) {
@@ -282,8 +283,7 @@ void TOLSpMonOnlineClientBaseForm::miPunchLogDBSendExtClick() {
     extLog_->Resend(*choice, AktWK()->NullZeit);
 }
 
-// Asks before deleting the punches. New ones wait meanwhile, so that only the counted ones are
-// deleted.
+// New punches wait during the question, so that only the counted ones are deleted.
 void TOLSpMonOnlineClientBaseForm::miPunchLogDBClearClick() {
     const bool wasBlocked = std::exchange(DoNotReceive, true);
     const auto resume = qScopeGuard([&] {

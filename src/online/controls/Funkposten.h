@@ -31,7 +31,7 @@ public:
     bool HasPosten(int codeNr);
 
     // Replaces the code's rows by new ones for each class and leg whose course has the control.
-    // Keeps the texts, and the positions that the course doesn't give.
+    // Keeps the texts, and the positions on forked courses, which don't determine them.
     void RecreateControlRows(int codeNr);
     void DeleteCodeNr(int codeNr);
 

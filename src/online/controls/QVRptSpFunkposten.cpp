@@ -14,7 +14,7 @@ TQVRptSpFunkpostenForm::TQVRptSpFunkpostenForm(QWidget* owner, const char* name)
     columns_.Attach(*tvReportAuswahl);
     HideLabels(*this);
     miFormate->hide();
-    miExport->hide(); // only the derived uploads can export
+    miExport->hide(); // only the derived TUploadFpForm exports the list
     xmlListenTyp = "RadioControlList";
     ReportWriter.AllowXML3 = true;
 }

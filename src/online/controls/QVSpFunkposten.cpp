@@ -93,7 +93,7 @@ void TQVSpFunkpostenForm::OpenTables() {
 
 void TQVSpFunkpostenForm::AfterVisible() {
     if (!tvWorkGridDB->Column(SpKat::PNr).Visible()) RestoreOrgGridLayout();
-    // Focuses the stations, which are above the classes.
+    // Focuses the first row: stations are listed above the controls of the classes.
     if (tvWorkGridDB->RowCount() > 0) tvWorkGridDB->FocusRow(0);
     EnableControls();
     CheckPNrFilled();

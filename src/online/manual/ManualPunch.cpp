@@ -53,7 +53,7 @@ static std::optional<int> ReplacePunchRow(TKarteiTable& spPunchDB, TSpPunch punc
     } else if (punch.WKZeit == Zeit::Keine) {
         return {};
     }
-    while (!spPunchDB.IsEmpty()) spPunchDB.Delete(); // the typed time replaces them
+    while (!spPunchDB.IsEmpty()) spPunchDB.Delete();
     if (punch.WKZeit != Zeit::Keine) {
         AppendUnpostedSpPunch(spPunchDB, punch);
         PostWithNewIdNr(spPunchDB);

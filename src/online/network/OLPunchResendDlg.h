@@ -1,5 +1,5 @@
-// The dialog "Stempel neu senden": selects the punches to send again by time, control or card, or
-// all that weren't transferred.
+// The dialog "Stempel neu senden": selects all punches that weren't transferred, or punches by
+// time, control and card.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"
@@ -16,8 +16,8 @@ struct TResendChoice {
     int CodeNr = -1, ChipNr = -1;
     int StartNr = -1, LNr = -1; // only set by the server's dialog
 
-    // uhrzeit counts from the midnight before the zero time. Limits before the zero time mean the
-    // next day.
+    // uhrzeit counts from the midnight before the zero time. If Von or Bis is earlier than the zero
+    // time, it is a time on the next day.
     bool Matches(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const;
 };
 

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int Silence = 5000; // ms to wait for the rest of a record on a slow connection
-constexpr int LastTime = 100; // ms to read the last data of a sender that doesn't stop
+constexpr int LastTime = 100; // ms to read on before closing, if the sender doesn't stop
 constexpr int MostBrokenInARow = 3;
 constexpr int MaxConnections = 64;
 constexpr std::size_t MostWaiting = 5000; // unstored punches of one sender
@@ -42,7 +42,7 @@ bool HasRunner(const QByteArray& bytes) {
     return punch.StartNr > 0 && leg >= 1 && leg <= MaxLegs;
 }
 
-// Checks all fields, since a wrongly decrypted record may have a valid one by chance.
+// Checks all fields, since a single field of a wrongly decrypted record may be valid by chance.
 bool AreAllFieldsPossible(const QByteArray& bytes) {
     const TOnlineStempelRec punch = TOnlineStempelRec::FromBytes(bytes);
     return static_cast<quint8>(bytes[0]) <= NameLength && IsOpTyp(punch.opTyp) &&
@@ -95,8 +95,6 @@ public:
     }
     ~TConnection() override { socket_.disconnect(this); }
 
-    // First closes connections that never sent a punch, then those that have been silent for
-    // longest.
     bool ClosesBefore(const TConnection& other) const {
         return std::tie(isSender_, lastHeard_) < std::tie(other.isSender_, other.lastHeard_);
     }

@@ -75,7 +75,7 @@ private:
     TKarteiTable& table_;
     const TEncodeRow encodeRow_;
     const TSend send_;
-    std::map<int, bool> wanted_;   // IdNr → `again`
+    std::map<int, bool> wanted_;   // IdNrs to send; true: even if already transferred
     int inFlight_ = 0;             // rows not written yet
     std::vector<TRowPtr> arrived_; // rows to be marked as transferred
     std::vector<TRowPtr> failed_;  // rows to be reported by OnFailed

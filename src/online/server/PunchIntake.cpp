@@ -59,7 +59,7 @@ static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
 struct TPunchIntake::TPunch : TOnlineStempelRec {
     int TeamStart = Zeit::Keine;
     int WKZeit = Zeit::Keine;
-    int Ziel = Zeit::Keine; // WKZeit as a finish time
+    int Ziel = Zeit::Keine; // WKZeit in the precision of finish times
     int RowIdNr = -1;       // -1 if this punch has no row yet
 
     TSpPunch RowFor(const TDataSet& teilnDB, int leg) const {
@@ -129,8 +129,8 @@ std::vector<TPunchResult> TPunchIntake::Store(std::span<const TOnlineStempelRec>
     return results;
 }
 
-// Locks the tables that the settings require, and runs `change`. If the settings have changed
-// before, does nothing and returns false.
+// Locks the punches, and the teams if changesTeams() returns true. Then runs `change`, or returns
+// false if the competition's settings have just changed.
 bool TPunchIntake::TryInTransaction(const std::function<bool()>& changesTeams,
                                     const std::function<void()>& change) {
     try {
@@ -138,7 +138,6 @@ bool TPunchIntake::TryInTransaction(const std::function<bool()>& changesTeams,
         if (!spPunchDB_.Active()) Open();
         wk_.ReadWKCfgOrThrow();
         const int mark = wk_.LastTimeBasisVersion();
-        // Locks the teams' tables only if a finish is written.
         std::list<TTableCursor> own;
         std::vector<TTableCursor*> locked{&own.emplace_back(spPunchDB_)};
         if (changesTeams()) {
@@ -190,8 +189,8 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
 // - those of runners who were entered with this card but have another one now
 // - those without a runner
 //
-// A runner whose card isn't read yet may have the punches of the card with which he was entered,
-// although a teammate has run with it.
+// If card.ChipNr is 0, uses the card with which the runner was entered: he may have its punches
+// although a teammate ran with it.
 void TPunchIntake::RemovePunchesAndFinishOfCard(const TListedCard& card,
                                                 std::vector<TOnlineStempelRec>& removedPunches) {
     if (!LocateRunner(card.IdNr)) return;
@@ -235,15 +234,15 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     if (row.WKZeit >= Zeit::Keine || row.ChipNr <= 0 ||
         spPunchDB_.Locate(Keys(SpPunch::StIdNr, SpPunch::ChipNr, SpPunch::CodeNr, SpPunch::WKZeit),
                           QVariantList{NoTeam, row.ChipNr, row.CodeNr, row.WKZeit})) {
-        return; // the punch is invalid or already stored
+        return;
     }
     AppendUnpostedSpPunch(spPunchDB_, row);
     spPunchDB_.FieldByName(SpPunch::TransOK).SetValue(true);
     PostWithNewIdNr(spPunchDB_);
 }
 
-// If the runner's row has another card's punch, unassigns the punch, so that the card's runner can
-// get it later.
+// If the row found for `punch` has the punch of another card, unassigns the row. The other card's
+// runner can get it later.
 void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
@@ -265,8 +264,7 @@ TPunchResult TPunchIntake::StorePunch(const TOnlineStempelRec& received,
         return {TPunchResult::OtherRace, LastMomentWith(received.CodeTag, received.CodeZeit, now)};
     }
     const TPunchResult result = StoreForRunner(received, atRunner);
-    // Keeps the punch until the card is read. Then the card may have a runner, or a mistyped start
-    // may be corrected.
+    // Keeps the punch until the card is read.
     const bool waitsForCard =
         result.Outcome == TPunchResult::UnknownChip || result.Outcome == TPunchResult::BeforeStart;
     if (waitsForCard) StoreUnassigned(received);
@@ -299,8 +297,8 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         if (stored == Zeit::Keine) return {};
         if (IsOfficialFinish(punch)) DeleteFinishOfPunch(stored);
     } else if (IsOfficialFinish(punch) && punch.Ziel < Zeit::Keine && ziel.Wert == punch.Ziel) {
-        // Ignores a punch that was sent again after a failure, even if its finish has the result
-        // code "N Ang" by now.
+        // The runner already has this finish, perhaps with "N Ang" by now: a client has sent the
+        // punch again after a failure.
         return {};
     } else if (punch.opTyp == OpTyp::Finish && IsBeforeStart(punch.WKZeit)) {
         result.Outcome = TPunchResult::BeforeStart;
@@ -463,7 +461,8 @@ int TPunchIntake::FinishOfLeg(int leg) {
     return ReadLegs(teilnDB_, katDB_)[leg].Ziel;
 }
 
-// Rejects error values. As the next runner's start, one of them could mean the mass start.
+// Rejects special values: a finish is also the next runner's start, where Zeit::Notstart means the
+// mass start.
 bool TPunchIntake::WriteFinish(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);
@@ -498,7 +497,7 @@ int TPunchIntake::DeleteEarlyFinishOfNextRunner() {
     if (!punched.isNull() && teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), key)) {
         ziel = FinishOfLeg(next);
         DeleteFinishOfPunch(punched.toInt());
-        if (FinishOfLeg(next) == ziel) ziel = Zeit::Keine; // the finish doesn't come from a punch
+        if (FinishOfLeg(next) == ziel) ziel = Zeit::Keine; // a finish that isn't from a punch stays
     }
     teilnStDB_.Locate(TeilnSt::IdNr, runner);
     return ziel;

@@ -113,7 +113,7 @@ private:
     bool LocateRunner(int idNr);
     void LocateRunnerOfPunch(TPunch& punch);
     int LegStart(int leg);
-    bool IsBeforeStart(int ziel); // teilnStDB_'s current runner
+    bool IsBeforeStart(int ziel); // the start of teilnStDB_'s current runner
     int FinishOfLeg(int leg);
     bool WriteFinish(const TPunch& punch);
     void DeleteFinishOfPunch(int wkZeit);

@@ -1,7 +1,7 @@
 // "Online-Monitor Server": receives punches from the clients on other PCs, stores them for the
 // speaker and the results, and forwards them to a second receiver.
 //
-// A punch stays in the queue until it is stored or can't belong to a runner.
+// A punch stays in the queue until it is stored or rejected.
 #pragma once
 
 #include "online/network/OnlineMonitorForm.h"

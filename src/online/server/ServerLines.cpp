@@ -45,7 +45,8 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
         return ShowMsgLine("Laeufer nicht gefunden", punch);
     case TPunchResult::UnknownKat:
         return ShowMsgLine("Kategorie unbekannt", punch);
-    case TPunchResult::OtherRace: // in the message, since it is too long for the name column
+    case TPunchResult::OtherRace:
+        // Writes a line without columns, since this text is too long for the name column.
         return ShowMsgLine(MLText("Stempel von einem anderen Tag zaehlen nicht:") +
                            QString(" %1 (%2), %3 %4")
                                .arg(punch.CodeNr)

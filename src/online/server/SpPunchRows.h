@@ -7,7 +7,7 @@
 
 struct TSpPunch {
     int StIdNr; // of the team
-    int LNr;    // the leg, also of an extra runner
+    int LNr;    // the leg: 2 also for the extra runner 201
     int opTyp;
     int CodeNr;
     int ChipNr;

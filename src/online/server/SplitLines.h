@@ -1,4 +1,4 @@
-// Writes the parts of split times that several logs of radio punches share.
+// Writes the parts that several logs of radio punches share.
 #pragma once
 
 #include <QString>

@@ -324,7 +324,7 @@ void TQVSpMonOnlineClientForm::ScheduleDeviceSearch(int delay) {
 
 void TQVSpMonOnlineClientForm::TryStartDevice() {
     if (ChipTreiber->IsPortOpen()) {
-        // Asks the station again, since it has answered before.
+        // Asks the station again: it has answered before, so it may only be waking up.
         if (aktModeId < 0 && !hasReceived_) StartDevice(Automatically);
         return;
     }

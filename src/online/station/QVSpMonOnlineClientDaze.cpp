@@ -15,7 +15,7 @@ TQVSpMonOnlineClientDazeForm::TQVSpMonOnlineClientDazeForm(QWidget* owner)
     tbReportLeft->Items->insertWidget(0, gb_Daze);
     gb_Daze->OnCodeModeChange = [this] { gb_CSDevice->Stop(); };
     gb_Daze->OnTypChange = [this] {
-        if (Treiber().dazeTyp == gb_Daze->ChosenTyp()) return; // unchanged
+        if (Treiber().dazeTyp == gb_Daze->ChosenTyp()) return;
         gb_CSDevice->Stop();
         ApplyDazeTyp();
     };

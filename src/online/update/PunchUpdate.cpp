@@ -8,8 +8,10 @@
 namespace {
 
 constexpr int Overlap = 15 * Zeit::Sekunde;
-constexpr int LastOfOneDay = 20 * Zeit::Stunde; // a later time is just before the zero time
-constexpr int ReadAhead = 200;                  // records per step, also read in advance
+// In a race of one day, a time above this was before the zero time: 9:00 gives 23 hours if the race
+// begins at 10:00.
+constexpr int LastOfOneDay = 20 * Zeit::Stunde;
+constexpr int ReadAhead = 200; // cards that a step checks; records that a table reads at once
 constexpr std::size_t BatchSize = 100; // rows in a transaction, plus those of one more card
 
 constexpr std::pair<int, TStempelRec TChipSatz::*> StationPunches[]{
@@ -105,7 +107,7 @@ void TPunchUpdate::ProcessCard() {
         laeufer->Staffel->IsReserve()) {
         return;
     }
-    // Leaves a card that was read during the run to the next run.
+    // Leaves a card that was read during this reconciliation to the next one.
     const std::pair times{chipDB_.FieldByName(Chip::ChipLesezeit).AsDateTime(),
                           chipDB_.FieldByName(Chip::ChipManzeit).AsDateTime()};
     if (times.first != laeufer->LeseZeit) return;

@@ -1,6 +1,5 @@
 // One run of the reconciliation: adds radio punches that are on the read cards but missing in
-// SpPunch. Never changes existing rows. Ignores trials before the start, on the cards and in
-// SpPunch.
+// SpPunch. Never changes existing rows. Ignores trials before the start.
 //
 //     TPunchUpdate update(*AktWK(), from, seen);
 //     while (update.Step()) …

@@ -1,5 +1,5 @@
-// "Online-Stempel Abgleich": adds radio punches that never arrived from the read cards, on request
-// or by a timer. It shows no message box.
+// "Online-Stempel Abgleich": if a radio punch never arrived, adds it from the read card. Runs on
+// request or by a timer, and shows no message box.
 //
 // "Chips ab" only advances after a complete run, so that the next run repeats an incomplete one.
 #pragma once

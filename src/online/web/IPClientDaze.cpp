@@ -30,7 +30,6 @@ QJsonValue FindMember(const QJsonObject& object, const char* name) {
     return {};
 }
 
-// Returns "0" if the number is missing.
 QString Number(const QJsonObject& object, const char* name) {
     const QJsonValue value = FindMember(object, name);
     return value.isNull() ? "0" : value.toVariant().toString();
@@ -110,8 +109,8 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // The service's clock was past this time when it answered, so no earlier incident can be
-    // missing.
+    // The service's clock was past the newest incident of all units when it answered, so no earlier
+    // incident can be missing.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

@@ -9,6 +9,6 @@
 extern const TWebService DazeService;
 
 // Call it at the end of a cycle. Moves the start time to the earliest of the units' newest
-// incidents, but not past one that may be missing, because an answer wasn't read or a unit has
-// received it since.
+// incidents, but not past incidents that may be missing: a request may have failed, or an incident
+// may have arrived after its unit's last answer.
 void DazeAdvanceStart(TWebCfg& cfg);

@@ -13,7 +13,6 @@ static THttpCall SICGetPunches(const TWebCfg& cfg, int) {
             .Password = cfg.ApiKey};
 }
 
-// Returns whole seconds.
 static QDateTime ParseMilliseconds(const QString& milliseconds) {
     constexpr qint64 EndOf9999 = 253402300800;
     bool isNumber = false;

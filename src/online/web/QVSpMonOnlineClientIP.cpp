@@ -108,7 +108,6 @@ void TQVSpMonOnlineClientIPForm::ShowServiceGroup() {
     ChosenGroup().SetIsOpen(true);
 }
 
-// Cancels the request. The next cycle requests the same punches again.
 void TQVSpMonOnlineClientIPForm::FreeObjects() {
     RefreshAutoTimer.stop();
     request_.reset();

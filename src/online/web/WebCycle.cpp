@@ -51,7 +51,7 @@ QString RequestFailureText(const TWebService& service, int resultCode, const QSt
              resultCode == hrNotSent ? errorText : GetHttpFehlerText(resultCode));
 }
 
-// Returns a unique name, since two windows may send requests in the same millisecond.
+// Two windows may send requests in the same millisecond.
 QString NewAnswerFileName(const TWebService& service) {
     static QString last;
     QString stamp = GetDateTimeStamp();
@@ -69,8 +69,8 @@ void TQVSpMonOnlineClientIPForm::StartCycle() {
     unitIndex_ = anzPunches_ = 0;
     failure_.clear();
     UpdateWebControls();
-    if (ResetIfOtherRace(cfg_).Start != cfg_.Start)
-        ApplyPosition(cfg_); // begins anew: the client has run since a rehearsal
+    // Resets the position at the service if the client is still running from a rehearsal.
+    if (ResetIfOtherRace(cfg_).Start != cfg_.Start) ApplyPosition(cfg_);
     SendNextRequest();
 }
 
@@ -99,7 +99,8 @@ void TQVSpMonOnlineClientIPForm::HandleAnswer(int resultCode, const QString& err
     if (resultCode == hrOK) {
         ProcessAnswer(ReadAndDeleteAnswer(fileName));
         if (Service().HasUnits()) unitClocks_[unitIndex_].Clear();
-        // ROC only sends text if there are punches, so no warning about missing ones is due.
+        // ROC only sends text if there are punches, so the time until the warning "no punches"
+        // begins again.
         if (&ChosenGroup() == gb_ROC) clock_.Clear();
     } else if (resultCode == hrEmpty) {
         ShowWebStatusMsg(MLText(NoPunches) + UnitText(), true);
