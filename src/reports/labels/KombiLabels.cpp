@@ -45,7 +45,8 @@ void WriteEachLabel(TBaseReportForm& report, ILabelPrint& labels,
         if (zeilen[i].zTyp == ztHeader) headerIndex = i;
         if (zeilen[i].zTyp != report.rpt_ztLabel || zeilen[i].IdNr < 0) continue;
         kombi.ClearReport();
-        labels.WriteNewHeader(headerIndex); // in e-mails each record has a separate file
+        // Begins a group for each label, since in e-mails each label has a file of its own.
+        labels.WriteNewHeader(headerIndex);
         labels.WriteNewLabel();
         report.WriteKombiLabel(zeilen[i].IdNr, kombi);
         output(std::ranges::count(kombi.ZeilenListe, ztHeader, &TReportZeile::zTyp) > 0);

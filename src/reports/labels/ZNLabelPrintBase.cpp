@@ -133,7 +133,9 @@ bool TZNLabelPrintBase::ScalePicturesAndCheckFit() {
 
 void TZNLabelPrintBase::ConfirmMisfits() const {
     if (KeepQuiet) return PostMsg<TLabelFitMsg>(PrintLabelLayout.ReportForm);
-    const TAttendedScope starting; // allows this question in an automatic report's first output
+    // The first output of an automatic report may ask, although it runs unattended: the user is
+    // still there.
+    const TAttendedScope starting;
     const TWaitCursor usual(false);
     if (!FrageNein(PrintLabelLayout.ReportForm, "Warnung",
                    MLText("Einige Felder passen nicht auf das verwendete Etikett.\\\\n"

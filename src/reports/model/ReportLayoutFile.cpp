@@ -138,7 +138,7 @@ void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
     ReadIniStringList(ini, "EMailText", EMailtext);
 }
 
-// Stores only the file name of the chosen export type.
+// Of the file names, stores only that of the chosen export type.
 bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", ExportSettings());

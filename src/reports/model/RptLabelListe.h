@@ -65,7 +65,7 @@ public:
     // --- Captions ---
 
     QString GetRptColumnHeader(int feldId, int index = 0) const;
-    // Changes the caption. If the user has set one, only an empty `text` replaces it.
+    // Changes the caption unless the user has set one. An empty `text` removes any caption.
     void UpdateRptColumnHeader(const QString& text, int feldId, int index = 0);
     // Removes the number from the caption.
     void StripRptSerienColumnHeader(int feldId, int index = 0);

@@ -170,7 +170,7 @@ public:
 
     int ZoomFaktor = 75; // percent
     int maxZeilenBreite = 0;
-    int ColW = 0; // average character width; left margin and gap between columns
+    int ColW = 0; // average character width, also the left margin and the gap between columns
     int DefaultRowHeight = 19;
     int HeaderHeight = 0; // height of the captions above the lines
 

@@ -32,7 +32,8 @@ QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
 // used. Throws EFileError.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
-// Marks a file name that would be too long for e-mails with a number and a time stamp.
+// Marks the edit as wrong if its file name is too long for e-mails, including the number and the
+// time stamp that an output may add.
 void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
 
 // Returns false if one of the files exists and the user wants to keep it.

@@ -111,7 +111,9 @@ void TZNReportPrintBase::ConfirmIfTooWide(int druckBreite, int charWidth) {
     const bool headTooWide = DoPrintHeader && druckBreite < HeadLetters * charWidth;
     if (!ShowBox || !(isTooWide_ || headTooWide)) return;
 
-    const TAttendedScope starting; // allows this question in an automatic report's first output
+    // The first output of an automatic report may ask, although it runs unattended: the user is
+    // still there.
+    const TAttendedScope starting;
     const TWaitCursor usual(false);
     if (!FrageNein(ReportWriter.ReportForm, "Bericht ist zu breit fuer diesen Drucker",
                    "Sie sollten den Ausdruck abbrechen und das Berichts-Layout anpassen.\\\\n"

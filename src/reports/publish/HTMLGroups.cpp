@@ -12,7 +12,7 @@ struct TGroupKind {
     TTeilnReportTyp Typ;
     const char* Navigation;
     int CaptionFeld, KeyFeld;
-    bool KeyIsNumber; // the key is shown after the caption
+    bool KeyIsNumber; // links show the key after the caption: "OLG Altdorf - 12"
 };
 
 constexpr TGroupKind Kinds[] = {

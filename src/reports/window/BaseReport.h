@@ -239,7 +239,7 @@ protected:
     bool CanAutoRefresh();         // whether a change of the layout builds the report again
     void ZoomChanged();            // recalculates all sizes after a change of zoom or layout
     void SetSubIndex(TKarteiTable& table); // sets the sort order that the user has chosen
-    virtual void CheckInput() {} // checks the input before a run that the window starts itself
+    virtual void CheckInput() {} // checks the input; called only by windows that override it
 
     // --- Outputs. Windows override the virtual ones to do more than the base class ---
     void DoPrint();
@@ -263,7 +263,7 @@ protected:
     virtual void FocusGrid();
 
     // --- Times ---
-    virtual void ApplyZeitFormat(); // called after a change of time format, clock times or stage
+    virtual void ApplyZeitFormat(); // called when the format of times or the stage has changed
 
     // --- For windows to call ---
     // Opens a table that the window also needs between builds. If a lock conflict closes the table,

@@ -84,7 +84,7 @@ void TListFields::Add(const std::vector<TListField>& fields) {
     }
 }
 
-// Passes on the fields of a group, except those that a single field of the list replaces.
+// Passes on the fields of a group, except those that the list also has as single fields.
 class TListFields::TGroupFieldFilter : public ILabelFieldDefs, public ILabelFields {
 public:
     TGroupFieldFilter(const TListFields& list, ILabelFieldDefs& defs) : list_(list), defs_(&defs) {}
