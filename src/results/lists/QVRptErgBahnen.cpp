@@ -22,7 +22,7 @@ void TQVRptErgBahnenForm::WriteRecord(int bahnNr, TGridRecord row) {
             return start.Staffel->BahnOf(*start.Laeufer) == bahnNr;
         });
     }
-    std::map<std::vector<int>, QStringList> sequences; // the classes of each sequence
+    std::map<std::vector<int>, QStringList> sequences; // classes, by the courses of their legs
     for (const TRaceKat& kat : Ergebnisse().Kategorien()) {
         const std::vector<int> bahnen = kat.Bahnen();
         if (std::ranges::count(bahnen, bahnNr)) sequences[bahnen] += kat.KatKurz;

@@ -1,7 +1,7 @@
 // Results by course, across the classes that run it on some leg.
 //
-// Total times are comparable only over the same courses in the same order. So the teams of a course
-// are grouped by the courses of their class, and single legs by leg.
+// Total times are comparable only over the same courses in the same order. So a course has a
+// ranking for each such order, and in lists of single legs a ranking for each leg.
 #pragma once
 
 #include "results/window/ErgListForm.h"

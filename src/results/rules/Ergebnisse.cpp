@@ -28,7 +28,7 @@ TErgebnisse::TErgebnisse(const TQVExportDBs& dbs, const TErgOptions& options)
     }
 }
 
-// Leaves out extra runners who have no result or only repeat the leg's runner.
+// Leaves out extra runners who have no result, or who are entered as the leg's own runner too.
 static std::vector<TErgLaeufer> LaeuferOf(TRaceTeam& team) {
     const std::vector<const TRaceRunner*> listed = ListedRunners(team.Runners);
     std::vector<TErgLaeufer> laeufer;

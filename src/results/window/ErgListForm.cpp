@@ -81,8 +81,8 @@ void TErgListForm::BeforeWrite() {
     TQVRptErgBaseForm::BeforeWrite();
     IsProvisional = Liste.IsProvisional || IsAutoReport;
     builtOptions_ = Options();
-    // Searches for cards from earlier days until there are none: none can be added, and the search
-    // is slow.
+    // Repeats the slow search for cards from earlier days only while there are some, since no more
+    // can be added.
     if (!earlierCardsText_ || !earlierCardsText_->isEmpty()) {
         (void)RunUnattended(LockWait,
                             [this] { earlierCardsText_ = CardsFromEarlierDaysText(*AktWK()); });

@@ -42,7 +42,7 @@ protected:
         std::vector<std::pair<TFeld, QString>> Names;
         std::vector<std::pair<TFeld, QString>> Felder = {};
         QString Text = {}; // a line below the header
-        int BahnNr = 0;    // if set, only its legs have split times
+        int BahnNr = 0;    // if set, only runners on this course get split times
     };
     // Writes nothing if the group has no entries.
     void WriteStaffeln(const TGruppe& gruppe, TErgebnisse::TStaffeln staffeln);

@@ -12,7 +12,7 @@ struct TErgListe {
     int Code;
     const char* Titel; // German, for MLText
     TErgContent Content = eiStaffeln;
-    bool IsProvisional = false; // shows its time; lists only teams with a result
+    bool IsProvisional = false; // shows when it was built, and only teams with a result
 };
 
 namespace ErgCode {

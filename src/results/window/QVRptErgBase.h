@@ -48,7 +48,7 @@ protected:
 
     // --- State of the last build ---
 
-    QString ZeitStr;      // when it began
+    QString ZeitStr;      // when the last build began
     int AnzRptKat = 0;    // groups that were written
     bool IsProvisional = false; // the race is still running: see LacksOnlyFinish
 

@@ -156,7 +156,7 @@ bool TQVRptErgBaseForm::ConfirmEndUploads() {
 }
 
 void TQVRptErgBaseForm::CloseQuery(bool& canClose) {
-    // Also asks after a stop, since the last upload may still be running.
+    // Even after the automatic report was stopped, its last upload may still be running.
     if (HasAutoUploads() || TBackgroundUploads::EnsureFor(*this).AreRunning())
         canClose = ConfirmEndUploads();
 }
