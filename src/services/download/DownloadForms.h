@@ -16,7 +16,7 @@ protected:
 
     void ReadImportOptions() override {}
     void ValidateData() override;
-    void SaveData() override; // ImportOptions begin with the link's ProtocolLines()
+    void SaveData() override; // sets ImportOptions, beginning with Link.ProtocolLines()
 
     TDownloadLink& Link;
 

@@ -13,7 +13,8 @@ public:
     void Finalize() override;
 
 private:
-    bool IsVersion3OrAbort(const TTag&) const override { return true; } // ignores unknown elements
+    // As in IOF XML 3.0, skips unknown elements.
+    bool IsVersion3OrAbort(const TTag&) const override { return true; }
     TChildReader BeginList(const TTag& root) override;
     TChild ReadUserChild(const TTag& tag);
     TChild ReadUserRoleChild(const TTag& tag);

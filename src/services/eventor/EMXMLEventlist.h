@@ -13,7 +13,8 @@ public:
     using TXMLImportIOF::TXMLImportIOF;
 
 private:
-    bool IsVersion3OrAbort(const TTag&) const override { return true; } // ignores unknown elements
+    // As in IOF XML 3.0, skips unknown elements.
+    bool IsVersion3OrAbort(const TTag&) const override { return true; }
     TChildReader BeginList(const TTag& root) override;
     TChild ReadListChild(const TTag& tag);
     TChild ReadEventChild(const TTag& tag);

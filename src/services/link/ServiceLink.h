@@ -24,8 +24,8 @@ struct TServiceInfo {
     const char* TableName; // "EventorCfg"
     const char* LogPrefix; // of its files in the log folder
     int rqKind;            // a TRequestKind
-    // The first version of the table with all fields. Other tables "V110…" are rebuilt. nullptr:
-    // none are.
+    // The first version of the table with all fields. Tables with another version "V110…" are
+    // rebuilt. nullptr: the version doesn't matter.
     const char* FirstFullVersion = nullptr;
     bool IsEncrypted = false; // the table holds a secret
 };

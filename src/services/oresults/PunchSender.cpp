@@ -109,7 +109,8 @@ void TPunchSender::HandleReply(const TWaiting& sent, int code, const QString& te
 }
 
 std::shared_ptr<THttpClient> TPunchSender::ReuseOrCreateClient(const THttpCall& call) {
-    // Discards clients that are still cancelled, because their request was deleted too early.
+    // A client stays cancelled if its request was deleted before the thread had ended. Discards
+    // such clients.
     std::erase_if(idle_, [](const auto& client) { return client->Transfer.IsCancelled(); });
     if (idle_.empty()) return CreateHttpClient(call);
     const std::shared_ptr<THttpClient> client = idle_.back();

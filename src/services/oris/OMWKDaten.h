@@ -45,5 +45,6 @@ TOMWKDaten& OMWKDaten(); // see AktLinkOrAbort
 
 QString DateToOrisStr(QDate date);        // "2024-03-05"
 QDate OrisStrToDate(const QString& text); // also "2024-3-5"; invalid if the text is no date
-// Returns whether a club or runner belongs to the federation. Only their codes begin with a letter.
+// Returns whether a club or runner belongs to the Czech federation. Only its codes begin with a
+// letter.
 bool IsCsosCode(const QString& code);

@@ -16,7 +16,8 @@ public:
     bool IsEventList() const;
 
 private:
-    bool IsVersion3OrAbort(const TTag&) const override { return true; } // ignores unknown elements
+    // As in IOF XML 3.0, skips unknown elements.
+    bool IsVersion3OrAbort(const TTag&) const override { return true; }
     TChildReader BeginList(const TTag& root) override;
     TChild ReadReplyChild(const TTag& tag);
     TChild ReadDataChild(const TTag& tag);

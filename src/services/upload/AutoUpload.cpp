@@ -61,7 +61,7 @@ void TAutoUpload<List>::SetErgListTitel() {
 
 // --- Commands of the user ---
 
-// Asks after a stop too, because the last upload may still be running.
+// Even after the automatic upload was stopped, its last request may still be running.
 template <class List>
 void TAutoUpload<List>::CloseQuery(bool& canClose) {
     if (this->IsAutoReport || request_) canClose = this->ConfirmEndUploads();

@@ -38,7 +38,7 @@ void TQVRptEventorUploadStlForm::DoExport() {
     TUploadStlForm::DoExport();
 }
 
-// Corrects line by line, because a team also has a start time for each leg with a restart.
+// Corrects all start times of the team: it has another one for each leg with a restart.
 QString TQVRptEventorUploadStlForm::WriteXMLRecord(int idNr) {
     QStringList lines = TUploadStlForm::WriteXMLRecord(idNr).split('\n');
     for (QString& line : lines) {
