@@ -22,7 +22,7 @@ constexpr struct {
 };
 
 constexpr uint Longest = 0x7FFFFFFF; // minutes until an idle connection is closed
-const QByteArray Never(4, '\xFF');   // the same value as some versions of Windows store it
+const QByteArray Never(4, '\xFF');   // "never", as some versions of Windows store it
 constexpr uint KeepConn = 0xFFFF;    // seconds
 
 } // namespace

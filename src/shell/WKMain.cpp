@@ -25,7 +25,7 @@ constexpr int WindowIsGone = 1000;  // ms after closing, when the window has bee
 constexpr int MenuDistance = 4;     // between the menu and windows below it
 constexpr int Cascade = 26;         // pixels between the title bars of overlapping windows
 constexpr double LeastShown = 0.8;  // part of a window's size that must fit on the screen
-constexpr double LeastWidth = 0.96; // part of its width that is enough for its table
+constexpr double LeastWidth = 0.96; // part of a window's width that its table needs
 
 } // namespace
 
