@@ -9,7 +9,7 @@
 
 class QWidget;
 
-constexpr quint8 PrewarnMode = 'c'; // display windows use their point's number as mode
+constexpr quint8 PrewarnMode = 'c'; // mode of prewarning windows; others pass their point's number
 
 constexpr char DisplayDriverSection[] = "DisplayDriver", DisplayDLLKey[] = "DisplayDLL";
 QString ShippedDisplayDLLName();

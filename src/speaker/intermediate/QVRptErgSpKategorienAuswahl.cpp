@@ -104,7 +104,9 @@ void TQVRptErgSpKategorienForm::FillAuswahl() {
 
 // Keeps the columns chosen in this window, even if another window has stored others meanwhile.
 void TQVRptErgSpKategorienForm::CloseAuswahl() {
-    currentChoices_.insert(ColumnChoicesByKey()); // no rows if the last refresh failed
+    // Adds to the earlier choices instead of replacing them: after a failed refresh, there are no
+    // rows.
+    currentChoices_.insert(ColumnChoicesByKey());
     TQVRptErgBaseForm::CloseAuswahl();
 }
 

@@ -98,8 +98,8 @@ TRace TRaceTables::ReadFrom(const TSource& source) {
     return race;
 }
 
-// Resets IsChipRead if the card was only read as a test before the run, because its finish isn't
-// official.
+// A finish is official once the runner's card is read. Resets IsChipRead if the card was only read
+// as a test before the run.
 void TRaceTables::ClearTrialReadings(TRace& race) {
     const TRaceDay day(wk_);
     bool isFresh = false;

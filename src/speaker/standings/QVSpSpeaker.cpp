@@ -44,8 +44,8 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
     BottomPanel->Items->addWidget(
         new TZNLabel("Klicken Sie auf die Zwischenzeit, die geloescht werden soll!"));
-    // Puts the cancel button where the clocks are otherwise, so a double click hits no other
-    // button.
+    // Puts the cancel button where the top panel has its clocks, so that the second click of a
+    // double click hits no other button.
     BottomPanel->Items->addStretch(1);
     AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
                   [this] { SetDeleteMode(false); });
