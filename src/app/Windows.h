@@ -1,4 +1,3 @@
-// Registers all windows of the program.
 #pragma once
 
 void RegisterWindows();

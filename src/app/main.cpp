@@ -1,5 +1,3 @@
-// The program's entry point.
-
 #include "app/SetUp.h"
 #include "app/Windows.h"
 #include "framework/config/QVAppCfg.h"
@@ -28,7 +26,7 @@ static int RunProgram() {
     splash->show();
     ProcessMessages();
     TFormPtr mainForm(CreateForm<TQVMainForm>(nullptr, splash));
-    // Doesn't call quit(), which would ask all windows a second time whether they may close.
+    // quit() would ask all windows again whether they may close.
     mainForm->OnEnd = [] { QApplication::exit(); };
     const int result = QApplication::exec();
     mainForm.reset();
