@@ -130,7 +130,7 @@ private:
     bool IsNewBuild() const;
     bool IsBusy() const;
     void HandleShutdownRequest(QSessionManager& session);
-    void EndShutdownWait(); // called if the PC wasn't shut down after all
+    void HandleShutdownCancelled(); // called if the PC wasn't shut down after all
 
     // --- Opening windows: WKMain.cpp ---
     void SaveOpenWindows() const;

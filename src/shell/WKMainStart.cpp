@@ -213,10 +213,10 @@ void TWKMainForm::HandleShutdownRequest(QSessionManager& session) {
     }
     session.release();
     awaitsShutdown_ = true;
-    PostCallAfter(this, EndOfSession, [this] { EndShutdownWait(); });
+    PostCallAfter(this, EndOfSession, [this] { HandleShutdownCancelled(); });
 }
 
-void TWKMainForm::EndShutdownWait() {
+void TWKMainForm::HandleShutdownCancelled() {
     if (!std::exchange(awaitsShutdown_, false)) return;
     closeGranted_ = false;
     ResetCloseConfirmations();
@@ -239,7 +239,7 @@ bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
     if (awaitsShutdown_ && e->spontaneous() &&
         (e->type() == QEvent::KeyPress || e->type() == QEvent::MouseButtonPress ||
          e->type() == QEvent::Close)) {
-        EndShutdownWait();
+        HandleShutdownCancelled();
     }
     return TZNTitleForm::EventFilter(watched, e);
 }

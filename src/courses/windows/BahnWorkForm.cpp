@@ -29,7 +29,7 @@ void TBahnWorkForm::DisableInsertAndDelete() {
     tvWorkGridDB->Options.Appending = false;
 }
 
-void TBahnWorkForm::MarkMissingLegs(const std::function<int(TGridRecord row)>& anzL) {
+void TBahnWorkForm::BlockCellsWithoutLeg(const std::function<int(TGridRecord row)>& anzL) {
     tvWorkGridDB->OnCanFocusCell = [anzL](TGridRecord row, TZNGridColumn& column, bool& allow) {
         allow = column.Tag <= anzL(row);
     };

@@ -21,7 +21,7 @@ protected:
 
     // Marks cells red and read-only if the row's class doesn't have the leg. The Tag of a leg
     // column is its leg.
-    void MarkMissingLegs(const std::function<int(TGridRecord row)>& anzL);
+    void BlockCellsWithoutLeg(const std::function<int(TGridRecord row)>& anzL);
 
     void InitForm() override;
     void LinkTables() override;

@@ -29,7 +29,7 @@ TQVBahnKategorienForm::TQVBahnKategorienForm(QWidget* owner)
     view.Column(Kat::KatNr).SetSortOrder(soAscending);
     for (int leg = 1; leg <= MaxLegs; ++leg) AddLegColumn(leg);
     view.AddColumn({Kat::AnzL, "", 40, cvInternal});
-    MarkMissingLegs([&view](TGridRecord row) { return view.Value(row, Kat::AnzL).toInt(); });
+    BlockCellsWithoutLeg([&view](TGridRecord row) { return view.Value(row, Kat::AnzL).toInt(); });
 
     WorkDB.AfterEdit = [this](TDataSet&) { legsBefore_.reset(); };
     view.OnFocusedColumnChanged = [this] { legsBefore_.reset(); };

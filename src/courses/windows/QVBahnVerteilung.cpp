@@ -80,7 +80,7 @@ void TQVBahnVerteilungForm::BuildTeamView() {
                    .trimmed();
     };
     for (int leg = 1; leg <= MaxLegs; ++leg) AddLegColumn(leg);
-    MarkMissingLegs([this](TGridRecord row) { return KatOf(row).AnzL(); });
+    BlockCellsWithoutLeg([this](TGridRecord row) { return KatOf(row).AnzL(); });
     view.OnFocusedRecordChanged = [this] { ShowExampleKombis(); };
 }
 

@@ -57,7 +57,7 @@ static void ConvertChipSettings(TKarteiTable& wkCfg) {
     wkCfg.FieldByName(WKCfg::WKChipOptionsOK).SetValue(false);
 }
 
-static void UpdateDBV110BL(TTableUpgrade& step) {
+static void UpgradeFromV110BL(TTableUpgrade& step) {
     UpgradeKatTypen(step, "Kat", CreateKatDB, InitKatRec);
     step.Rebuild("Chip", CreateRealChipDB, InitChipRec, SetTbNrDefault);
     step.Rebuild("SpPunch", CreateSpPunchDB, InitSpPunchRec, SetPunchOpTyp);
@@ -69,17 +69,17 @@ static void UpdateDBV110BL(TTableUpgrade& step) {
 
 // --- The others only have new fields ---
 
-static void UpdateDBV120AB(TTableUpgrade& step) {
+static void UpgradeFromV120AB(TTableUpgrade& step) {
     step.Rebuild("Teiln", CreateTeilnDB, InitTeilnRec);
 }
 
-static void UpdateDBV120AC(TTableUpgrade& step) {
+static void UpgradeFromV120AC(TTableUpgrade& step) {
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
 // Former versions didn't record which results a person has set. If a read card was changed by hand,
 // its "OK" counts as set by a person, since the card may lack controls.
-static void UpdateDBV120AD(TTableUpgrade& step) {
+static void UpgradeFromV120AD(TTableUpgrade& step) {
     TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
     teams.Open();
     cards.Open();
@@ -103,11 +103,11 @@ QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         void (*Settings)(TKarteiTable& wkCfg) = nullptr; // converts settings beyond the new layout
     };
     static constexpr TStep steps[]{
-        {"V110BL", "V120AA", UpdateDBV110BL, ConvertChipSettings},
+        {"V110BL", "V120AA", UpgradeFromV110BL, ConvertChipSettings},
         {"V120AA", "V120AB", nullptr},
-        {"V120AB", "V120AC", UpdateDBV120AB},
-        {"V120AC", "V120AD", UpdateDBV120AC},
-        {"V120AD", "V120AD1", UpdateDBV120AD},
+        {"V120AB", "V120AC", UpgradeFromV120AB},
+        {"V120AC", "V120AD", UpgradeFromV120AC},
+        {"V120AD", "V120AD1", UpgradeFromV120AD},
     };
     static_assert(StepsLeadTo(OLDBVersion, steps), "A new data version needs its step.");
     const auto stepFrom = [&](const QString& from) {

@@ -93,21 +93,21 @@ void TKarteiExprVerifier::VerifyFunction(TKarteiExprToken& token, const TOptions
         return;
     case eoCASERESULT:
         VerifyArguments(token, options);
-        return VerifyCompatibleArguments(token, 0, "CASE..THEN", options);
+        return UnifyArgumentTypes(token, 0, "CASE..THEN", options);
     case eoIF:
         VerifyArguments(token, options);
         CheckFamily(*arguments[0], tfBoolean, options.AllowUnknownTypes);
-        return VerifyCompatibleArguments(token, 1, "IF", options);
+        return UnifyArgumentTypes(token, 1, "IF", options);
     case eoIFNULL:
         VerifyArguments(token, options);
-        return VerifyCompatibleArguments(token, 1, "IFNULL", options);
+        return UnifyArgumentTypes(token, 1, "IFNULL", options);
     case eoCOALESCE:
         VerifyArguments(token, options);
-        return VerifyCompatibleArguments(token, 0, "COALESCE", options);
+        return UnifyArgumentTypes(token, 0, "COALESCE", options);
     case eoNULLIF:
         arguments.resize(2); // removes the argument that an earlier verification added
         VerifyArguments(token, options);
-        VerifyCompatibleArguments(token, 0, "NULLIF", options);
+        UnifyArgumentTypes(token, 0, "NULLIF", options);
         arguments.push_back(std::make_unique<TKarteiExprToken>());
         return arguments[2]->SetType(dtBoolean, subNone, sizeof(std::uint16_t));
     case eoMOD:
@@ -244,9 +244,8 @@ void TKarteiExprVerifier::VerifyCustomFunction(TKarteiExprToken& token, const TO
     }
 }
 
-void TKarteiExprVerifier::VerifyCompatibleArguments(TKarteiExprToken& token, std::size_t first,
-                                                    const char* name,
-                                                    const TOptions& options) const {
+void TKarteiExprVerifier::UnifyArgumentTypes(TKarteiExprToken& token, std::size_t first,
+                                             const char* name, const TOptions& options) const {
     auto& arguments = token.ArgumentExpTokens;
     const auto begin = arguments.begin() + static_cast<std::ptrdiff_t>(first);
     if (std::all_of(begin, arguments.end(), [](const auto& argument) {

@@ -82,8 +82,8 @@ private:
     void VerifyCustomFunction(TKarteiExprToken& token, const TOptions& options);
     // Checks that the types of the arguments from `first` on match. The token gets a type that can
     // hold any of them.
-    void VerifyCompatibleArguments(TKarteiExprToken& token, std::size_t first, const char* name,
-                                   const TOptions& options) const;
+    void UnifyArgumentTypes(TKarteiExprToken& token, std::size_t first, const char* name,
+                            const TOptions& options) const;
     void ConvertToDateTime(TKarteiExprToken& token) const;
 
     void CheckOperands(TKarteiExprOperator op, TKarteiExprToken& left, TKarteiExprToken& right,

@@ -46,7 +46,7 @@ bool TKarteiRecordLocks::Unlock(int recordNum, bool inTransaction) {
     const bool wasHeld = FHeld.erase(recordNum) > 0;
     const bool wasKept = FKept.erase(recordNum) > 0;
     if (!wasHeld && !wasKept) return false;
-    if (!inTransaction) return ReleaseUnused();
+    if (!inTransaction) return ReleaseUnusedRanges();
     FKept.insert(recordNum);
     return true;
 }
@@ -58,12 +58,12 @@ void TKarteiRecordLocks::UnlockAll() {
 
 bool TKarteiRecordLocks::Release() {
     FKept.clear();
-    return ReleaseUnused();
+    return ReleaseUnusedRanges();
 }
 
 // Unlocks the ranges that contain no locked record. If a record is still edited after the
 // transaction, its whole range stays locked until the record is stored.
-bool TKarteiRecordLocks::ReleaseUnused() {
+bool TKarteiRecordLocks::ReleaseUnusedRanges() {
     bool released = true;
     std::erase_if(FRanges, [&](const auto& range) {
         const auto [first, last] = range;

@@ -33,7 +33,7 @@ private:
     using TRanges = std::map<int, int>; // first record -> last record
 
     bool LockInFile(int recordNum, bool withNeighbours);
-    bool ReleaseUnused();
+    bool ReleaseUnusedRanges();
 
     TKarteiDataFile& FFile;
     std::set<int> FHeld;

@@ -179,7 +179,7 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     // field to another column, ignores typing until the user chooses a cell: the text may be meant
     // for the text field.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
-    if (wasInField && !isAtName) tvTeilnSt->HoldTyping();
+    if (wasInField && !isAtName) tvTeilnSt->BlockTyping();
 }
 
 void TQVMldTeilnehmerForm::SetGelesenenChip() {
@@ -231,7 +231,7 @@ void TQVMldTeilnehmerForm::FocusNextLaeufer() {
     if (row >= tvWorkGridDB->RowCount()) return;
     tvWorkGridDB->FocusRow(row);
     FocusChipNr();
-    tvTeilnSt->HoldTyping(); // the user may still be typing names of the former team
+    tvTeilnSt->BlockTyping(); // the user may still be typing names of the former team
 }
 
 // --- Searching ---

@@ -45,7 +45,7 @@ int TFinishCheck::RunningTime(int start) const {
 
 // --- Who is in ---
 
-bool TFinishCheck::IsExpected(const TZielStaffel& staffel) {
+bool TFinishCheck::TakesPart(const TZielStaffel& staffel) {
     return !staffel.IsUnoccupied && !staffel.IsReserve();
 }
 
@@ -374,7 +374,7 @@ bool TFinishCheck::IsStartAhead(const TZielLaeufer& laeufer) const {
 }
 
 TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
-    if (!IsExpected(*laeufer.Staffel)) return TFinishIssue::None;
+    if (!TakesPart(*laeufer.Staffel)) return TFinishIssue::None;
     const int ncKen = laeufer.NCKen();
     const bool hasStart = laeufer.Start < Zeit::Keine;
     if (IsCardReadAfterRun(laeufer)) {
@@ -404,7 +404,7 @@ std::map<int, TFinishCount> TFinishCheck::CountMissing() const {
         if (!kat.IsReserve()) counts[kat.KatNr] = {};
     }
     for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
-        if (!IsExpected(staffel)) continue;
+        if (!TakesPart(staffel)) continue;
         TFinishCount& count = counts[staffel.KatNr];
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             ++count.Total;

@@ -37,7 +37,7 @@ public:
     const TSightings& Sightings() const { return sightings_; }
 
     // Returns false for vacant places where nobody is entered, and for reserve teams.
-    static bool IsExpected(const TZielStaffel& staffel);
+    static bool TakesPart(const TZielStaffel& staffel);
     TFinishIssue IssueOf(const TZielLaeufer& laeufer) const;
     std::map<int, TFinishCount> CountMissing() const; // by KatNr, without the reserve class
     // Returns the cards of the reserve class that were read since the first start and belong to

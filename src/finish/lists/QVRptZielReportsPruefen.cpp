@@ -73,7 +73,7 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
     qsizetype selected = 0;
     for (const auto& [mangel, runners] : sections_) {
         selected += std::ranges::count_if(runners, [](const TZielLaeufer* laeufer) {
-            return TFinishCheck::IsExpected(*laeufer->Staffel);
+            return TFinishCheck::TakesPart(*laeufer->Staffel);
         });
     }
     for (const auto& [mangel, title] : Sections) {
@@ -110,7 +110,7 @@ void TQVRptZielReportsPruefenForm::WriteUnknownCards() {
 void TQVRptZielReportsPruefenForm::WriteVerdict() {
     qsizetype expected = 0, open = 0;
     for (const TZielStaffel& staffel : Snapshot().Staffeln()) {
-        if (!TFinishCheck::IsExpected(staffel)) continue;
+        if (!TFinishCheck::TakesPart(staffel)) continue;
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             ++expected;
             if (check_->IssueOf(laeufer) != TFinishIssue::None) ++open;

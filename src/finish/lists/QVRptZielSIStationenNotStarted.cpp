@@ -206,7 +206,7 @@ bool TQVRptZielSIStationenNotStartedForm::DeferIfUncertain(const TZielLaeufer& l
 }
 
 void TQVRptZielSIStationenNotStartedForm::ProcessLaeufer(const TZielLaeufer& laeufer) {
-    if (!TFinishCheck::IsExpected(*laeufer.Staffel) || check_->IsCardReadAfterRun(laeufer) ||
+    if (!TFinishCheck::TakesPart(*laeufer.Staffel) || check_->IsCardReadAfterRun(laeufer) ||
         laeufer.HasZeit()) {
         return;
     }

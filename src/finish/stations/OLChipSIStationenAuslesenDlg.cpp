@@ -268,7 +268,7 @@ void TOLChipSIStationenAuslesenForm::ReadAndStoreCards() {
     ChipTreiber->ComputeBackupSICards(blocks);
     std::vector cards = std::exchange(ChipTreiber->ControlcardListe, {});
     const QDateTime latest =
-        TRaceDay(*AktWK()).LatestTwelveHourMoment(QDateTime::currentDateTime());
+        TRaceDay(*AktWK()).LimitOfTwelveHourTimes(QDateTime::currentDateTime());
     for (TBaseControlCard& card : cards) SetSICard5Dates(card, latest);
     StoreBackupCards(*this, *pb_Status, *ChipLogDB, cards, 0);
 }

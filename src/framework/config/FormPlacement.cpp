@@ -22,16 +22,16 @@ struct Span {
     int OverlapWith(Span other) const {
         return std::min(Start + Size, other.Start + other.Size) - std::max(Start, other.Start);
     }
-    bool IsBarelyInside(Span other) const { return OverlapWith(other) < Size / 5.0; }
+    bool IsMostlyOutside(Span other) const { return OverlapWith(other) < Size / 5.0; }
 };
 
-Span MoveIntoParent(Span form, int parentSize) {
-    if (!form.IsBarelyInside({0, parentSize})) return form;
+Span MoveIntoParentIfHidden(Span form, int parentSize) {
+    if (!form.IsMostlyOutside({0, parentSize})) return form;
     return {0, std::min(form.Size, parentSize - 1)};
 }
 
-Span MoveOntoScreen(Span form, Span screen, Span workArea) {
-    if (!form.IsBarelyInside(screen)) return form;
+Span MoveOntoScreenIfHidden(Span form, Span screen, Span workArea) {
+    if (!form.IsMostlyOutside(screen)) return form;
     const bool fits = Margin + form.Size <= workArea.Size;
     return {workArea.Start + Margin, fits ? form.Size : workArea.Size - 2 * Margin};
 }
@@ -87,11 +87,13 @@ bool ReadFormPlacement(QWidget* form, const QString& iniFileName) {
     if (form->isWindow()) {
         const QScreen* screen = ScreenOf(stored);
         const QRect all = screen->geometry(), work = screen->availableGeometry();
-        horizontal = MoveOntoScreen(horizontal, {all.x(), all.width()}, {work.x(), work.width()});
-        vertical = MoveOntoScreen(vertical, {all.y(), all.height()}, {work.y(), work.height()});
+        horizontal =
+            MoveOntoScreenIfHidden(horizontal, {all.x(), all.width()}, {work.x(), work.width()});
+        vertical =
+            MoveOntoScreenIfHidden(vertical, {all.y(), all.height()}, {work.y(), work.height()});
     } else {
-        horizontal = MoveIntoParent(horizontal, form->parentWidget()->width());
-        vertical = MoveIntoParent(vertical, form->parentWidget()->height());
+        horizontal = MoveIntoParentIfHidden(horizontal, form->parentWidget()->width());
+        vertical = MoveIntoParentIfHidden(vertical, form->parentWidget()->height());
     }
     form->setWindowState(Qt::WindowNoState);
     form->resize(horizontal.Size, vertical.Size);

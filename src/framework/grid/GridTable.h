@@ -119,7 +119,7 @@ private:
     void MoveByTab(bool forward);
     QWidget* NextTabStop(bool forward) const; // a control outside the grid, or nullptr
     bool MoveFocusByColumns(int distance);
-    bool SearchIncrementally(const QString& text);
+    bool HandleSearchText(const QString& text);
     void CopyRowsToClipboard() const;
 
     // Drawing

@@ -482,7 +482,7 @@ bool TGridTable::HandleTypingKey(QKeyEvent* e) {
         }
         return true;
     }
-    return typed && view_.Options.IncSearch && SearchIncrementally(*typed);
+    return typed && view_.Options.IncSearch && HandleSearchText(*typed);
 }
 
 bool TGridTable::HasEditableColumn() const {
@@ -490,7 +490,7 @@ bool TGridTable::HasEditableColumn() const {
            std::ranges::any_of(view_.VisibleColumns(), &TZNGridColumn::Editing);
 }
 
-bool TGridTable::SearchIncrementally(const QString& text) {
+bool TGridTable::HandleSearchText(const QString& text) {
     const std::vector<TZNGridColumn*> sorted = view_.SortedColumns();
     const TZNGridColumn* column = sorted.empty() ? view_.FocusedColumn() : sorted.front();
     if (!column) return false;

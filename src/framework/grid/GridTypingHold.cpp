@@ -17,7 +17,7 @@ bool IsAdvanceKey(const QKeyEvent& e) {
 
 void TTypingHold::End() {
     EndWithoutMaster();
-    if (view_.MasterView) view_.MasterView->HoldTyping(false);
+    if (view_.MasterView) view_.MasterView->BlockTyping(false);
 }
 
 void TTypingHold::EndWithoutMaster() {

@@ -215,7 +215,7 @@ public:
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // does nothing on a group row
     // Makes typing only beep until the user chooses a cell (GridTypingHold.h). false ends this.
-    void HoldTyping(bool hold = true);
+    void BlockTyping(bool hold = true);
     bool IsTypingHeld() const;
     bool HasUncommittedInput() const; // typed text that isn't in the record yet
     // The view with the master record of these rows. If typing is on hold there, it is here too.

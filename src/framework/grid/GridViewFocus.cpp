@@ -366,7 +366,7 @@ bool TZNGridView::CloseEditor() {
     return true;
 }
 
-void TZNGridView::HoldTyping(bool hold) {
+void TZNGridView::BlockTyping(bool hold) {
     hold ? table_->TypingHold.Begin() : table_->TypingHold.End();
 }
 

@@ -158,8 +158,8 @@ bool TBaseWorkForm::CheckGeaendert() {
 }
 
 void TBaseWorkForm::HoldTyping(bool hold) {
-    if (detailView_) detailView_->HoldTyping(false);
-    if (TZNGridView* const view = WorkGrid->ActiveView()) view->HoldTyping(hold);
+    if (detailView_) detailView_->BlockTyping(false);
+    if (TZNGridView* const view = WorkGrid->ActiveView()) view->BlockTyping(hold);
 }
 
 // If the user has changed something since he agreed to close, asks him again.

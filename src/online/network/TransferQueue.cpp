@@ -64,18 +64,19 @@ std::vector<TTransferQueue::TClaim>& TTransferQueue::AllClaims() {
     return claims;
 }
 
-TTransferQueue::TClaim TTransferQueue::ClaimOf(const TKarteiTable& table, int idNr,
-                                               const QString& hash) {
+TTransferQueue::TClaim TTransferQueue::BuildClaim(const TKarteiTable& table, int idNr,
+                                                  const QString& hash) {
     return {table.DatabaseName() + '/' + table.TableName(), idNr, hash};
 }
 
 void TTransferQueue::AddClaim(const TRow& row) {
-    claims_.push_back(ClaimOf(table_, row.IdNr, row.Hash));
+    claims_.push_back(BuildClaim(table_, row.IdNr, row.Hash));
     AllClaims().push_back(claims_.back());
 }
 
 void TTransferQueue::RemoveClaim(const TRow& row) {
-    const auto release = [claim = ClaimOf(table_, row.IdNr, row.Hash)](std::vector<TClaim>& from) {
+    const auto release = [claim =
+                              BuildClaim(table_, row.IdNr, row.Hash)](std::vector<TClaim>& from) {
         const auto place = std::ranges::find(from, claim);
         // Only removes one claim, since a row that is sent again has two.
         if (place != from.end()) from.erase(place);
@@ -86,7 +87,7 @@ void TTransferQueue::RemoveClaim(const TRow& row) {
 
 void TTransferQueue::RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs) {
     for (const TClaim& claim : AllClaims()) {
-        if (claim.Table == ClaimOf(table, 0, {}).Table && idNrs.contains(claim.IdNr) &&
+        if (claim.Table == BuildClaim(table, 0, {}).Table && idNrs.contains(claim.IdNr) &&
             table.Locate(PunchLog::IdNr, claim.IdNr) && table.RecordHash() == claim.Hash) {
             idNrs.erase(claim.IdNr);
         }
@@ -127,7 +128,7 @@ std::vector<TTransferQueue::TRow> TTransferQueue::ReadNextRows() {
         const auto [idNr, again] = *next;
         if (!table_.Locate(PunchLog::IdNr, idNr)) continue;
         const QString hash = table_.RecordHash();
-        const bool isClaimed = std::ranges::count(AllClaims(), ClaimOf(table_, idNr, hash)) > 0;
+        const bool isClaimed = std::ranges::count(AllClaims(), BuildClaim(table_, idNr, hash)) > 0;
         const bool isDone = isClaimed || table_.FieldByName(PunchLog::TransOK).AsBoolean();
         if (again || !isDone) rows.push_back({idNr, hash, encodeRow_(table_), again});
     }

@@ -60,7 +60,7 @@ private:
     };
 
     static std::vector<TClaim>& AllClaims();
-    static TClaim ClaimOf(const TKarteiTable& table, int idNr, const QString& hash);
+    static TClaim BuildClaim(const TKarteiTable& table, int idNr, const QString& hash);
     void AddClaim(const TRow& row);
     void RemoveClaim(const TRow& row);
 

@@ -254,7 +254,7 @@ protected:
     // Selects the rows with these keys, each followed by ";", or all rows if none of them exists.
     virtual void SelectAuswahlRows(const QString& list);
     virtual QString GetSelections();        // empty if all rows are selected, or too many to store
-    virtual QString SelectionsWKIdentity(); // identifies the open competition (Kennung)
+    virtual QString OpenWKIdentity();       // identifies the open competition (Kennung)
     void QuickSelectKatTyp();
     void SelectRows(const std::function<bool(TGridRecord row)>& isWanted);
     void ShowAuswahlCount(bool updatesAllSelected = false);

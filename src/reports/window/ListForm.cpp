@@ -47,7 +47,7 @@ TUrWKDaten& TListForm::Daten() {
     return *AktWK();
 }
 
-QString TListForm::SelectionsWKIdentity() {
+QString TListForm::OpenWKIdentity() {
     return Daten().WKIdentity();
 }
 

@@ -144,7 +144,7 @@ protected:
     void LinkTables() override;
     void FillAuswahl() override;
     void CloseAuswahl() override;
-    QString SelectionsWKIdentity() override;
+    QString OpenWKIdentity() override;
     // Writes a line if LocateRecord finds the record.
     void WriteRecord(int idNr, TGridRecord row) override;
     void WriteAll() override; // calls WriteRecord for all records

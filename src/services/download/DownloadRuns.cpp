@@ -22,7 +22,7 @@ TZNTextEdit* ShowArchivPanel(TBaseReportForm& run, TDownloadLink& link) {
     return edit;
 }
 
-void WriteFeeReminder(TZNReportWriter& report) {
+void WriteCheckStartgeldHint(TZNReportWriter& report) {
     report.WriteLog(RptMark::Bold +
                     ("     " + MLText("WICHTIG! Ueberpruefen Sie die Startgelder!")));
     report.WriteLeer();
@@ -39,7 +39,7 @@ TRptDownloadKatForm::TRptDownloadKatForm(QWidget* owner, const TDownloadInfo& in
 
 void TRptDownloadKatForm::WriteTotals() {
     TQVRptImportKategorienForm::WriteTotals();
-    WriteFeeReminder(ReportWriter);
+    WriteCheckStartgeldHint(ReportWriter);
 }
 
 // --- Entries ---
@@ -62,7 +62,7 @@ bool TRptDownloadMldForm::AcceptLine(const TImportLine& line) {
 void TRptDownloadMldForm::WriteTotals() {
     TQVRptMldImportForm::WriteTotals();
     ReportWriter.WriteLeer();
-    WriteFeeReminder(ReportWriter);
+    WriteCheckStartgeldHint(ReportWriter);
 }
 
 // --- Runners' names ---

@@ -178,8 +178,8 @@ void TQVSpDisplayForm::Update() {
     grid_.Show(standings_.Rows);
 }
 
-void TQVSpDisplayForm::HandleKatsChange() {
-    TLegForm::HandleKatsChange();
+void TQVSpDisplayForm::HandleChangedRaceKats() {
+    TLegForm::HandleChangedRaceKats();
     SetTitle(ChoiceText() + "  " + PointText());
     isRebuilt_ |= fld_Kat->text() != standings_.Kat.KatKurz; // the class was renamed
 }

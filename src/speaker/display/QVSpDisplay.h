@@ -43,7 +43,7 @@ protected:
 
     void Rebuild() override;
     void Update() override;
-    void HandleKatsChange() override;
+    void HandleChangedRaceKats() override;
     void AfterTick() override;
     void UpdateKatzeitClocks() override;
     bool FindStartNr(int startNr) override;

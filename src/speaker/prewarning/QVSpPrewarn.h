@@ -38,7 +38,7 @@ protected:
 
     void Rebuild() override;
     void Update() override;
-    void HandleKatsChange() override { FillKatChoice(Race.Kats); }
+    void HandleChangedRaceKats() override { FillKatChoice(Race.Kats); }
     void AfterTick() override { SendPrewarnToBoard(); }
 
 private:

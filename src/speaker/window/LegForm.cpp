@@ -80,7 +80,7 @@ int TLegForm::RefreshKatChoice() {
     return kats[index].KatNr;
 }
 
-void TLegForm::HandleKatsChange() {
+void TLegForm::HandleChangedRaceKats() {
     const QVariant chosenKat = fld_AuswKat->currentData();
     FillKatList(Race.Kats);
     fld_AuswKat->currentData() == chosenKat ? SetTitle(ChoiceText()) : Rebuild();

@@ -21,7 +21,7 @@ protected:
     // Call it in Rebuild(). Updates the list of classes, the highest leg and the check box for mass
     // restarts. Returns the chosen class, or -1 if there are no classes.
     int RefreshKatChoice();
-    void HandleKatsChange() override;
+    void HandleChangedRaceKats() override;
     int ChosenLNr() const { return fld_AuswLNr->IntValue(); }
     QString ChoiceText() const; // "H21 Strecke 2"
 

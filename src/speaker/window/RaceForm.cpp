@@ -59,7 +59,8 @@ void TRaceForm::Tick() {
         };
         needsRebuild_ ? Rebuild() : Update();
         needsRebuild_ = false;
-        if (!former.empty() && !std::ranges::equal(former, Race.Kats, isSame)) HandleKatsChange();
+        if (!former.empty() && !std::ranges::equal(former, Race.Kats, isSame))
+            HandleChangedRaceKats();
     });
     // Closes the tables, since open files stay unusable after a network failure.
     if (!outcome && !outcome.IsLocked) Tables.Close();

@@ -31,7 +31,7 @@ protected:
 
     virtual void Rebuild() = 0;
     virtual void Update() = 0;
-    virtual void HandleKatsChange() {} // classes of Race were added, removed or renamed
+    virtual void HandleChangedRaceKats() {} // classes of Race were added, removed or renamed
     virtual void AfterTick() {}        // also called after a failed tick
 
     void RefreshData() override; // rebuilds the rows now, or after the running tick

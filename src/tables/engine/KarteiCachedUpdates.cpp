@@ -31,7 +31,7 @@ void TKarteiDataSet::BeginCachedUpdates() {
     CheckActive();
     if (CachingUpdates()) return;
     FinishEditing();
-    KarteiStore().BeginCaching(*ActiveRecord().Stored);
+    KarteiStore().SwitchToCopy(*ActiveRecord().Stored);
     parked_ = std::make_shared<TParked>();
     parked_->Selection = ExchangeSelection({});
     parked_->IndexName = IndexName();
@@ -92,7 +92,7 @@ void TKarteiDataSet::CancelCachedUpdates() {
     const bool isOtherIndex =
         IndexName() != parked_->IndexName || IndexFieldNames() != parked_->IndexFieldNames;
     RestoreParkedSelection();
-    KarteiStore().EndCaching(*ActiveRecord().Stored);
+    KarteiStore().SwitchToTable(*ActiveRecord().Stored);
     const bool isFields = !IndexFieldNames().isEmpty();
     if (isOtherIndex) ApplyIndex(isFields ? IndexFieldNames() : IndexName(), isFields);
     RereadRecords();
@@ -132,7 +132,7 @@ void TKarteiStore::SwapWithParked() {
 }
 
 // The engine may return an earlier copy, so the copy's index and range are reset.
-void TKarteiStore::BeginCaching(TStoreRecord& record) {
+void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
     const int id = PlaceOf(record).ID;
     PopulateCachedUpdates(*cursor_);
     TKarteiCursor& copy = GetCachedUpdatesCursor(*cursor_);
@@ -160,7 +160,7 @@ int TKarteiStore::SlotInCopy(int id) {
 }
 
 // If the table doesn't show the record, for example a new one, goes to its neighbour by key.
-void TKarteiStore::EndCaching(TStoreRecord& record) {
+void TKarteiStore::SwitchToTable(TStoreRecord& record) {
     const TKarteiRecordHeader header =
         TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());
     QVariantList key;

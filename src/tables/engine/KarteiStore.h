@@ -69,8 +69,8 @@ public:
 
     // Cached updates (KarteiCachedUpdates.cpp). Both replace `record` by the same record of the
     // other cursor. All records that were read before become invalid.
-    void BeginCaching(TStoreRecord& record);
-    void EndCaching(TStoreRecord& record);
+    void SwitchToCopy(TStoreRecord& record);
+    void SwitchToTable(TStoreRecord& record);
     bool IsCopyModified() const { return isCopyModified_; }
     void NoteChange() { isCopyModified_ = true; }
 

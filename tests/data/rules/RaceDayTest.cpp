@@ -72,7 +72,7 @@ TEST(RaceDay, ATwelveHourClockShowsTheRacesHalfOfTheDay) {
         {"10:00+", "13 09:00", "13 10:00"}, {"10:00", "10 15:00", "10 16:00"},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(Race(c.Nullzeit).LatestTwelveHourMoment(Moment(c.Read)), Moment(c.End)) << c.Read;
+        EXPECT_EQ(Race(c.Nullzeit).LimitOfTwelveHourTimes(Moment(c.Read)), Moment(c.End)) << c.Read;
     }
 }
 

@@ -99,7 +99,7 @@ QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
 // Clocks may be up to an hour fast, so the limit is an hour after `read`. But except in a long
 // race, it is at most 11 hours after the zero time: otherwise a punch in the hour before the zero
 // time would count as one 12 hours later.
-QDateTime TRaceDay::LatestTwelveHourMoment(const QDateTime& read) const {
+QDateTime TRaceDay::LimitOfTwelveHourTimes(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);
     return day_.isValid() && !isLong_ ? std::min(latest, null_.addSecs(HalfDay - Hour)) : latest;

@@ -77,7 +77,7 @@ public:
 
     // Returns the limit for times of a twelve-hour clock that are read at the moment `read`. Such a
     // time means its last occurrence before the limit.
-    QDateTime LatestTwelveHourMoment(const QDateTime& read) const;
+    QDateTime LimitOfTwelveHourTimes(const QDateTime& read) const;
 
 private:
     QDate day_;

@@ -85,7 +85,7 @@ int TStempelZeiten::StepCount() {
 
 bool TStempelZeiten::HasDifference() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
-        const bool differs = FindTeamDifference(false) || FindXtraRunnerDifference(false);
+        const bool differs = CompareTeamZiele(false) || CompareXtraRunnerZiel(false);
         ReportSteps();
         if (differs) return true;
     }
@@ -97,9 +97,9 @@ void TStempelZeiten::CorrectTimes() {
         TTableTransaction transaction({&teilnDB_, &chipDB_, &runnersDB_});
         teilnDB_.Refresh();
         if (teilnDB_.IsEmpty()) return;
-        FindTeamDifference(true);
+        CompareTeamZiele(true);
         teilnDB_.FinishEditing();
-        FindXtraRunnerDifference(true);
+        CompareXtraRunnerZiel(true);
         transaction.Commit();
         ReportSteps();
     }
@@ -112,7 +112,7 @@ void TStempelZeiten::ReportSteps() {
     }
 }
 
-bool TStempelZeiten::FindTeamDifference(bool correctsIt) {
+bool TStempelZeiten::CompareTeamZiele(bool correctsIt) {
     if (!katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value())) return false;
     const int team = teilnDB_.FieldByName(Teiln::IdNr).AsInteger();
     const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
@@ -120,15 +120,15 @@ bool TStempelZeiten::FindTeamDifference(bool correctsIt) {
     for (int lNr = 1; lNr <= anzL; ++lNr) {
         if (!teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
             continue;
-        if (FindLegDifference(lNr, correctsIt)) differs = true;
+        if (CompareLegZiel(lNr, correctsIt)) differs = true;
         ++steps_;
     }
     return differs;
 }
 
-// Call this after the changes of FindTeamDifference() are posted, since they may decide which
+// Call this after the changes of CompareTeamZiele() are posted, since they may decide which
 // runner of a leg counts for the team. katDB_ must still be on the team's class.
-bool TStempelZeiten::FindXtraRunnerDifference(bool correctsIt) {
+bool TStempelZeiten::CompareXtraRunnerZiel(bool correctsIt) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const auto goTo = [&](int n) {
@@ -136,13 +136,13 @@ bool TStempelZeiten::FindXtraRunnerDifference(bool correctsIt) {
             return teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), runner);
         };
         const bool hasXtras = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
-        for (int n = 1; hasXtras && goTo(n); ++n) differs |= FindLegDifference(leg, correctsIt);
+        for (int n = 1; hasXtras && goTo(n); ++n) differs |= CompareLegZiel(leg, correctsIt);
     }
     return differs;
 }
 
 // Checks the finish of teilnStDB_'s current runner, who may be an extra runner.
-bool TStempelZeiten::FindLegDifference(int lNr, bool correctsIt) {
+bool TStempelZeiten::CompareLegZiel(int lNr, bool correctsIt) {
     const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
     const auto readCard = [&](int ziel, bool store) {
@@ -154,14 +154,14 @@ bool TStempelZeiten::FindLegDifference(int lNr, bool correctsIt) {
     if (maybeTyped) card = readCard(stored, false);
     if (maybeTyped && IsTypedZiel(lNr, start, stored, card)) {
         return CutZeit(taken, options_.WKCalcZeitFormat) != stored &&
-               FindZielDifference(lNr, taken, correctsIt);
+               CompareStoredZiel(lNr, taken, correctsIt);
     }
     const int source = MeasuredZiel(lNr, start, options_);
     int ziel = CutZeit(source < Zeit::Keine ? source : taken, options_.WKCalcZeitFormat);
     const bool isToStore = correctsIt && card && card->IsChanged;
     if (!maybeTyped || isToStore || ziel != stored) card = readCard(ziel, correctsIt);
     if (card && card->Ziel < Zeit::Keine) ziel = card->Ziel;
-    const bool differs = FindZielDifference(lNr, ziel, correctsIt);
+    const bool differs = CompareStoredZiel(lNr, ziel, correctsIt);
     return differs || (card && card->IsChanged);
 }
 
@@ -202,7 +202,7 @@ int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options
 }
 
 // Returns whether the new finish differs from the stored one.
-bool TStempelZeiten::FindZielDifference(int lNr, int ziel, bool correctsIt) {
+bool TStempelZeiten::CompareStoredZiel(int lNr, int ziel, bool correctsIt) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);

@@ -42,16 +42,16 @@ public:
 
 private:
     void ReadFinishLog();
-    bool FindTeamDifference(bool correctsIt);
-    bool FindXtraRunnerDifference(bool correctsIt);
-    bool FindLegDifference(int lNr, bool correctsIt);
+    bool CompareTeamZiele(bool correctsIt);
+    bool CompareXtraRunnerZiel(bool correctsIt);
+    bool CompareLegZiel(int lNr, bool correctsIt);
     int MeasuredZiel(int lNr, int start, const TChipOptions& options);
     bool IsTypedZiel(int lNr, int start, int ziel, const std::optional<TCardZiel>& card);
     int ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const;
     int ZielInFinishLog(int lNr) const;
     int UncutZiel(int lNr, int ziel) const;
     void ReportSteps();
-    bool FindZielDifference(int lNr, int ziel, bool correctsIt);
+    bool CompareStoredZiel(int lNr, int ziel, bool correctsIt);
 
     const TChipOptions options_;
     const std::optional<TChipOptions> former_;

@@ -199,7 +199,7 @@ private:
     void DeactivateOrDropFilter(int filterHandle, bool drop);
 
     void ForgetEdit();
-    int NumberOfAppended(const std::uint8_t* record);
+    int AppendedRecordNumberIfVisible(const std::uint8_t* record);
     int ReadBlock(const TBlockStart& start, int& numRecords, std::uint8_t* records,
                   std::uint8_t* bookmarks) override;
     int WriteBlock(TKarteiRequestCode code, const std::uint8_t* params, std::uint8_t* record,

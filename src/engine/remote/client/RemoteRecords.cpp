@@ -63,8 +63,8 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     if (HasAutoIncFields()) Session().SessionLastAutoInc = FState.LastAutoIncID;
     StoreValue(record + 1, 0);
     const TKarteiScopeGuard readNumber([&] { // the record is stored, even if this fails
-        const int number =
-            options.RefreshFilter ? NumberOfAppended(record) : FState.PhysicalRecordNumber;
+        const int number = options.RefreshFilter ? AppendedRecordNumberIfVisible(record)
+                                                 : FState.PhysicalRecordNumber;
         StoreValue(record + 1, number);
         CloseWrittenBlobs(record, number);
     });
@@ -72,7 +72,7 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
 
 // Returns the number of the new record, or 0 if range or filters hide it. The server then returns
 // another record. Its values differ, since a record with the same values would be hidden too.
-int TKarteiRemoteCursor::NumberOfAppended(const std::uint8_t* record) {
+int TKarteiRemoteCursor::AppendedRecordNumberIfVisible(const std::uint8_t* record) {
     if (!RangeInEffect() && !FiltersInEffect() && !ResultSet) return FState.PhysicalRecordNumber;
     const std::uint8_t* const current = CurrentRecordBuffer();
     for (int i = 1; i <= PhysicalFieldCount(); i++) {

@@ -49,7 +49,7 @@ auto TKarteiBaseServerThread::HandleHandshake(TKarteiMessage& request) -> TReply
             in.SetPeerVersion(FClient.Version);
             reply = request.Code == REQUEST_RECONNECT ? HandleReconnect(in) : HandleConnect(in);
         },
-        [&](const std::exception& error) { reply = ErrorReply(error); });
+        [&](const std::exception& error) { reply = LogErrorAndReply(error); });
     FCloseAfterSend = reply.ResultCode != KARTEI_NONE;
     return reply;
 }

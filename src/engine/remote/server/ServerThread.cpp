@@ -180,7 +180,7 @@ auto TKarteiBaseServerThread::HandleReceive(TKarteiMessage& request, TWaiting wa
 
     TReply reply = Reply();
     CatchFailure([&] { reply = HandleLogin(request.Body); },
-                 [&](const std::exception& error) { reply = ErrorReply(error); });
+                 [&](const std::exception& error) { reply = LogErrorAndReply(error); });
     return reply;
 }
 
@@ -191,8 +191,9 @@ auto TKarteiBaseServerThread::Dispatch(TKarteiMessage& message, TWaiting waiting
     TReply reply = Reply();
     const TKarteiLockWaitCanceller giveUp([this] { return !FSocket->Connected(); });
     TKarteiRequest request(*FSession, message.Body, reply.Body);
-    CatchFailure([&] { request.Run(*rule); },
-                 [&](const std::exception& error) { reply = ErrorReply(error, request.LogData); });
+    CatchFailure(
+        [&] { request.Run(*rule); },
+        [&](const std::exception& error) { reply = LogErrorAndReply(error, request.LogData); });
     return reply;
 }
 
@@ -208,7 +209,7 @@ auto TKarteiBaseServerThread::InvalidRequestReply() const -> TReply {
     return reply;
 }
 
-auto TKarteiBaseServerThread::ErrorReply(const std::exception& error, const std::string& data)
+auto TKarteiBaseServerThread::LogErrorAndReply(const std::exception& error, const std::string& data)
     -> TReply {
     LogError(error, FSession ? FSession->UserName() : "", data);
     TReply reply = Reply(ResultCodeOf(error));

@@ -61,7 +61,7 @@ private:
 
     TReply Reply(std::uint16_t resultCode = 0) const;
     TReply InvalidRequestReply() const;
-    TReply ErrorReply(const std::exception& error, const std::string& data = {});
+    TReply LogErrorAndReply(const std::exception& error, const std::string& data = {});
     void LogError(const std::exception& error, const std::string& user, const std::string& data);
 
     // Connecting and logging in (ServerLogins.cpp)

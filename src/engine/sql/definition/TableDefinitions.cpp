@@ -219,7 +219,7 @@ std::uint16_t TBuilder::KeyFieldNum(const TKarteiCreateIndexField& column) {
 
 } // namespace
 
-TKarteiTableDefinition NewTableDefinition(TKarteiQueryManager& query) {
+TKarteiTableDefinition BuildTableDefinition(TKarteiQueryManager& query) {
     TBuilder builder(query, {});
     builder.Table.UserMajorVersion = 1;
     // If the statement defines which characters separate words, the table gets no default stop
@@ -236,7 +236,8 @@ TKarteiTableDefinition NewTableDefinition(TKarteiQueryManager& query) {
     return std::move(builder.Table);
 }
 
-TKarteiIndexDefinition NewIndexDefinition(TKarteiQueryManager& query, const TKarteiCursor& table) {
+TKarteiIndexDefinition BuildIndexDefinition(TKarteiQueryManager& query,
+                                            const TKarteiCursor& table) {
     return TBuilder(query, DefinitionOf(table)).MakeIndex(*query.CreateIndexes.front());
 }
 

@@ -11,10 +11,10 @@ namespace kartei {
 class TKarteiCursor;
 class TKarteiQueryManager;
 
-TKarteiTableDefinition NewTableDefinition(TKarteiQueryManager& query);
+TKarteiTableDefinition BuildTableDefinition(TKarteiQueryManager& query);
 
 // The table must be open for these two.
-TKarteiIndexDefinition NewIndexDefinition(TKarteiQueryManager& query, const TKarteiCursor& table);
+TKarteiIndexDefinition BuildIndexDefinition(TKarteiQueryManager& query, const TKarteiCursor& table);
 // Returns std::nullopt if the statement changes nothing.
 std::optional<TKarteiTableDefinition> AlteredTableDefinition(TKarteiQueryManager& query,
                                                              const TKarteiCursor& table);

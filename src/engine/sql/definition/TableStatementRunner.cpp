@@ -44,9 +44,9 @@ bool TKarteiTableStatementRunner::IsSkipped() const {
 
 void TKarteiTableStatementRunner::Prepare() {
     if (FQuery.QueryType == sqCreateTable)
-        NewTableDefinition(FQuery);
+        BuildTableDefinition(FQuery);
     else if (FQuery.QueryType == sqCreateIndex)
-        ReadTable([&] { NewIndexDefinition(FQuery, FCursor); });
+        ReadTable([&] { BuildIndexDefinition(FQuery, FCursor); });
     else if (FQuery.QueryType == sqAlterTable && !IsSkipped())
         ReadTable([&] { AlteredTableDefinition(FQuery, FCursor); });
 }
@@ -67,7 +67,7 @@ void TKarteiTableStatementRunner::ExecuteOperation() {
     FCursor.OnLog = events.OnLog;
     switch (FQuery.QueryType) {
     case sqCreateTable:
-        return CreateTable(FCursor, NewTableDefinition(FQuery), false, false);
+        return CreateTable(FCursor, BuildTableDefinition(FQuery), false, false);
     case sqAlterTable:
         return ExecuteAlterTable();
     case sqCreateIndex:
@@ -116,7 +116,7 @@ void TKarteiTableStatementRunner::ExecuteCreateIndex() {
     CommitAndOpen();
     FCursor.OnProgress = FQuery.Statement.OnProgress;
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
-    FCursor.AddSecondaryIndex(NewIndexDefinition(FQuery, FCursor), false);
+    FCursor.AddSecondaryIndex(BuildIndexDefinition(FQuery, FCursor), false);
 }
 
 void TKarteiTableStatementRunner::ExecuteDropIndex() {

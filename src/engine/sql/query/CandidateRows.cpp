@@ -86,13 +86,13 @@ void TKarteiCandidateRows::BuildJoinFilter(const TKarteiJoin& join, TLoop& loop)
         loop.Filter =
             std::make_unique<TKarteiJoinFilter>(FSources, *join.TargetTable, join.JoinTokens);
         const TKarteiExpressionFilter& filter = loop.Filter->BuildJoinFilter(withCosts);
-        const TKarteiExprTokenPtr condition = JoinExpressionOf(join, join.JoinTokens);
+        const TKarteiExprTokenPtr condition = CombineForPlan(join, join.JoinTokens);
         AddPlanNotes(plan, *condition);
         AddPlanExpression(plan, *condition,
                           withCosts ? FilterEstimateText(filter) : FilterLevelText(filter));
     }
     if (!join.JoinScanTokens.empty())
-        AddPlanExpression(plan, *JoinExpressionOf(join, join.JoinScanTokens), "is UN-OPTIMIZED");
+        AddPlanExpression(plan, *CombineForPlan(join, join.JoinScanTokens), "is UN-OPTIMIZED");
     if (withCosts) { // the first record is used to estimate the costs of the next joins
         loop.Reader->Start();
         loop.Reader->NextRecord();

@@ -11,7 +11,7 @@
 
 namespace kartei {
 
-TKarteiExprTokenPtr JoinExpressionOf(const TKarteiJoin& join, const TKarteiConditions& conditions) {
+TKarteiExprTokenPtr CombineForPlan(const TKarteiJoin& join, const TKarteiConditions& conditions) {
     TKarteiExprTokenPtr tree = CombineConditions(conditions);
     ReverseComparisons(*tree, [&](const TKarteiExprToken& left, const TKarteiExprToken& right) {
         return TablesOf(left) == join.Tables && !IsSubset(TablesOf(right), join.Tables);
@@ -34,7 +34,7 @@ void DescribeJoin(TKarteiPlan& plan, const TKarteiJoin& join) {
     if (conditions.empty())
         return AddPlanParagraph(plan, start + "a " + JoinTypeToStr(join.JoinType));
     AddPlanParagraph(plan, start + "the " + JoinTypeToStr(join.JoinType) + " expression:");
-    AddPlanParagraph(plan, ExprTokensToText(JoinExpressionOf(join, conditions).get()));
+    AddPlanParagraph(plan, ExprTokensToText(CombineForPlan(join, conditions).get()));
 }
 
 void DescribeJoins(TKarteiPlan& plan, std::string_view title, const TKarteiJoin& joins) {

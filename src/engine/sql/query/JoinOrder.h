@@ -11,6 +11,6 @@ namespace kartei {
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
 // Returns the conditions as one expression for the plan, with the target table on the right.
-TKarteiExprTokenPtr JoinExpressionOf(const TKarteiJoin& join, const TKarteiConditions& conditions);
+TKarteiExprTokenPtr CombineForPlan(const TKarteiJoin& join, const TKarteiConditions& conditions);
 
 } // namespace kartei

@@ -210,14 +210,14 @@ void TFinishLog::RefreshTeams() {
     if (formerValues.empty()) return;
     for (const auto& [idNr, currentValue] : readDisplayedValues()) {
         if (formerValues[idNr] != currentValue && FindRow(idNr))
-            UpdateCachedRow(TLogRow(*FindRow(idNr)));
+            CacheAndReportRow(TLogRow(*FindRow(idNr)));
     }
     AssignRunnersOfUnknownChips();
     MoveTimesWithCards();
 }
 
 // The row is already stored, so the caller must not see a failure of the event handler.
-void TFinishLog::UpdateCachedRow(const TLogRow& row) {
+void TFinishLog::CacheAndReportRow(const TLogRow& row) {
     rows_[row.IdNr] = row;
     changed_.erase(row.IdNr);
     Guarded([&] { OnRowChanged(TLogRow(row)); });
@@ -411,11 +411,11 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
         WriteRow(row);
     });
     // The time is stored, so nothing may throw from here on.
-    UpdateCachedRow(row);
+    CacheAndReportRow(row);
     ReportChanges();
     const bool isOpen = row.StartNr > 0 && row.FCode == LogFehler::Unchecked;
     const bool isApplied = !isOpen || ApplyToTeam(row);
-    return ReassignTimesAfter(
+    return ReassignTimesAround(
         {.IdNr = row.IdNr, .IsTime = true, .IsApplied = isApplied, .IsToSend = true});
 }
 
@@ -487,7 +487,7 @@ void TFinishLog::SetSent(int idNr, bool sent) noexcept {
             row->ChipCnt ^= LogFlag::Sent;
             WriteRow(*row);
         });
-        if (row) UpdateCachedRow(*row);
+        if (row) CacheAndReportRow(*row);
         ReportChanges();
     });
 }

@@ -199,7 +199,7 @@ private:
     void ReportChanges();
     void ReadAndReportChanges();
     void RefreshTeams();
-    void UpdateCachedRow(const TLogRow& row);
+    void CacheAndReportRow(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
     // Returns false if the team can't be written now. `reportsFinish` makes it call OnFinishGained
     // for a new finish.
@@ -234,7 +234,7 @@ private:
     void ReassignRecentTimes(const QDateTime& now = {}, bool ignoresLaterRows = false) noexcept;
     bool IsOverruled(const TLogRow& row);
     bool StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept;
-    TStored ReassignTimesAfter(TStored stored) noexcept;
+    TStored ReassignTimesAround(TStored stored) noexcept;
     void AssignRunnersOfUnknownChips();
     void MoveTimesWithCards();
 

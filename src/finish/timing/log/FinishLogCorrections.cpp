@@ -152,7 +152,7 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
         startNrs.insert(change.Before.StartNr);
         if (change.After) {
             startNrs.insert(change.After->StartNr);
-            UpdateCachedRow(*change.After);
+            CacheAndReportRow(*change.After);
             const bool isToSend =
                 change.After->FCode == LogFehler::None && !(change.After->ChipCnt & LogFlag::Sent);
             if (isToSend && (change.IsRecheck || !callerSends)) {
@@ -202,7 +202,7 @@ void TFinishLog::RecheckTeamRows(int startNr) noexcept {
             });
             if (!readTeam()) return;
         }
-        if (FindRow(idNr)) UpdateCachedRow(TLogRow(*FindRow(idNr)));
+        if (FindRow(idNr)) CacheAndReportRow(TLogRow(*FindRow(idNr)));
     }
 }
 

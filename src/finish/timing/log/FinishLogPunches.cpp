@@ -227,9 +227,9 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         }
         isOwn ? WriteRow(row) : AppendRow(row);
     });
-    UpdateCachedRow(row);
+    CacheAndReportRow(row);
     ReportChanges();
-    return ReassignTimesAfter({.IdNr = row.IdNr, .IsToSend = !isOwn});
+    return ReassignTimesAround({.IdNr = row.IdNr, .IsToSend = !isOwn});
 }
 
 // --- Assigning times to punches ---
@@ -314,7 +314,7 @@ bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments
 
 // Returns `stored` with the row in which the punch is now. IsToSend is false if the new assignment
 // has already been reported.
-TFinishLog::TStored TFinishLog::ReassignTimesAfter(TStored stored) noexcept {
+TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);
     if (!row) return stored;
     const TLogRow before = *row;

@@ -68,7 +68,7 @@ void ComputeMoments(std::vector<TObservation>& all) {
 // If a device and the space bar both take times, the device's times count. If the space bar has
 // taken three times in a row that the device lacks, the device has failed. Compares the moments of
 // arrival, since the clocks of two PCs may differ.
-void ExcludeDuplicateTimes(std::vector<TObservation>& times) {
+void PreferDeviceTimes(std::vector<TObservation>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TObservation& time) { return time.Clock == LogFlag::Device; };
     const auto isAlone = [&](const TObservation& time) {
@@ -421,7 +421,7 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
             punches.push_back({&row, row.CodeNr, row.ChipStempel, fromNow(row.StempelLesezeit)});
         }
     }
-    ExcludeDuplicateTimes(times);
+    PreferDeviceTimes(times);
     ComputeMoments(times);
     ComputeMoments(punches);
     const auto excluded = std::ranges::stable_partition(times, &TObservation::Counts);

@@ -213,7 +213,7 @@ void TQVZielZeitnahmeBaseForm::HandleWatchTimer() {
             ShowStatus("Alle Zeiten sind jetzt bei den Staffeln eingetragen.");
         }
     }
-    ShowTimeForTypedStartNr();
+    ShowNextTimeToNumber();
     CheckClock();
     watchTimer_.start(WatchInterval);
 }

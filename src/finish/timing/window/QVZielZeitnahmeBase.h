@@ -210,7 +210,7 @@ private:
     // Returns the oldest of the last times without a start number, or nullptr. Enter gives it the
     // typed number.
     const TLogRow* FindUnnumberedTime();
-    void ShowTimeForTypedStartNr();
+    void ShowNextTimeToNumber();
     bool AssignTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isRunnerChosen = false);
     void ShowStartNrPanel(bool show);
     void btn_ManuellzeitClick();

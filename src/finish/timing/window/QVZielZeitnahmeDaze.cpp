@@ -45,7 +45,7 @@ void TQVZielZeitnahmeDazeForm::InitForm() {
     HelpContext = 5240;
 }
 
-int TQVZielZeitnahmeDazeForm::TimingTyp() const {
+int TQVZielZeitnahmeDazeForm::ChosenTimingTyp() const {
     return rb_dazeTypETR->isChecked() ? DazeTyp::ETR : DazeTyp::Dazetag;
 }
 
@@ -58,7 +58,7 @@ void TQVZielZeitnahmeDazeForm::ReadSettings() {
 void TQVZielZeitnahmeDazeForm::WriteSettings() {
     TQVZielZeitnahmeBaseForm::WriteSettings();
     IniFile ini(FormIniDateiName);
-    ini.WriteInteger(objectName(), "DazeTimeTaking", TimingTyp());
+    ini.WriteInteger(objectName(), "DazeTimeTaking", ChosenTimingTyp());
     ini.Save();
 }
 
@@ -95,11 +95,11 @@ void TQVZielZeitnahmeDazeForm::InitZnTreiber() {
         return ShowFehler(
             this, "DazeTag fuer Stempel und Zeitnahme muss als Funkposten definiert werden.");
     }
-    auto treiber = std::make_unique<TDazeTreiber>(
-        TChipTreiberOptions{this, FormIniDateiName, ZnLED, /*IsZeitnahme*/ true, TimingTyp()});
+    auto treiber = std::make_unique<TDazeTreiber>(TChipTreiberOptions{
+        this, FormIniDateiName, ZnLED, /*IsZeitnahme*/ true, ChosenTimingTyp()});
     treiber->IsRadioControl = true;
     treiber->KeepQuiet = true;
-    if (TimingTyp() == DazeTyp::ETR) treiber->ETRTimerInterval = ETRInterval;
+    if (ChosenTimingTyp() == DazeTyp::ETR) treiber->ETRTimerInterval = ETRInterval;
     if (!device.isEmpty()) treiber->aktDeviceName = device;
     ZnLED->setToolTip(MLText("Zeitnahme") + '\n' + ZnLED->toolTip());
     ZeitnahmeTreiber = std::move(treiber);
@@ -118,7 +118,7 @@ void TQVZielZeitnahmeDazeForm::ApplyETSTime() {
 
 void TQVZielZeitnahmeDazeForm::ApplyTimingTyp() {
     const auto* const daze = dynamic_cast<TDazeTreiber*>(ZeitnahmeTreiber.get());
-    if (daze && daze->dazeTyp == TimingTyp()) return;
+    if (daze && daze->dazeTyp == ChosenTimingTyp()) return;
     const bool isFirst = !daze;
     gb_ZnDevice->Stop();
     InitZnTreiber();

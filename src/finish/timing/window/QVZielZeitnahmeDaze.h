@@ -26,7 +26,7 @@ protected:
     void ConnectZnDevice() override;
 
 private:
-    int TimingTyp() const;
+    int ChosenTimingTyp() const;
     void ApplyTimingTyp();
     void ApplyETSTime();
     bool RejectSameDevice();

@@ -85,7 +85,7 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
 
 // Doesn't change the shown time while a number is being typed. If a time has no number after 15
 // seconds, it may be nobody's, and the next typed number is for the next runner.
-void TQVZielZeitnahmeBaseForm::ShowTimeForTypedStartNr() {
+void TQVZielZeitnahmeBaseForm::ShowNextTimeToNumber() {
     constexpr int soon = 15; // seconds
     if (FindUnnumberedTime() && fld_StartNr->IsNull()) {
         const QDateTime last =
@@ -212,7 +212,7 @@ bool TQVZielZeitnahmeBaseForm::RunCorrection(const std::function<bool()>& correc
     bool isDone = false;
     const TOutcome outcome = RunUnattended(typedLockWait, [&] { isDone = correction(); });
     ApplyChangedSettings(); // the correction has read them
-    ShowTimeForTypedStartNr();
+    ShowNextTimeToNumber();
     if (isDone) {
         if (!Geaendert()) FocusStartNr();
         return true;

@@ -16,8 +16,8 @@ TField GetField(TKarteiRequest& request, const TKarteiCursor& cursor) {
 }
 
 // Reads the last item of the request, the field's numbering. Throws if the field isn't a BLOB.
-TKarteiNumbering GetNumbering(TKarteiRequest& request, const TKarteiCursor& cursor,
-                              const TField& field) {
+TKarteiNumbering ReadBlobFieldNumbering(TKarteiRequest& request, const TKarteiCursor& cursor,
+                                        const TField& field) {
     const TKarteiNumbering numbering = request.Get<bool>() ? fnStored : fnCursor;
     const TKarteiFieldDefinition& definition = cursor.GetFieldDefinition(field.Number, numbering);
     if (definition.DataType != dtBlob)
@@ -31,7 +31,7 @@ void OpenBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
     TField field = GetField(request, cursor);
     const auto mode = request.Get<TKarteiBlobMode>();
     CheckRequest(mode >= bmRead && mode <= bmCopy);
-    const TKarteiNumbering numbering = GetNumbering(request, cursor, field);
+    const TKarteiNumbering numbering = ReadBlobFieldNumbering(request, cursor, field);
     const int size = cursor.OpenBlob(field.Number, field.Record.data(), mode, numbering);
     TKarteiBytes content(size);
     cursor.GetBlob(field.Number, field.Record.data(), 0, content.data(), size, numbering);
@@ -40,7 +40,8 @@ void OpenBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 void FreeBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
     TField field = GetField(request, cursor);
-    cursor.FreeBlob(field.Number, field.Record.data(), GetNumbering(request, cursor, field));
+    cursor.FreeBlob(field.Number, field.Record.data(),
+                    ReadBlobFieldNumbering(request, cursor, field));
 }
 
 void FreeAllBlobs(TKarteiRequest& request, TKarteiCursor& cursor) {
@@ -50,7 +51,7 @@ void FreeAllBlobs(TKarteiRequest& request, TKarteiCursor& cursor) {
 void GetBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
     const TField field = GetField(request, cursor);
     const auto [offset, wanted] = request.Get<int, int>();
-    const TKarteiNumbering numbering = GetNumbering(request, cursor, field);
+    const TKarteiNumbering numbering = ReadBlobFieldNumbering(request, cursor, field);
     const int count =
         std::clamp(wanted, 0, cursor.GetBlobSize(field.Number, field.Record.data(), numbering));
     TKarteiBytes content(count);
@@ -62,7 +63,7 @@ void GetBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
 void GetBlobSize(TKarteiRequest& request, TKarteiCursor& cursor) {
     const TField field = GetField(request, cursor);
     request.Reply(cursor.GetBlobSize(field.Number, field.Record.data(),
-                                     GetNumbering(request, cursor, field)));
+                                     ReadBlobFieldNumbering(request, cursor, field)));
 }
 
 void CheckGrowth(TKarteiCursor& cursor, const TField& field, TKarteiNumbering numbering, int size) {
@@ -75,7 +76,7 @@ void PutBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
     int offset = 0;
     TKarteiBytes content;
     request.In.Unpack(offset, SizedBlock(content));
-    const TKarteiNumbering numbering = GetNumbering(request, cursor, field);
+    const TKarteiNumbering numbering = ReadBlobFieldNumbering(request, cursor, field);
     CheckGrowth(cursor, field, numbering, offset);
     cursor.PutBlob(field.Number, field.Record.data(), offset, content.data(),
                    static_cast<int>(content.size()), numbering);
@@ -85,7 +86,7 @@ void PutBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
 void TruncateBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
     TField field = GetField(request, cursor);
     const int size = request.Get<int>();
-    const TKarteiNumbering numbering = GetNumbering(request, cursor, field);
+    const TKarteiNumbering numbering = ReadBlobFieldNumbering(request, cursor, field);
     CheckGrowth(cursor, field, numbering, size);
     cursor.TruncateBlob(field.Number, field.Record.data(), size, numbering);
     request.Reply(field.Record);
