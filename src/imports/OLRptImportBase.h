@@ -77,7 +77,7 @@ protected:
     // Asks the user, and opens the tables. Returns true if the run may start.
     bool ConfirmRunAndOpenTables();
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
-    // Counts the records that the run deletes first, for the question before it.
+    // Counts the records that the import deletes first. The question before the import shows them.
     virtual TVerluste CountRecordsToDelete() { return {}; }
     // Called before a run is repeated, which deletes nothing. Override it if not only ImportAction
     // causes deletions.

@@ -16,7 +16,7 @@ enum class TOpens {
     Portal    // nothing: the entry is the check box of a web portal, and the code its TPortal
 };
 
-// Conditions for carrying out an entry.
+// Conditions that must be met before the command of a menu entry runs.
 enum class TGuard {
     None,
     AllClosed, // all work and report windows must be closed

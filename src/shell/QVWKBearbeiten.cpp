@@ -57,8 +57,8 @@ void TQVWKBearbeitenForm::SaveData() {
     if (checkPunches) wk.CheckStempelZeiten();
 }
 
-// The settings of the punching system include day and zero time. So this dialog stores its values
-// before, and shows the new ones afterwards.
+// Opens the settings of the punching system, which include the day and the zero time. So this
+// dialog stores its own values first, and shows the changed settings afterwards.
 void TQVWKBearbeitenForm::btn_CSCfgClick() {
     const QPointer<QWidget> self = this;
     btn_OKClick();

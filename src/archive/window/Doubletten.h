@@ -10,7 +10,7 @@
 class TDataSet;
 class TZNGridView;
 
-// In the order of the dataset. Reads only these fields.
+// Searches in the order of the dataset, and reads only the given fields.
 bool LocateNextDoublette(TDataSet& table, const QStringList& fields);
 // In the order of the grid's rows.
 bool FocusNextDoublette(TZNGridView& view, const QStringList& fields);

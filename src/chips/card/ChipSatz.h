@@ -100,8 +100,9 @@ public:
     void GetIstStartZiel(int& start, int& ziel) const; // the result of SetStartZiel()
     // Returns whether the card has a finish punch of this run, or one typed by hand.
     bool HasZielStempel() const;
-    // Returns the competition time of a punch by its weekday: below zero on the day before the
-    // race. Assumes that the card's last punch belongs to the race.
+    // Returns the competition time of a punch, computed with its weekday. The time is negative if
+    // the punch is from the day before the race. Assumes that the card's last punch belongs to the
+    // race.
     int GetZeitWithDay(const TStempelRec& punch) const;
     // Returns when the punch was made. Invalid if the punch has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;
@@ -198,6 +199,6 @@ private:
     bool absolut_;
 };
 
-// Also makes the card's first record the current one.
+// Returns whether the runner's card was read. If so, its first record becomes chipDB's current one.
 bool IsChipRead(int idNr, TDataSet& chipDB);
 void DeleteChip(int idNr, TDataSet& chipDB); // all records of the card

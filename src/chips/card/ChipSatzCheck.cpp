@@ -51,9 +51,9 @@ static bool IsOnlyZielOfToday(const TChipSatz& card) {
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// A runner who forgets to punch the finish may still have last week's finish on the card. Then this
-// finish and a control of last week seem to be in the future. If only the finish seems to be, its
-// station's clock is ahead.
+// Returns whether the card's finish punch is from last week, because the runner forgot to punch the
+// finish today. Then the finish punch and a control of last week seem to be in the future. If only
+// the finish punch does, its station's clock is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();

@@ -12,8 +12,8 @@ struct TBahnImportOptions {
 
     TFormat BahnImportFormat = XML;
     QString OCADTxtFilename;
-    // Deletes the old controls together with the courses. For those that the file lacks, also
-    // deletes the pairs with spare controls.
+    // Whether to delete the old controls together with the courses. If the file lacks a control,
+    // the pairs of this control with spare controls are deleted too.
     bool ImportPostenNeu = false;
     bool DeleteBahnVerteilung = false;
 };

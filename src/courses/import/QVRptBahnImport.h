@@ -44,7 +44,8 @@ private:
     TBahnImportOptions options_;
     TBahnImportCounts counts_;
     bool isIOFV3_ = false;
-    // Used courses that were to be deleted, or that the file may contain under a new name.
+    // Courses that weren't deleted because teams run them. The file lacks them, or may contain them
+    // under a new name.
     QStringList keptBahnen_;
     QList<int> deletedPosten_;
     QStringList CodeNrFehlerList;

@@ -148,7 +148,8 @@ TKombi TVerteilungImport::FindKombiOrReject(const TStaffel& staffel, int leg, co
     return ParseKombi(hasNoFamily ? GetVariantenName(text, bahn.Bez) : text, bahn);
 }
 
-// Rejects the name of another course. An unknown family may be a former name of the leg's course.
+// Rejects the line if `family` is the name of another course than the leg's. Accepts an unknown
+// name, which may be a former name of the leg's course.
 void TVerteilungImport::CheckFamily(const QString& family, const TBahnDef& bahn) const {
     const QString bez = AsStored(bahnenDB_.FieldByName(Bahnen::Bez), family);
     const auto hasFamilyName = [&](const TBahnDef& each) { return each.HasBez(bez); };

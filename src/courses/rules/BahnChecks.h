@@ -11,7 +11,8 @@
 
 // Also checks the fields of legs that a class doesn't have.
 bool IsBahnUnused(int bahnNr, TDataSet& katDB);
-// Looks for codes below 10 among the starts of courses, for others in the control lists.
+// Returns whether no course uses the code. Searches the starts of courses for codes below 10, and
+// the control lists for other codes.
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
 // Also sets the number of parts to 1 in simple mode.
@@ -45,5 +46,6 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // Returns false if a code is in another pair too. This is allowed, but deserves a warning.
 bool IsPosReservUniqueOrAbort(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
-// Returns warnings about the current pair of posReservDB. They are German, not translated.
+// Returns warnings about the current record of posReservDB, a control and its spare control. The
+// texts are German, not translated.
 QStringList GetPosReservFindings(TKarteiTable& posReservDB, TDataSet& posBesDB);

@@ -39,8 +39,8 @@ void TVerzSwap::MergeLogs(const QString& sourceVerz) {
     MergeLogFolder(sourceVerz, logVerz, *logs_, !OtherWKsInLogVerz(verz_).isEmpty());
 }
 
-// HasOpenTables() makes the engine finish old journals, which it would otherwise apply to the new
-// files.
+// Calls HasOpenTables() before the new files are put in place, since this makes the engine finish
+// old journals. Otherwise, the engine would apply the journals to the new files.
 void TVerzSwap::Commit(const std::function<void(const QString& oldVerz)>& check) {
     const auto isInUse = [this] {
         return HasOpenTables(verz_) || (logs_ && HasOpenTables(GetLogVerzName(verz_)));

@@ -93,8 +93,8 @@ void TOLWKAuswLoeBaseForm::ShowMissing(const QString& verz) {
 
 void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
     QString verz = AppCfg().*Kind.Akt.DatenVerz;
-    // Only needed for archives. If a competition's network folder is missing, the main window has
-    // switched to the local one at program start.
+    // Only archives need this check. If the network folder of the competitions is missing, the main
+    // window has already switched to the local one at program start.
     if (Kind.IsArchiv() && !IsFolder(verz) && IsNetzwerkLaufwerk(verz)) {
         ShowMeldung(
             this, "Warnung",

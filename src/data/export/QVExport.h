@@ -65,9 +65,9 @@ struct TQVBahnExport {
 };
 TQVBahnExport FillBahnExport(const TQVTeilnStExport& runner, const TQVExportDBs& dbs);
 
-// Calls `work` for each runner of the team whom lists print, while TeilnStDB is on the runner.
-// Returns their number. TeilnStDB shows only this team afterwards. SortTeilnstDB explains
-// listsAllPlaces.
+// Calls `work` for each runner of the team who appears in lists, with his record as the current one
+// of TeilnStDB. Returns the number of these runners. Afterwards, TeilnStDB shows only this team.
+// SortTeilnstDB explains listsAllPlaces.
 int ForEachListedTeilnSt(int stIdNr, TDataSet& teilnStDB,
                          const std::function<void(const TTeilnStZeile& runner)>& work,
                          bool listsAllPlaces = false);

@@ -154,7 +154,7 @@ bool IsMemo(const TKarteiExprToken& token) {
     return token.DataType == dtBlob && token.SubType == subMemo;
 }
 
-// The rule for the operand on the right of a string or memo.
+// Returns the rule for the right operand of an operator whose left operand is a string or memo.
 const TRule* TextRule(const TKarteiExprToken& right) {
     return right.DataType == dtString ? &string : &stringOrMemo;
 }

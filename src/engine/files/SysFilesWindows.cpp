@@ -310,7 +310,7 @@ bool SysIsOnNetwork(const std::string& folder) {
            GetDriveTypeW(WidePath(folder.substr(0, 3)).c_str()) == DRIVE_REMOTE;
 }
 
-// Files inherit the rights of their folder.
+// Does nothing: on Windows, files inherit the access rights of their folder.
 void SysCopyRights(const std::string&, const std::vector<std::string>&, bool) {}
 
 bool SysFolderAnswers(TFolderAnswer& folder) {

@@ -16,8 +16,9 @@ int AddFilter(TKarteiCursor& cursor, TKarteiExprTokenPtr filterTokens,
 // Returns how far indexes can answer a prepared condition.
 TKarteiOptimizeLevel GetExpressionOptimizeLevel(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                                 bool calculateCosts);
-// Activates a filter that uses outside values, such as those of a joined record, after reading them
-// by onField. forceReset evaluates it again even if they haven't changed.
+// Activates a filter that depends on values outside its table, such as those of a joined record.
+// Gets these values by onField. Evaluates the filter again only if they have changed or forceReset
+// is true.
 void ResetFilter(TKarteiCursor& cursor, int filterHandle, const std::uint8_t* record,
                  const TKarteiEvaluateFieldEvent& onField, int localeID, bool forceReset);
 

@@ -20,7 +20,7 @@ class TKarteiStoredRecords {
 public:
     using TBytes = std::vector<std::uint8_t>;
 
-    // The password of an encrypted table, otherwise null.
+    // `password` is the password of an encrypted table, otherwise nullptr.
     TKarteiStoredRecords(std::span<const std::uint8_t> emptyTable,
                          std::span<const std::uint8_t> damagedTable,
                          const TKarteiPassword* password);

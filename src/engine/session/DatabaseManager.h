@@ -111,8 +111,8 @@ public:
     void CloseTable(TKarteiTableManager& table, bool freeIfTemporary = false,
                     bool systemOpen = false);
 
-    // The next three functions throw KARTEI_OSEACCES if the table is open or the database is
-    // read-only.
+    // CreateTable(), RenameTable() and DeleteTable() throw KARTEI_OSEACCES if the table is open or
+    // the database is read-only.
 
     struct TCreateMode {
         bool Temporary = false;

@@ -5,7 +5,8 @@
 
 namespace kartei {
 
-// Keeps only the bytes that change. In most index pages this is one counter.
+// Adds a write to the batch, but only the bytes that differ from the file. In most index pages,
+// only a counter changes.
 void TKarteiWriteBatch::Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer,
                             int count) {
     const std::span bytes(static_cast<const std::uint8_t*>(buffer), count);

@@ -5,8 +5,8 @@
 
 namespace kartei {
 
-// Adds `line` to errors that a record causes in `work`. It is the line in a text, or the number of
-// the record in a stream.
+// Calls `work`, and adds `line` to the engine's errors. `line` is the line of an imported text, or
+// the number of a record in a stream.
 template <class TWork>
 void WithErrorLine(int line, TWork work) {
     try {

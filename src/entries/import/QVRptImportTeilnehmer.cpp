@@ -205,8 +205,8 @@ QString TQVRptImportTeilnehmerForm::ResultText(const TRaceZeit& ziel) const {
     return text.isEmpty() ? "-" : text;
 }
 
-// Reports if the calculated total time differs from the file's, for example because the class has
-// another start here.
+// Reports if the total time in the file differs from the calculated one, for example because the
+// stored class has another start time than the file's.
 void TQVRptImportTeilnehmerForm::CheckGesamtzeit(const TImportLine& line) {
     const int expected = ParseZeit(line.Text(TeamFeld::Zeit), ZeitFormat).value();
     if (expected == Zeit::Keine) return;

@@ -88,7 +88,8 @@ void TQVRptMldImportForm::DisableDeletion() {
     ImportClubNeu = false;
 }
 
-// Searches as iaAdd does, since iaAddAlle doesn't look for existing teams.
+// Counts the teams that iaAddAlle would enter a second time. Searches as iaAdd does, since
+// iaAddAlle doesn't look for existing teams.
 int TQVRptMldImportForm::CountAlreadyEnteredTeams() {
     TImportHandler settings = ImportHandler;
     settings.ImportAction = iaAdd;

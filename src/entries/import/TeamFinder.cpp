@@ -28,8 +28,8 @@ static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     bool isSameTeam =
         runners > 0 || ((isKat || isNumber) && HaveSimilarRunner(line.RunnerKeys, team.RunnerKeys));
     if (!isSameTeam && (line.RunnerKeys.isEmpty() || team.RunnerKeys.isEmpty())) {
-        // Accepts another club if the last list contained the team, since users may have renamed
-        // the club.
+        // If the previous list contained the team, also accepts another club, since users may have
+        // renamed the club.
         const bool mayBeClub = isClub || line.ClubNr.isNull() || team.ClubNr.isNull() ||
                                team.ClubNr == VakantClubNr || line.WasListedById;
         isSameTeam = (isNumber && mayBeClub) || isName;

@@ -76,7 +76,8 @@ std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
 
 QString PersonText(const TDataSet& teilnStDB); // "Meier Anna"
 
-// Logged if another program's list doesn't replace a value, since it was changed here.
+// The reason in the protocol if another program's list doesn't replace a value, because users have
+// changed the value in this program.
 constexpr char KeptDeskChangeText[] = "hier geaendert, bleibt";
 
 // Reasons for LogKeptChip(), which logs that teilnStDB's current runner keeps his card instead of

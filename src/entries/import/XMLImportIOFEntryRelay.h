@@ -17,8 +17,8 @@ public:
 
     const TChipSystem ChipSystem; // selects the card in a 2.0.3 list
     bool IsLegs = false;
-    // The creator in lists of the service olEvents, from "Creator" in the section "olEvents" of the
-    // main settings file.
+    // The creator by which lists of the service olEvents are recognised: the entry "Creator" in the
+    // section "olEvents" of the main settings file.
     QString OlEventsCreator;
 
     void Clear() override;

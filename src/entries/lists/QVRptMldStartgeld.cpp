@@ -43,8 +43,8 @@ TQVRptMldStartgeldForm::TQVRptMldStartgeldForm(QWidget* owner)
 
 // --- The heads ---
 
-// When `item` is clicked, it stores the layout, which doesn't include the header row with the
-// prices. So removes this row before the click, and shows it again afterwards.
+// Removes the header row with the prices while `item` is clicked: the click stores the layout,
+// which doesn't include this row. Shows the row again afterwards.
 void TQVRptMldStartgeldForm::HidePricesDuringClick(TZNMenuItem& item) {
     item.OnClick = [this, click = item.OnClick] {
         const QPointer<QWidget> alive = this;

@@ -29,7 +29,8 @@ TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
         AdressFelder(AdressDB, KeyFromField(AdressDB, Adress::IdNr)),
         ClubFelder(ClubDB, KeyFromField(TeilnDB, Teiln::ClubNr)),
     });
-    // Labels contain the name in the address. The list shows the runner's name instead.
+    // On labels, these fields contain the name from the address. In the list, they contain the
+    // runner's name.
     Line(1).Add({
         {Feld::AdrName, PersonName(TeilnStDB)},
         {Feld::AdrNachname, Text(TeilnStDB, TeilnSt::Name)},

@@ -23,8 +23,9 @@ public:
     // Finds the data of the runner whose name was typed, in another place of his club or among the
     // overwritten names.
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
-    // Call it before a runner is stored under another name, while teilnStDB is editing him. Returns
-    // the new runner's data, which may be empty, or std::nullopt if it is the same person.
+    // Call this before a runner is stored under another name, while teilnStDB is editing his
+    // record. If the name is another person's, remembers the former runner's data and returns the
+    // new runner's, which may be empty. Returns std::nullopt if it is the same person.
     std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
                                                           int clubNr);
 

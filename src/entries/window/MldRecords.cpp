@@ -373,7 +373,8 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
     }
 }
 
-// Deletes the team and its runners in one transaction, which the dataset alone can't do.
+// Deletes the team and its runners in one transaction. The dataset's own Delete() would only delete
+// the team.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDB.FinishEditing();
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();

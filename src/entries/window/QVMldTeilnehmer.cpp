@@ -146,7 +146,8 @@ void TQVMldTeilnehmerForm::RefreshData() {
             }
             Archiv->Refresh();
         } catch (...) {
-            // RefreshData() of the base class fails in the same way, and reports it.
+            // Ignores the error: RefreshData() of the base class, which is called next, fails in
+            // the same way and reports it.
         }
         TBaseWorkForm::RefreshData();
     }

@@ -318,7 +318,7 @@ protected:
     QString LegOfArchivTeiln();
     void InsertArchivClub();
     bool isFromArchiv_ = false; // the runner being edited has his ids from the archive
-    // Whether new clubs avoid the archive's numbers, as set when the window was opened.
+    // Whether new clubs get numbers that the archive doesn't use. Set when the window opens.
     bool usesArchivClubNrs_ = false;
 
     // --- Card reader: MldChips.cpp ---

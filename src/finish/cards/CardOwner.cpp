@@ -127,8 +127,8 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
         return one.IsBckHolder && one.Run && one.Run->ChipNr != card.ChipNr &&
                CanBeCarriedTogether(*one.Run, card);
     };
-    // Finds the runner whose stored run this card continues. The card isn't his any more if another
-    // runner who is entered with it has started since.
+    // Finds the runner whose stored run this card continues. Skips a runner if another one who is
+    // entered with the same card has started since that run.
     const auto findContinued = [&](auto isSame) {
         return find([&, isSame](auto& one) {
             const auto isNext = [&](auto& other) {

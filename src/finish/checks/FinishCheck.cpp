@@ -379,7 +379,8 @@ TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
     const bool hasStart = laeufer.Start < Zeit::Keine;
     if (IsCardReadAfterRun(laeufer)) {
         if (!hasStart) return TFinishIssue::NoStartTime;
-        // A runner who read his card on the way may have gone out again for the missing controls.
+        // If the card has a mispunch and no finish, the runner may have gone out again for the
+        // missing controls after the readout.
         const bool isOnTheWay = ncKen == Wertung::Fehlstempel && laeufer.Ziel >= Zeit::Keine;
         if (isOnTheWay || laeufer.Einzel == TRaceZeit()) return TFinishIssue::NoFinishTime;
         return IsRankUncertain(laeufer) ? TFinishIssue::GuessedTime : TFinishIssue::None;

@@ -276,7 +276,8 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     isWanted ? ApplyToListedRunners() : WriteBoldLine(MLText("+++ Aktion abgebrochen"));
 }
 
-// Leaves out runners who have come in or been seen while the question was open.
+// Marks the listed runners as not started, or removes this mark. Skips runners who came in or were
+// seen while the user was answering the question.
 void TQVRptZielSIStationenNotStartedForm::ApplyToListedRunners() {
     const TZielSnapshot snapshot(*AktWK(), Style().NameLayout);
     const TFinishCheck check(*AktWK(), snapshot);

@@ -34,7 +34,8 @@ protected:
     virtual void SaveEntry() = 0;
     void Save();                   // calls SaveEntry(), and focuses the start number
     void CheckSettingsUnchanged(); // otherwise shows the time anew, and aborts
-    // Called after saving, and if the user types another start number after a refused entry.
+    // Empties the entry. Called after saving, and if an entry was refused and the user types
+    // another start number.
     virtual void ClearEntry();
 
     // --- Steps of SaveEntry. They mark what is wrong, and abort ---

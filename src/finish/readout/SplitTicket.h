@@ -14,7 +14,8 @@ struct TSplitCell {
     QString Posten; // "3(45)", the finish, or "*47" for a punch outside the course
     QString Zeit;   // since the start, and since the previous control: "12:40  2:10"
 };
-// Call Check() for the card first. Returns at most `places` cells, and always includes the finish.
+// Returns the cells with the card's split times: at most `places`, and always the finish. Call
+// card.Check() first.
 std::vector<TSplitCell> GetSplitCells(TChipSatz card, TWKZeitFormat format, int places);
 
 void DefineSplitTicketFields(ILabelFieldDefs& labelLayout);

@@ -216,7 +216,7 @@ bool TTicketQueue::PrintSheets(bool onlyFullSheets) {
 // ticket.
 void TTicketQueue::ComposeSheet() {
     TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
-    // All tickets go into one file, since each file asks for a name.
+    // The PDF printer asks for a name for each file, so all tickets go into one file.
     const bool isFile = CurrentPrinterName() == PdfPrinterName;
     const QList<TTicket> sheet = SchnellwListe.mid(0, isFile ? -1 : TicketsPerSheet());
     SchnellwListe.remove(0, sheet.size());

@@ -10,7 +10,8 @@
 
 class TKeyClock {
 public:
-    // Returns how many milliseconds ago the event happened. `now` is the time of a steady clock.
+    // Returns how many milliseconds ago the key was pressed. `timestamp` is that of the key event,
+    // `now` the time of a steady clock.
     qint64 Age(quint64 timestamp, qint64 now);
 
 private:

@@ -13,7 +13,8 @@ class TTransferGroup : public TZNGroupbox {
 public:
     static constexpr int DefaultPort = 10000;
 
-    // Translates both texts. noneText is the first entry of the list.
+    // `noneText` is the first entry in the list of receivers, for no transfer. Translates both
+    // texts.
     explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
                             int usualPort = DefaultPort);
 

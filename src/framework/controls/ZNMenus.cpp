@@ -99,7 +99,8 @@ TZNSubMenu::TZNSubMenu(QWidget* window)
 }
 
 TZNSubMenu::~TZNSubMenu() {
-    // Otherwise focusChanged would still reach an open menu while it is being deleted.
+    // Disconnects focusChanged, which would still reach an open menu while the menu is being
+    // deleted.
     disconnect(qApp, nullptr, this, nullptr);
 }
 

@@ -213,7 +213,7 @@ protected:
     QString txDeleteConfirm;     // translated; "Datensatz wirklich loeschen?" unless set
     bool SaveLayout = true;      // stores the layouts of the grid when the window closes
 
-    // True while a save is wanted. Any other save is refused. Code that saves a record sets it:
+    // Records can only be saved while this is true. Code that saves a record sets it first:
     //     const QScopedValueRollback wanted(PostPressed, true);
     //     WorkDB.Post();
     bool PostPressed = false;

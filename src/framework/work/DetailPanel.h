@@ -10,8 +10,9 @@
 
 class TDetailPanel : public TZNSlidePanel {
 public:
-    // Shows what belongs to the table's current record, and discards typed text. If the user
-    // changes the link in the grid, the panel follows by itself.
+    // Shows the data to which the table's current record refers, such as a runner's address, and
+    // discards typed text. If the user chooses other data in the grid, the panel shows them by
+    // itself.
     void Show(TDataSet& record);
     virtual void Check() {} // marks invalid input and throws EAbort; stores nothing
     void Close();           // discards typed text without a question
@@ -24,7 +25,8 @@ public:
     bool IsNewRecord() const { return isNewRecord_; } // the panel's record will be a new one
 
     TEvent<> OnShown;
-    // Lets the user type even if the grid's record refers to nothing yet.
+    // Lets the user type even if the grid's record doesn't refer to any data yet, such as a runner
+    // without an address.
     bool IsAlwaysEnabled = false;
 
 protected:

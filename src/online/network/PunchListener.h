@@ -19,7 +19,8 @@ public:
 
     void Stop() override;
 
-    // Event handlers must not process events. Time and code are valid, an invalid day is -1.
+    // Called for each received punch. The handler must not process events. Time and code of the
+    // punch are valid. Its day is -1 if the sender's was invalid.
     TEvent<const TOnlineStempelRec&> OnPunch;
     // Returns how many punches the window hasn't stored yet. The listener reads no more from a
     // sender with thousands of them.

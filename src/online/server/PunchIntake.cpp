@@ -297,8 +297,8 @@ TPunchResult TPunchIntake::StoreForRunner(const TOnlineStempelRec& received,
         if (stored == Zeit::Keine) return {};
         if (IsOfficialFinish(punch)) DeleteFinishOfPunch(stored);
     } else if (IsOfficialFinish(punch) && punch.Ziel < Zeit::Keine && ziel.Wert == punch.Ziel) {
-        // The runner already has this finish, perhaps with "N Ang" by now: a client has sent the
-        // punch again after a failure.
+        // The client has sent the punch again after a failure: the runner already has this finish,
+        // even if his result code is "N Ang" by now.
         return {};
     } else if (punch.opTyp == OpTyp::Finish && IsBeforeStart(punch.WKZeit)) {
         result.Outcome = TPunchResult::BeforeStart;

@@ -55,7 +55,7 @@ struct TPunchResult {
 
     int altZeit = Zeit::Keine; // the replaced time, or the one that was kept
 
-    // Valid for Stored.
+    // These members are only valid if the outcome is Stored.
     int IdNr = -1; // of the punch's row
     // The deleted finish of the next runner, who was still waiting for his handover then.
     int NextZiel = Zeit::Keine;

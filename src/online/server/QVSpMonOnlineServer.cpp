@@ -245,7 +245,8 @@ void TQVSpMonOnlineServerForm::miSpPunchDBExtSendClick() {
     isResending_ = !forwarding_.Queue.IsIdle();
 }
 
-// The queue keeps retrying. The log shows each failed punch only once.
+// Reports that punches couldn't be forwarded. The queue keeps sending them again, so the log shows
+// each failed punch only once.
 void TQVSpMonOnlineServerForm::HandleForwardingFailure(const std::set<int>& idNrs) {
     isCounted_ = false;
     const bool isKnown = std::ranges::includes(std::exchange(loggedUnforwarded_, idNrs), idNrs);

@@ -31,7 +31,8 @@ struct TPunchUpdateCounts {
 // By the runner's IdNr: when his card was read and when it was edited.
 using TSeenCards = QHash<int, std::pair<QDateTime, QDateTime>>;
 
-// Returns the beginning of a run's period. Zeit::Keine means from the first card on.
+// Returns the time from which an update evaluates read cards. This is `from`, or 0 for all cards if
+// `from` is Zeit::Keine or, in a race of one day, before the zero time.
 int FirstLesezeitOf(const TChipOptions& options, int from);
 
 class TPunchUpdate {

@@ -55,7 +55,7 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
     UpdateButtonStates();
 
     UpdateTimer.setSingleShot(true);
-    // Precise, since the status line shows the time of the next run.
+    // The timer must be precise, since the status line shows when the next update begins.
     UpdateTimer.setTimerType(Qt::PreciseTimer);
     stepTimer_.setSingleShot(true);
     Connect(&UpdateTimer, &QTimer::timeout, this, [this] { RunUpdate(); });

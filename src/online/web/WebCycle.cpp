@@ -1,5 +1,5 @@
-// Runs the cycles of the web client: sends requests, and stores the punches and the position at the
-// service.
+// Runs the cycles of the web client: sends requests, stores the received punches, and stores how
+// far the service's punches have been read.
 #include "chips/card/ControlCard.h"
 #include "data/rules/times/RaceDay.h"
 #include "framework/basics/AllgemeinText.h"

@@ -9,8 +9,8 @@
 #define TCP_MAXRT 5
 #endif
 
-// If nothing is sent, the system sends ten probes from two fifths of the time on. Their number is
-// fixed.
+// Makes the system end a silent connection after `timeout`. The system sends ten probes, a fixed
+// number, and begins after two fifths of this time.
 void EnableKeepAlive(qintptr socket, std::chrono::seconds timeout) {
     const auto handle = static_cast<SOCKET>(socket);
     const auto seconds = static_cast<DWORD>(timeout.count());

@@ -7,7 +7,8 @@ class TZNRuler : public TGuarded<QWidget> {
 public:
     static constexpr int Thickness = 20;
 
-    // The horizontal ruler begins above the vertical one, so its 0 is at Thickness.
+    // A horizontal ruler begins above the vertical one beside it, so its position 0 is `Thickness`
+    // pixels from its left end.
     explicit TZNRuler(Qt::Orientation orientation);
 
     int ScrollOffset() const { return scrollOffset_; } // pixels

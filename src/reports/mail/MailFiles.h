@@ -16,7 +16,8 @@ struct TMailFile {
     QDateTime Written;
 };
 
-// Returns the files in the order of the report, with an entry for each file of a club.
+// Returns the files of each club, in the order of the report. A club without a file has an entry
+// without a file name.
 std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUploadFiles& files);
 
 // Attaches a PDF file directly, and any other file in a zip archive created beside it. Throws

@@ -404,8 +404,8 @@ private:
     // Index names, in the order of the entries of fld_RptSubIndex.
     std::vector<QString> indexNames_;
     std::vector<TKarteiTable*> permanentTables_;
-    // The widget that had the focus before the window was disabled, and the widget that got it
-    // then.
+    // The widget that had the focus before the window was disabled, and the widget to which the
+    // focus moved when it was disabled.
     std::pair<QPointer<QWidget>, QPointer<QWidget>> lostFocus_;
     QString unsavedHint_;     // shown by the last build; empty if there was no unsaved input
     QSet<QString> builtKeys_; // keys of the selected rows in the report; empty: all rows

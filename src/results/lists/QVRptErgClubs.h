@@ -1,4 +1,4 @@
-// Results by club: its teams with their classes, and their places in these.
+// The results by club: each club's teams with their classes, and their places in the classes.
 #pragma once
 
 #include "results/window/ErgListForm.h"

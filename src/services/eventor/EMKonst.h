@@ -1,4 +1,4 @@
-// The installations of Eventor, and the data of an event from Eventor.
+// The names of the installations of the online service Eventor, and the data of an event there.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

@@ -3,7 +3,8 @@
 
 #include "imports/XMLImportIOF.h"
 
-// The fields of a line, with the texts of the reply. RaceIdNr is the first of six.
+// The numbers of the fields in an event's line. The fields contain the texts of Eventor's reply.
+// RaceIdNr is the first of six fields with race ids.
 namespace EvEventFeld {
 enum { IdNr = 1, Bez, Datum, Zeit, Typ, RaceIdNr };
 }

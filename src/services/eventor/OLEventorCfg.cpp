@@ -58,7 +58,8 @@ void TOLEventorCfgForm::InitData() {
     TEventSearchForm::InitData();
     const TQVAppCfg& cfg = AppCfg();
     const bool isNew = !link_.IsLinked() && link_.EvOrganisationId <= 0;
-    // Takes the installation together with the club, whose id is only valid there.
+    // A club's id is only valid at its installation of Eventor, so both come from the same place:
+    // from the link, or from the last settings if there is no link.
     fld_EvInstallId->setCurrentIndex(isNew ? cfg.LastEvInstallId : link_.EvInstallId);
     ShowClub(isNew ? TServiceClub{cfg.LastEvOrganisationId, cfg.LastEvClub}
                    : TServiceClub{link_.EvOrganisationId, link_.EvClub});

@@ -1,4 +1,5 @@
-// The downloads from olEvents, each a dialog and a run, and the uploads to it.
+// The windows for the service olEvents: a dialog and an import window for each download, and the
+// uploads.
 #pragma once
 
 #include "services/download/DownloadForms.h"

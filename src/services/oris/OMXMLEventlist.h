@@ -16,7 +16,7 @@ public:
     bool IsEventList() const;
 
 private:
-    // As in IOF XML 3.0, skips unknown elements.
+    // Treats the reply as IOF XML 3.0, so that unknown elements are skipped.
     bool IsVersion3OrAbort(const TTag&) const override { return true; }
     TChildReader BeginList(const TTag& root) override;
     TChild ReadReplyChild(const TTag& tag);

@@ -38,7 +38,8 @@ void TQVRptEventorUploadStlForm::DoExport() {
     TUploadStlForm::DoExport();
 }
 
-// Corrects all start times of the team: it has another one for each leg with a restart.
+// Shifts all start times of the team by the hours and minutes in the settings. The team has another
+// start time for each leg with a restart.
 QString TQVRptEventorUploadStlForm::WriteXMLRecord(int idNr) {
     QStringList lines = TUploadStlForm::WriteXMLRecord(idNr).split('\n');
     for (QString& line : lines) {

@@ -32,7 +32,8 @@ protected:
                     fileName);
     }
 
-    // If the window has its own report id, its first layouts are copies of its list's.
+    // If the upload window has its own report id, its first layouts are copies of those of the list
+    // without upload.
     void InitForm() override {
         List::InitForm();
         if (!info_.ReportId) return;

@@ -59,8 +59,8 @@ public:
     // Returns the IdNr of the latest new row, if there is one.
     std::optional<int> Update(const TRace& race, const TPrewarnRules& rules);
     TPrewarnRow* FindPrewarnRow(int idNr);
-    // Returns the first places of the row's class and leg at this point, and in any case the row's
-    // runner.
+    // Returns the ranking of the row's class and leg at the list's control: the first `places`
+    // places, and the row's runner in any case.
     std::vector<TQuickRow> BuildQuickResult(const TRace& race, const TPrewarnRow& row,
                                             int places) const;
 

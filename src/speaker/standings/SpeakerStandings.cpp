@@ -55,8 +55,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
                                [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
-    // If a row shows another runner now, also updates the split times, since users delete them by
-    // his name.
+    // If a row shows another runner now, also updates its split times: the user sees the runner's
+    // name when he deletes one.
     withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
                         const TRaceRunner* const runner =
                             FinishRunner(*race.Team(row.Key()), aktLNr);

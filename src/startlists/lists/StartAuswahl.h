@@ -14,7 +14,8 @@ protected:
     void DefineZeitAuswahl(TZeitByLeg TRaceKat::*zeiten);
     // Selection of classes. The key is the class number.
     void DefineKatAuswahl();
-    // Selection of restarted legs. The key only identifies the row: call RestartLegOf().
+    // Creates the selection of legs with a restart. The key only identifies a row: call
+    // RestartLegOf() to get its class and leg.
     void DefineRestartLegAuswahl();
     struct TKatLeg {
         int KatNr, LNr;

@@ -217,8 +217,8 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
     return texts.join('\n');
 }
 
-// Returns the other mass starts that change because the moved one would overtake them. They don't
-// move back later.
+// Returns a warning with the other mass starts that must change too, because the moved one would
+// overtake them. They stay changed even if the user moves this one back.
 QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

@@ -155,8 +155,9 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
             result.Released.push_back(team.IdNr);
         }
         if (start == Zeit::Keine) continue;
-        // A start after the mass start means that the team starts in it. So does Zeit::Notstart,
-        // which is greater than all times and than Zeit::Keine ("no mass start").
+        // If the team's start is later than the mass start, the team starts in the mass start. This
+        // includes Zeit::Notstart, which is greater than all times and than Zeit::Keine ("no mass
+        // start").
         ++(start > notstart ? result.ImNotstart : result.Restarted);
         if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);
     }

@@ -56,7 +56,8 @@ public:
 
     // DrawAllKats() and NumberByClub() also store the way of numbering in the settings.
     void DrawAllKats(int firstNr); // class by class, including the reserve
-    // Vacant places come last. withVakant: first creates or deletes them as planned.
+    // Numbers the teams club by club, and the vacant places last. With withVakant, first creates or
+    // deletes vacant places as planned.
     void NumberByClub(int firstNr, bool withVakant);
     // Removes numbers that occur twice. A class that shares numbers with earlier classes moves
     // behind them. Classes without numbers are drawn and come last. Gaps stay, unless a team needs

@@ -163,7 +163,7 @@ void TDataSet::SetState(TDataSetState state) {
     NotifyState();
 }
 
-// Listeners are notified of the new state even if `rest` throws.
+// Changes the state and calls `rest`. Then notifies the listeners, even if `rest` has thrown.
 void TDataSet::SwitchStateAndNotify(TDataSetState state, TDataChange change,
                                     const std::function<void()>& rest) {
     state_ = state;

@@ -100,7 +100,8 @@ void TKarteiDatabase::DisconnectClients() {
     failure.Raise();
 }
 
-// Counts as a use of the database. Otherwise, it could be deleted when its last table closes.
+// Increases the use count while the datasets are closed. Otherwise, the database could be deleted
+// when its last table closes.
 void TKarteiDatabase::CloseDataSets() {
     if (clients_.empty() || closing_) return;
     CheckCanClose();

@@ -167,9 +167,9 @@ public:
     TKarteiParam& RemoteParamByName(const QString& name) { return RemoteParams.ParamByName(name); }
     void CallRemoteProcedure(const QString& procedureName);
 
-    // For a server's handlers, on the proxy that they get: the client's name and address, and
-    // progress reports to the client. `abort` becomes true if the client has cancelled or
-    // disconnected.
+    // Only for event handlers on a server, with the session that the handler gets. Return the
+    // client's name and address, and report progress to the client. `abort` becomes true if the
+    // client has cancelled or disconnected.
     QString CurrentServerUser() const;
     QString CurrentServerUserAddress() const;
     void SendProcedureProgress(const QString& status, int percentDone, bool& abort);

@@ -46,8 +46,9 @@ void TKarteiQuery::SetSQL(const QString& value) {
     Fire(OnSQLChanged);
 }
 
-// Parameters without a name are added when the engine has reported their types. Those in front of a
-// named one are needed now, so that the named one gets its position.
+// Creates the named parameters. Parameters without a name are normally added later, when the engine
+// has reported their types. Those before a named parameter are added now, so that the named one
+// gets its right position.
 void TKarteiQuery::MakeParams(const TKarteiParams& formerParams) {
     params_.Clear();
     for (int i = 0; const TSqlStatement::TParam& param : current_.Params) {

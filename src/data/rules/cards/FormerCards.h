@@ -6,6 +6,7 @@ class TQVWKDaten;
 class QString;
 
 int CountCardsFromEarlierDays(const TQVWKDaten& wk); // 0 before the day of the race
-// The texts are translated. The first one is empty if there are no such cards.
+// Return translated texts: a description of these cards, which is empty if there are none, and the
+// advice what to do.
 QString CardsFromEarlierDaysText(const TQVWKDaten& wk);
 QString CardsFromEarlierDaysAdvice();

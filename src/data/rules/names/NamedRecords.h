@@ -1,8 +1,8 @@
 // Finds the club or class that a file or another competition refers to.
 //
-// Every source counts its records from 1. So a number refers to the record with this number only if
-// the name is the same too, or missing. Otherwise the name decides, and a new record gets a free
-// number.
+// A number alone doesn't identify a record, since every file and competition counts from 1. It only
+// counts if the name is the same too, or missing. Otherwise the record is found by its name, and a
+// new record gets a free number.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -33,5 +33,6 @@ QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QString
 // Returns whether the current club may be meant by this name. "OLG Altdorf" and "Altdorf" both mean
 // Altdorf with the abbreviation OLG.
 bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort);
-// Returns whether the current class may be meant by these names, of which many files have only one.
+// Returns whether the names in a file fit the current class. One equal name is enough, since many
+// files have only one.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang);

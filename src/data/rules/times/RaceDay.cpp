@@ -15,8 +15,8 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     if (!day.isValid()) return;
     null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
     dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
-    // A night race may have the date of its second day by mistake. Then it is already running at
-    // midnight, long before its zero time.
+    // If a night race has the date of its second day by mistake, it is already running at midnight,
+    // long before its zero time. So the race may begin half a day before the zero time.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
     hasClockChange_ =
@@ -90,7 +90,8 @@ bool TRaceDay::IsOver(const QDateTime& now) const {
     return !IsDuringRace(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
-// Outside the race, at least the last half day counts: another race may have begun before midnight.
+// If `read` isn't during the race, at least the last half day before it is valid, since another
+// race may have begun before midnight.
 QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
     if (IsDuringRace(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));

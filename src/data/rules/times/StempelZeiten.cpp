@@ -41,8 +41,8 @@ void TStempelZeiten::ReadFinishLog() {
         if (row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
         if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
         const int startNr = std::max(0, row.Value(fStartNr).toInt());
-        // Ignores which runner of the leg it is: the runner who counts may be in the log with an
-        // extra runner's LNr.
+        // Uses only the leg of the LNr: the log may have the runner who counts for the team under
+        // the LNr of an extra runner.
         const int leg = startNr > 0 ? SplitLNr(row.Value(fLNr).toInt()).Leg : 0;
         if (chipNr > 0) finishLog_.insert({{chipNr, startNr, leg}, zeit});
         if (startNr > 0) finishLog_.insert({{0, startNr, leg}, zeit});
@@ -208,7 +208,7 @@ bool TStempelZeiten::CompareStoredZiel(int lNr, int ziel, bool correctsIt) {
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     const bool differs = stored.Wert != ziel;
     if (!correctsIt) return differs;
-    // The result code stays, even "N Ang".
+    // Changes only the finish time, and keeps the result code, even "N Ang".
     const TLegResult result{.Ziel = ziel, .NCKen = stored.NCKen};
     if (teilnStDB_.FieldByName(TeilnSt::Xtra).AsBoolean()) {
         runnersDB_.Locate(TeilnSt::IdNr, teilnStDB_.FieldByName(TeilnSt::IdNr).Value());

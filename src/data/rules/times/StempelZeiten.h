@@ -30,7 +30,8 @@ public:
     using TReadCard =
         std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
 
-    // `former` are the settings before the change. Without them, typed finishes aren't recognised.
+    // Pass the settings before the change as `former`. Without them, finishes that people have
+    // typed aren't recognised.
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                    const std::optional<TChipOptions>& former = {});
 
@@ -59,8 +60,9 @@ private:
     TReadCard readCard_;
     TTableCursor teilnDB_, chipDB_, runnersDB_; // what a correction changes
     TKarteiTable teilnStDB_, katDB_, spPunchDB_, finishLogDB_;
-    // Finish times by card number, start number and leg. Start number and leg are 0 in a row
-    // without a start number. A row with one has a second entry with the card number 0.
+    // The finish log's times by card number, start number and leg. Start number and leg are 0 if
+    // the time has no start number. A time with a start number also has an entry with the card
+    // number 0.
     std::multimap<std::array<int, 3>, int> finishLog_;
     int steps_ = 0; // not reported yet
 };

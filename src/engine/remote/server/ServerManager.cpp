@@ -283,7 +283,8 @@ void TKarteiServerManager::FreeSession(TKarteiBaseSession& session) {
 void TKarteiServerManager::RemoveDeadSessions() {
     RemoveDeadSessions(MainPort);
     RemoveDeadSessions(AdminPort);
-    // This mask keeps the in-memory tables of the host program itself, which are in no folder.
+    // Deletes only in-memory tables in folders, which are those of clients. The host program's own
+    // in-memory tables are in no folder.
     FSessions.RunIfEmpty(MainPort, [this] { DeleteMemoryFiles("*/*.*"); });
 }
 

@@ -10,7 +10,8 @@ namespace {
 
 const std::size_t MaxMessageLength = 254;
 
-// Set by the two functions below, and reset by the next error of the same thread.
+// Error codes of the system for the thread's next engine error, which resets them.
+// SetOSErrorNumber() and SetSocketErrorNumber() set them.
 thread_local int pendingOSError = 0;
 thread_local int pendingSocketError = 0;
 

@@ -57,8 +57,8 @@ private:
         QString Ort, Abk;
     };
     TClubKey ParseClubKey(const TImportLine& line) const; // rejects a line without number and name
-    // Makes the club ClubDB's current record and returns its present number, or std::nullopt for a
-    // new club. Writes the values to store into `club`.
+    // Finds the line's club and makes it ClubDB's current record. Returns the club's stored number,
+    // or std::nullopt for a new club. Writes the values to store into `club`.
     std::optional<int> MatchClubOrReject(const TImportLine& line, TClubKey& club);
     int ComputeClubNr(const TImportLine& line, int clubNr, std::optional<int> found);
     void UseStoredName(const TImportLine& line, TClubKey& club);

@@ -403,7 +403,8 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
         const TLogRow* const storedTime = time.MayBeStored ? FindSameTime(row) : nullptr;
         if (!storedTime) return AppendRow(row);
-        // Another window may have stored the time before it got its number. Then adds the number.
+        // Another window may have stored this time before the time got its start number. If so,
+        // adds the number to the stored row.
         const bool isFree =
             !storedTime->IsAssigned() && storedTime->AssignedBy() != TAssignedBy::Person;
         if (row.StartNr <= 0 || !isFree) return void(row = *storedTime);

@@ -119,7 +119,8 @@ public:
     QString FehlerText(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
     // Returns by how much this PC's clock is ahead of the device that took the last times. If the
-    // device fails, space bar times are corrected by this value.
+    // device fails and people take the times with the space bar, these times are corrected by this
+    // value.
     int PCClockAhead() const;
     // Returns how many milliseconds ago the station's clock showed this time of day. Earlier
     // punches or measured times show how that clock differs.
@@ -208,8 +209,8 @@ private:
 
     // FinishLogCorrections.cpp
     const TLogRow* FindUnchangedRow(const TLogRow& seen) const;
-    // Stores the planned changes together with their finishes. OnFinishGained reports new finishes
-    // unless the caller sends them.
+    // Stores the changes that `plan` returns, together with the finishes of their teams. Reports
+    // new finishes by OnFinishGained, unless the caller sends them.
     bool StoreChanges(const std::function<TChanges()>& plan, bool callerSends = false);
     bool StoreCorrection(const std::function<TChanges()>& plan);
     std::vector<TLogRow>

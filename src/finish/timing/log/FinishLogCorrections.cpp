@@ -1,4 +1,4 @@
-// Changes rows and the finishes of their teams.
+// Corrects the finish log: changes its rows, and the finishes of the teams in these rows.
 #include "data/rules/TableChanges.h"
 #include "data/rules/XtraLNr.h"
 #include "finish/timing/log/FinishLog.h"
@@ -326,7 +326,8 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen)
     });
 }
 
-// If the runner has punched, his punch may then be matched with another time.
+// Removes the runner from the time. If he has punched, his punch may then be matched with another
+// time.
 bool TFinishLog::Unassign(TLogRow seen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindUnchangedRow(seen);

@@ -264,8 +264,9 @@ std::vector<TGroup> GroupChanges(const std::vector<TRowChange>& changes) {
 
 } // namespace
 
-// Assigns the times of the last minute anew. Call it after each time and punch, and regularly in
-// between: a missing punch is evidence too. Locked teams don't delay the others.
+// Matches the times of the last minute with punches again. Call this after each time and punch, and
+// regularly in between, since it also counts that a runner hasn't punched yet. A locked team
+// doesn't delay the other teams.
 void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool ignoresLaterRows) noexcept {
     const std::vector<TRowChange> changes =
         CreatePunchMatcher(now, ignoresLaterRows).ComputeChanges();
@@ -402,8 +403,8 @@ void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
     });
 }
 
-// Also handles punches that had two possible runners, because the entries may have been corrected.
-// If the runner has got a finish meanwhile, it stays.
+// Finds the runners of punches whose card was unknown or had two possible runners, since the
+// entries may have been corrected. A finish that the runner has got meanwhile stays.
 void TFinishLog::AssignRunnersOfUnknownChips() {
     std::vector<TLogRow> unknown;
     for (const auto& [idNr, row] : rows_) {

@@ -72,8 +72,8 @@ public:
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.
     bool CheckRunner(TLogRow& row, bool isRunnerChosen = false);
-    // Removes the finish of the row's runner if it is the row's time, and returns whether it
-    // counted. Restores "N Ang" if the runner had it before.
+    // Removes the finish of the row's runner if it is the time of this row. Returns whether the
+    // removed finish counted. Restores "N Ang" if the runner had this result code before.
     bool ClearLegResult(const TLogRow& row);
     bool HasChipOfRunner(const TLogRow& row);
     // Returns whether the row's punch is on the card that was read for its runner.
@@ -81,11 +81,12 @@ public:
     // Returns when the runner's card was read, or std::nullopt if that wasn't after his finish.
     std::optional<int> FindReadoutAfterFinish(const TChipOwner& owner);
     bool HasResultOK(const TChipOwner& owner) const;
-    // Replaces the row's LNr by the one that its runner keeps if an extra runner takes his place.
+    // On a leg with extra runners, the runner who counts for the team also has an extra LNr. Writes
+    // this LNr into the row, since he keeps it if an extra runner takes his place.
     void SetPermanentLNr(TLogRow& row);
 
-    // Returns all runners with this card, by leg. If there are none and byDazetag is true, searches
-    // the field Num2.
+    // Returns all runners with this card, by leg. If there are none and byDazetag is true, returns
+    // the runners who have the number in the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool byDazetag = false);
     // Returns all runners of the leg. The leg's own runner has the LNr of SetPermanentLNr().
     std::vector<TXtraCandidate> EnsureXtraCandidates(int startNr, int leg);

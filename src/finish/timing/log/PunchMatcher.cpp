@@ -226,8 +226,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
     return sum;
 }
 
-// Several stations are mostly at the same distance from the line. If that is very unlikely, shifts
-// their punches by the differences between their delays.
+// Assumes that all finish stations are at the same distance from the line. If other distances
+// explain the punches far better, shifts each station's punches by the difference.
 TPairProbabilities ComputeWithStationDelays(TObservations times,
                                             std::vector<TObservation>& punches) {
     const TPairProbabilities same = ComputePairProbabilities(times, punches);

@@ -150,7 +150,8 @@ bool TGeraetGroup::RejectIfReplacement() {
     return isMissing_;
 }
 
-// A missing device stays the driver's device, because it may be plugged in again.
+// Makes `name` the driver's device even if the device is missing, because it may be plugged in
+// again.
 void TGeraetGroup::WaitFor(const QString& name) {
     FillDeviceList();
     isMissing_ = !name.isEmpty() && fld_Device->findText(name) < 0;

@@ -36,7 +36,8 @@ public:
 
     // Call it when the window opens. Takes the remembered device, or another one if it is missing.
     void SelectRememberedDevice();
-    // Switches to a device that has become free, instead of the driver's own.
+    // Replaces the driver's device by this one, which has become free. Does nothing if another
+    // window uses it.
     void UseDevice(const QString& name);
     // Call AcceptDevice() if the started device is the right one, otherwise RejectIfReplacement().
     // If the device has only replaced a missing one, RejectIfReplacement() releases it for other

@@ -109,15 +109,15 @@ protected:
     // --- Times ---
 
     // Stores a time at once, even while devices are stopped. Without `runner`, the time gets the
-    // next waiting start number. With an empty entry, it belongs to nobody.
+    // next waiting start number. If `runner` is an empty entry, the time gets no start number.
     void StoreTime(int zeit, int flags, std::optional<TStartNrListe::TEntry> runner = {});
     // Stores a time for the start number in the entry bar, if one is typed.
     void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
     // Converts a moment to competition time, as exact as the window or the competition needs it.
     int ToWKZeit(const QDateTime& moment) const;
-    // Returns TFinishLog::PCClockAhead(), and shows it to the user. In the emergency mode the value
-    // stays, because that log has no times of the device.
+    // Returns TFinishLog::PCClockAhead(), and shows it to the user. In the emergency mode, the
+    // former value stays, since the emergency log has no times of the device.
     int UpdatePCClockAhead();
     int CutToFormats(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
@@ -207,8 +207,8 @@ private:
     void QueueStartNr();
     // Adds the runner to the list for the next times. A warning makes his entry red and beeps.
     void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool atFront = false);
-    // Returns the oldest of the last times without a start number, or nullptr. Enter gives it the
-    // typed number.
+    // Returns the oldest of the last times that have no start number, or nullptr. When the user
+    // types a number and presses Enter, this time gets the number.
     const TLogRow* FindUnnumberedTime();
     void ShowNextTimeToNumber();
     bool AssignTime(const TLogRow& seen, TStartNrListe::TEntry runner, bool isRunnerChosen = false);

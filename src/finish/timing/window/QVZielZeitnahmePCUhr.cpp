@@ -115,7 +115,8 @@ bool TQVZielZeitnahmePCUhrForm::NeedsStationPunches() const {
     return StationMode() == SIMode::Ziel || StationMode() == SIMode::TimedFinish;
 }
 
-// A missing station is no error, because it only adds card numbers.
+// Shows no error if the station is missing: the PC takes the times, and the station only adds card
+// numbers.
 void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
     if (!gb_CSDevice->HasDevice()) return;
     ConnectUnattended([this] { TQVZielZeitnahmeBaseForm::ConnectDevices(); });

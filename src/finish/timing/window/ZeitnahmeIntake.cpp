@@ -115,7 +115,8 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
     AllowReceive() ? ReleaseHeldItems() : held_.WriteToDisk();
 }
 
-// The times get their numbers only now: people may have reordered the list meanwhile.
+// Releases the held times to be stored. They get their start numbers only now, since people may
+// have reordered the list of start numbers meanwhile.
 void TQVZielZeitnahmeBaseForm::ReleaseHeldItems() {
     waiting_.AppendFrom(held_, [this](TMeasuredTime& time) {
         const TStartNrListe::TEntry runner = fld_AssignStartnr->RemoveFirst();

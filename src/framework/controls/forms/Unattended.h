@@ -51,8 +51,8 @@ inline bool IsUnattended() {
 void ReportUnattendedError(const QString& error, bool isLocked = false);
 void ReportUnattendedError(std::exception_ptr error);
 
-// Put this around an event loop whose events don't belong to the unattended work that may be
-// running.
+// While this object exists, the program doesn't count as unattended. Use it for an event loop, such
+// as that of a dialog, which may have opened during unattended work.
 class TAttendedScope {
 public:
     TAttendedScope();
