@@ -100,9 +100,8 @@ public:
     void GetIstStartZiel(int& start, int& ziel) const; // the result of SetStartZiel()
     // Returns whether the card has a finish punch of this run, or one typed by hand.
     bool HasZielStempel() const;
-    // Returns the competition time of a punch, computed with its weekday. The time is negative if
-    // the punch is from the day before the race. Assumes that the card's last punch belongs to the
-    // race.
+    // Returns a punch's competition time by its weekday. The time is negative on the day before the
+    // race. Assumes that the card's last punch belongs to the race.
     int GetZeitWithDay(const TStempelRec& punch) const;
     // Returns when the punch was made. Invalid if the punch has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;

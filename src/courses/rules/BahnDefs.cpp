@@ -59,8 +59,7 @@ void ComputeCommonTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
     for (const auto& [teil, posten] : found) {
         const auto bahn = bahnen.find(teil.first);
         if (bahn == bahnen.end() || bahn->SimpleModus || bahn->AnzVar < 2) continue;
-        // The part is common to all variants if they have the same controls. Skips a part without
-        // any controls, since they aren't entered yet.
+        // Skips a part without any controls, since they probably aren't entered yet.
         if (posten.size() == 1 && !posten.begin()->isEmpty()) bahn->CommonTeile += teil.second;
     }
 }

@@ -16,9 +16,8 @@ int AddFilter(TKarteiCursor& cursor, TKarteiExprTokenPtr filterTokens,
 // Returns how far indexes can answer a prepared condition.
 TKarteiOptimizeLevel GetExpressionOptimizeLevel(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                                 bool calculateCosts);
-// Activates a filter that depends on values outside its table, such as those of a joined record.
-// Gets these values by onField. Evaluates the filter again only if they have changed or forceReset
-// is true.
+// Activates a filter that depends on values outside its table, such as those of a joined record,
+// which onField reads. Evaluates it again only if they have changed or forceReset is true.
 void ResetFilter(TKarteiCursor& cursor, int filterHandle, const std::uint8_t* record,
                  const TKarteiEvaluateFieldEvent& onField, int localeID, bool forceReset);
 

@@ -273,8 +273,7 @@ TKarteiExprTokenPtr TPreparation::PrepareInOrBetween(TKarteiExprToken& token) co
         return node;
     }
     if (isBetween) return AdjustCutBetween(std::move(node), differences[1], differences[2]);
-    // Removes constants that had to be cut to fit the column: no column value equals the uncut
-    // constant.
+    // Removes constants that were too long for the column: no value equals them.
     for (std::size_t i = arguments.size(); i-- > 1;) {
         if (differences[i]) arguments.erase(arguments.begin() + static_cast<std::ptrdiff_t>(i));
     }

@@ -5,8 +5,7 @@
 
 namespace kartei {
 
-// Adds a write to the batch, but only the bytes that differ from the file. In most index pages,
-// only a counter changes.
+// Adds only the bytes that differ from the file. In most index pages, only a counter does.
 void TKarteiWriteBatch::Add(TKarteiEngineFile& file, std::int64_t position, const void* buffer,
                             int count) {
     const std::span bytes(static_cast<const std::uint8_t*>(buffer), count);

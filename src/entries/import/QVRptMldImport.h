@@ -113,9 +113,8 @@ private:
     // Returns true if the team was in the last list, but was deleted or made vacant here. The
     // import skips such a team, and the protocol reports it.
     bool LogIfDeletedAtDesk(const TImportLine& line);
-    // Stores the line, so that the next import can find what has changed in the list. Leaves out
-    // the rejected runners, whose indexes are in `refused`. Does nothing for lists that this
-    // program has exported.
+    // Stores the line for comparison with the next list, without the rejected runners, whose
+    // indexes are in `refused`. Does nothing for lists that this program has exported.
     void RememberLine(const TImportLine& line, const std::vector<int>& refused = {});
     bool LocateKat(const TImportLine& line, const std::optional<TImportLine>& former);
     void LogTeamChange(const char* what, const QString& item);

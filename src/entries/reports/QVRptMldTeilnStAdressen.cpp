@@ -29,8 +29,7 @@ TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
         AdressFelder(AdressDB, KeyFromField(AdressDB, Adress::IdNr)),
         ClubFelder(ClubDB, KeyFromField(TeilnDB, Teiln::ClubNr)),
     });
-    // On labels, these fields contain the name from the address. In the list, they contain the
-    // runner's name.
+    // On labels, these fields contain the name in the address, in the list the runner's.
     Line(1).Add({
         {Feld::AdrName, PersonName(TeilnStDB)},
         {Feld::AdrNachname, Text(TeilnStDB, TeilnSt::Name)},

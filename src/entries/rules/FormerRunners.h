@@ -24,8 +24,8 @@ public:
     // overwritten names.
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
     // Call this before a runner is stored under another name, while teilnStDB is editing his
-    // record. If the name is another person's, remembers the former runner's data and returns the
-    // new runner's, which may be empty. Returns std::nullopt if it is the same person.
+    // record. Returns the new person's data, which may be empty, or std::nullopt if it is the same
+    // person.
     std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
                                                           int clubNr);
 

@@ -373,8 +373,7 @@ void TQVMldTeilnehmerForm::DeleteFocusedRecord() {
     }
 }
 
-// Deletes the team and its runners in one transaction. The dataset's own Delete() would only delete
-// the team.
+// Deletes the team and its runners in one transaction. WorkDB.Delete() deletes only the team.
 void TQVMldTeilnehmerForm::DeleteTeiln() {
     WorkDB.FinishEditing();
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();

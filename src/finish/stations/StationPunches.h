@@ -38,9 +38,8 @@ struct TStoredPunches {
     int Inserted = 0;
     int Updated = 0; // punches from an earlier reading, which were written again
 };
-// Stores the punches of a station's memory in batches. After each batch, calls onStep with the
-// number of punches stored so far. siPunchDB and siStationDB only name the files, and may be
-// closed.
+// Stores a station's punches in batches. After each batch, calls onStep with the number of punches
+// stored so far. The two tables only name the files, and may be closed.
 TStoredPunches StoreStationPunches(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB,
                                    const TPostenDaten& station,
                                    std::span<const TBaseOnlineStempel> punches,

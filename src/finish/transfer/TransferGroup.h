@@ -13,8 +13,7 @@ class TTransferGroup : public TZNGroupbox {
 public:
     static constexpr int DefaultPort = 10000;
 
-    // `noneText` is the first entry in the list of receivers, for no transfer. Translates both
-    // texts.
+    // `noneText` is the list's first entry, for no receiver. Translates both texts.
     explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
                             int usualPort = DefaultPort);
 

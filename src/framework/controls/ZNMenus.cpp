@@ -99,8 +99,7 @@ TZNSubMenu::TZNSubMenu(QWidget* window)
 }
 
 TZNSubMenu::~TZNSubMenu() {
-    // Disconnects focusChanged, which would still reach an open menu while the menu is being
-    // deleted.
+    // Disconnects focusChanged, which would still reach an open menu during its deletion.
     disconnect(qApp, nullptr, this, nullptr);
 }
 

@@ -10,9 +10,8 @@
 
 class TDetailPanel : public TZNSlidePanel {
 public:
-    // Shows the data to which the table's current record refers, such as a runner's address, and
-    // discards typed text. If the user chooses other data in the grid, the panel shows them by
-    // itself.
+    // Shows the data to which the table's current record refers, such as an address, and discards
+    // typed text. If the user chooses other data in the grid, the panel follows by itself.
     void Show(TDataSet& record);
     virtual void Check() {} // marks invalid input and throws EAbort; stores nothing
     void Close();           // discards typed text without a question
@@ -25,8 +24,7 @@ public:
     bool IsNewRecord() const { return isNewRecord_; } // the panel's record will be a new one
 
     TEvent<> OnShown;
-    // Lets the user type even if the grid's record doesn't refer to any data yet, such as a runner
-    // without an address.
+    // Lets the user type even if the grid's record has no data in the panel yet.
     bool IsAlwaysEnabled = false;
 
 protected:

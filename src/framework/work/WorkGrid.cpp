@@ -50,8 +50,7 @@ void TBaseWorkForm::ConnectGrid() {
     };
 }
 
-// The first tabs show the levels of the grid. The window may have further tabs, which all show the
-// first level.
+// The first tabs show the levels of the grid. All further tabs show the first level.
 void TBaseWorkForm::WorkTabsChange(int tab) {
     if (tab < 0) return;
     const int level = tab < WorkGrid->LevelCount() ? tab : 0;

@@ -1,5 +1,4 @@
-// The windows for the service olEvents: a dialog and an import window for each download, and the
-// uploads.
+// The windows for downloads from the service olEvents, and for uploads to it.
 #pragma once
 
 #include "services/download/DownloadForms.h"

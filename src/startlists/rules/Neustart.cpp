@@ -155,8 +155,8 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
             result.Released.push_back(team.IdNr);
         }
         if (start == Zeit::Keine) continue;
-        // If the team's start is later than the mass start, the team starts in the mass start. This
-        // includes Zeit::Notstart, which is greater than all times and than Zeit::Keine ("no mass
+        // If the team's start is later than the mass start, it starts in the mass start. So does a
+        // team with Zeit::Notstart, which is greater than all times and than Zeit::Keine ("no mass
         // start").
         ++(start > notstart ? result.ImNotstart : result.Restarted);
         if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);

@@ -16,8 +16,7 @@ struct TLegFehler {
     int LNr;
     QString Text; // German; translated when shown
 };
-// Checks the mass starts of a class. If there are several kinds of errors, returns only those of
-// the most important kind.
+// Checks the class's mass starts. Returns only the errors of the most important kind.
 std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 
 // Changes the mass start of all legs that have the time `from`, which may be Zeit::Keine. Moves

@@ -6,7 +6,6 @@ class TQVWKDaten;
 class QString;
 
 int CountCardsFromEarlierDays(const TQVWKDaten& wk); // 0 before the day of the race
-// Return translated texts: a description of these cards, which is empty if there are none, and the
-// advice what to do.
+// Return translated texts. The description is empty if there are no such cards.
 QString CardsFromEarlierDaysText(const TQVWKDaten& wk);
 QString CardsFromEarlierDaysAdvice();

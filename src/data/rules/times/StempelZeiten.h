@@ -30,8 +30,7 @@ public:
     using TReadCard =
         std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
 
-    // Pass the settings before the change as `former`. Without them, finishes that people have
-    // typed aren't recognised.
+    // `former` are the settings before the change. Only with them are typed finishes recognised.
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                    const std::optional<TChipOptions>& former = {});
 

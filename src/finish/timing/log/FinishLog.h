@@ -118,9 +118,8 @@ public:
     // Warnings begin with "***".
     QString FehlerText(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
-    // Returns by how much this PC's clock is ahead of the device that took the last times. If the
-    // device fails and people take the times with the space bar, these times are corrected by this
-    // value.
+    // Returns by how much this PC's clock is ahead of the device that took the last times. Corrects
+    // the times that people take with the space bar if the device fails.
     int PCClockAhead() const;
     // Returns how many milliseconds ago the station's clock showed this time of day. Earlier
     // punches or measured times show how that clock differs.

@@ -326,8 +326,7 @@ bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen)
     });
 }
 
-// Removes the runner from the time. If he has punched, his punch may then be matched with another
-// time.
+// Removes the time's runner. If he has punched, his punch may be matched with another time.
 bool TFinishLog::Unassign(TLogRow seen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindUnchangedRow(seen);

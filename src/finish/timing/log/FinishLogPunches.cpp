@@ -265,8 +265,7 @@ std::vector<TGroup> GroupChanges(const std::vector<TRowChange>& changes) {
 } // namespace
 
 // Matches the times of the last minute with punches again. Call this after each time and punch, and
-// regularly in between, since it also counts that a runner hasn't punched yet. A locked team
-// doesn't delay the other teams.
+// regularly: a missing punch counts too. A locked team doesn't delay the others.
 void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool ignoresLaterRows) noexcept {
     const std::vector<TRowChange> changes =
         CreatePunchMatcher(now, ignoresLaterRows).ComputeChanges();

@@ -150,8 +150,7 @@ bool TGeraetGroup::RejectIfReplacement() {
     return isMissing_;
 }
 
-// Makes `name` the driver's device even if the device is missing, because it may be plugged in
-// again.
+// Makes `name` the driver's device even if it is missing, since it may be plugged in again.
 void TGeraetGroup::WaitFor(const QString& name) {
     FillDeviceList();
     isMissing_ = !name.isEmpty() && fld_Device->findText(name) < 0;

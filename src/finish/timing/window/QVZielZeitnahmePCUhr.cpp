@@ -115,8 +115,7 @@ bool TQVZielZeitnahmePCUhrForm::NeedsStationPunches() const {
     return StationMode() == SIMode::Ziel || StationMode() == SIMode::TimedFinish;
 }
 
-// Shows no error if the station is missing: the PC takes the times, and the station only adds card
-// numbers.
+// Shows no error if the station is missing, since it only adds card numbers to the PC's times.
 void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
     if (!gb_CSDevice->HasDevice()) return;
     ConnectUnattended([this] { TQVZielZeitnahmeBaseForm::ConnectDevices(); });

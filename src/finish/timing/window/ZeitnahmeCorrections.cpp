@@ -330,9 +330,8 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
         CancelRecord(); // the cells show what is stored
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
         const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
-        // The time now belongs to another start number. If the former number was typed before the
-        // time was taken, its runner is still to come. Otherwise he is already back, or the number
-        // was mistyped.
+        // The time has got another start number. If the former number was typed before the time
+        // came, its runner is still to come. Otherwise he is back, or the number was mistyped.
         const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
         if (isReplaced && !HasFinish(former)) {
             isToCome ? QueueRunner(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");

@@ -9,8 +9,7 @@ bool HasAtMostDecimals(const QString& text, int maxDecimals);
 QString FormatLocaleNumber(double value, int decimals, bool grouped = false);
 QChar MapDecimalKey(QChar typed); // replaces point and comma by the decimal separator
 
-// The base class of the edits for whole numbers and for amounts. A value is a number, or Null,
-// which is QVariant().
+// Base class of the edits for whole numbers and amounts. Null is QVariant().
 class TZNNumberEdit : public TZNCustomEdit {
 public:
     using TZNCustomEdit::TZNCustomEdit;
