@@ -111,8 +111,8 @@ void TXMLImportIOFClass::SetFeeAmount(const QString& amount) {
     if (kat_.IsRaceStg) {
         if (!typ.isEmpty() && !IsTag(typ, "Normal")) return;
         kat_.Startgeld3 = FirstNonEmpty(kat_.Startgeld3, amount);
-        // The fee of a race isn't that of the class, except for the first race in lists from
-        // Eventor.
+        // The fee of a single race isn't the class's fee. Only in lists from Eventor, the first
+        // race has the class's fee.
         if (!IsTag(Creator, "Eventor") || kat_.aktEtappe != 1) return;
     }
     QString& fee =

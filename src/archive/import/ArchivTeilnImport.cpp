@@ -81,7 +81,7 @@ QStringList TArchivTeilnFinder::KeyOf(const TImportLine& line) const {
     return key;
 }
 
-// Returns all known spellings of the key, since the index may contain any. Adds the key's own one.
+// Adds the key to its known spellings and returns all of them, since the index may contain any.
 std::vector<QStringList> TArchivTeilnFinder::AddToKnownSpellings(const QStringList& key) {
     const QString& id = key.front();
     if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};

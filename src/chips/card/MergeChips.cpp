@@ -21,8 +21,8 @@ void SetMergeText(TDataSet& teilnStDB, const QString& text) {
     field.SetValue(text.left(field.Size()));
 }
 
-// Stores the merged card of the current runner. ChipNrBck keeps the number of an earlier second
-// card.
+// Stores the merged card of the current runner. Stores secondChipNr in ChipNrBck, unless this field
+// already has the number of another stored card.
 void StoreMainCard(TStaffelTables& db, const TChipSatz& chip, int secondChipNr,
                    const QString& mergeText) {
     chip.WriteToDB(db.Chip, false);

@@ -40,8 +40,8 @@ public:
     // ChipFehler::ReadError ---
 
     void ReadStatus();
-    // Returns false if a DazeTyp::Dazetag unit is for cards although punches are wanted, or the
-    // reverse.
+    // Returns false if a unit of the type DazeTyp::Dazetag reads cards but punches are wanted, or
+    // if it sends punches but cards are wanted.
     bool DazetagCheckDeviceTyp();
     void SetTime(); // to the PC's time
     void EraseBackup();

@@ -30,8 +30,10 @@ public:
 
     void SetSignal(bool on) override;
 
-    // --- Commands. Call StartLeseStation() first. If the station doesn't answer, they fail with
-    // ChipFehler::ReadError ---
+    // --- Commands ---
+    //
+    // Call StartLeseStation() first. If the station doesn't answer, the commands fail with
+    // ChipFehler::ReadError.
 
     void WriteMSMode(char mode); // see SIAccess; for all following commands
     void ReadPostenDaten(TPostenDaten& daten);

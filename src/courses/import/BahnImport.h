@@ -114,6 +114,6 @@ private:
     // The legs' courses: from the file if it names the leg, otherwise from before the import.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;
-    // By class: the courses that the file gives the class without naming legs.
+    // For each class, the courses that the file names without a leg.
     QHash<int, QSet<int>> candidateBahnen_;
 };

@@ -9,7 +9,8 @@ struct TVerteilungImportOptions {
     void Write(const QString& iniFilename) const;
 
     bool IsKurzFormat = false; // CSV with one line for each team
-    // Whether the short format names variants in simple mode by their imported names, not numbers.
+    // If true, the short format contains the imported names of variants in simple mode, not their
+    // numbers.
     bool UseImportiert = false;
 };
 

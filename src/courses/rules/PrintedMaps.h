@@ -17,8 +17,8 @@ QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 
 // Returns the runners whose printed map shows other controls than they have to visit now. Leaves
 // out runners whose course no longer has their combination.
 TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
-// Returns the runners whose printed map matches no variant of their course any more. Use it if the
-// combinations are deleted too.
+// Returns the runners whose printed map matches no variant of their course any more. Use this for
+// changes that also delete the runners' combinations.
 TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 // Returns a message with the runners of FindWrongMaps() and those whose course has lost their
 // combination. Empty if there are none.

@@ -23,7 +23,8 @@ struct TDataKind {
 extern const TDataKind WettkampfKind;
 extern const TDataKind ArchivKind;
 
-// Saves the folder as the current one, and as the last one on this PC or in the network.
+// Stores `verz` as the current folder. Also stores it as the last folder on this PC or, if it is on
+// a network drive, as the last one in the network.
 void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString& verz);
 
 // Returns whether the folder holds data of another kind, even if its settings can't be read.

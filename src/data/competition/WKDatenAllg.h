@@ -64,8 +64,10 @@ public:
         return TKarteiTable(aktWKVerz, tableName);
     }
 
-    // --- Logs: tables in a folder on this PC. Stages count from 1; 0 means a competition without
-    // stages ---
+    // --- Logs ---
+    //
+    // Logs are tables in a folder on this PC. `etappe` is the number of the stage, or 0 for a
+    // competition without stages.
 
     QString GetAktLogVerz() const; // creates the folder if it is missing
     QString GetChipLogDBName(int etappe) const;

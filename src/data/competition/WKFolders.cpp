@@ -101,8 +101,8 @@ bool HasTablesOfApp(const QString& wkVerz, const QString& wkApp) {
     return QFileInfo::exists(FindPath(WithSlash(wkVerz) + table + ".dat"));
 }
 
-// Checks the record's hash too: nobody would notice a damaged zero time, which makes all times
-// wrong.
+// Also checks the record's hash: a damaged zero time would make all times wrong, and nobody would
+// notice it.
 bool AreSettingsSound(TKarteiTable& wkCfg) {
     static const QRegularExpression app("^[A-Z]{2}$"), dbVersion("^V\\d{3}[A-Z]");
     const TField* const fields[]{wkCfg.FindField(WKCfg::WKApp),

@@ -28,8 +28,8 @@ constexpr TZeitByLeg NoTimes = [] {
     return zeiten;
 }();
 
-// A restart, and the leader of the class at that time. Afterwards the class's clock shows the
-// leader's time.
+// The restart of a leg, and the class's leader before it. After the restart, the class's clock
+// continues from the leader's total time.
 struct TRestart {
     int LNr = -1;                  // -1 if there was no restart
     int LeaderTotal = Zeit::Keine; // the leader's total before that leg

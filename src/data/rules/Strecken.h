@@ -73,8 +73,8 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 // --- After a new result. The tables must be on the runner and the team, and stay there. katDB
 // moves to the team's class ---
 
-// Stores the result of the leg's own runner in the runner's second record too, which keeps it if
-// another runner counts later.
+// If the leg's runner is an extra runner, he has a second record. Stores his result there too, so
+// that he keeps it if another runner counts later.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Makes the current extra runner the one who counts for the team, with finish and read card. The

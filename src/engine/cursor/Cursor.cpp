@@ -66,8 +66,8 @@ void TKarteiCursor::AttachTable(bool markedReadOnly) {
         *record = Data().CreateRecord();
 }
 
-// Copies the table's field definitions, because a query can replace the cursor's own. Adds to each
-// the table and field from which it comes.
+// Gives the cursor its own copy of the table's field definitions, because a query can replace them.
+// Adds to each definition the table and field from which it comes.
 void TKarteiCursor::CopyFieldDefinitions() {
     FHasValidityChecks = FHasDefaultValues = FHasExpressionFields = FHasAutoIncFields = false;
     FFieldDefinitions.clear();

@@ -32,7 +32,8 @@ public:
 
     virtual bool IsCallbackFilter() const { return false; }
 
-    // Rebuilds the set. With withinBitmap, only records that are already in it can stay.
+    // Rebuilds Bitmap, the set of records that pass the filter. With `withinBitmap`, only removes
+    // records from it.
     virtual void Update(bool withinBitmap) = 0;
     virtual void Reset() {} // discards what Update has cached
     // Evaluates the filter for one record.

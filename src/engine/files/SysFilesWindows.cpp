@@ -102,8 +102,8 @@ bool IsInUseByOtherProgram(const std::wstring& name) {
     return false;
 }
 
-// Returns false if the file was renamed, deleted or replaced before its byte was locked. Programs
-// on the server itself can do this.
+// Call this after locking a byte of the file. Returns false if the file was renamed, deleted or
+// replaced before that, as programs on the server itself can do.
 bool IsStillNamed(HANDLE file, const std::wstring& name) {
     const TOpenedFile again(
         CreateFileW(name.c_str(), 0, ShareAll, nullptr, OPEN_EXISTING, 0, nullptr));

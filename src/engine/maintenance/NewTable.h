@@ -10,7 +10,7 @@ namespace kartei {
 
 class TKarteiNewTable {
 public:
-    // Errors have the name of the old table.
+    // Error messages contain `tableName`, not the new table's temporary name.
     TKarteiNewTable(TKarteiDatabaseManager& tempDatabase, TKarteiDatabaseManager& database,
                     std::string_view tableName);
     ~TKarteiNewTable(); // deletes the table if it hasn't replaced the old one

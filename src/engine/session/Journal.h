@@ -38,8 +38,8 @@ public:
     // Writes the changes that `collect` adds to the batch. The caller must hold the write locks of
     // these tables. If the write fails, this or the next user undoes it.
     //
-    // With `flush`, a power cut can't leave a part of the changes either. A completed write
-    // survives it if IsLastWriteFlushed() is true.
+    // With `flush`, this also holds after a power cut: there are all changes or none. If
+    // IsLastWriteFlushed() is true, a power cut can't undo a completed write.
     void Write(bool flush, const std::function<void(TKarteiWriteBatch& batch)>& collect);
 
     // Does all renamings that `plan` adds, or none of them. No table can be opened meanwhile. Error
@@ -52,9 +52,9 @@ public:
     // Undoes an unfinished write, then calls `work`. No other write can begin before this returns.
     void RunBetweenWrites(const std::function<void()>& work);
 
-    // Returns false before the first write, and if the empty journal couldn't be flushed after the
-    // last write: a power cut could then undo this write. Write() ignores that error, since its
-    // caller would write a second time.
+    // Returns whether the last write is safe from a power cut. Returns false before the first
+    // write, and if the journal was emptied after the last write but couldn't be flushed. Write()
+    // doesn't report this error, since its caller would repeat the write.
     bool IsLastWriteFlushed() const { return FIsLastWriteFlushed; }
     // Empties the journal once more and flushes it. Call this if IsLastWriteFlushed() returns
     // false, and after flushing a table. isLastWriteThere() must return false if another user has

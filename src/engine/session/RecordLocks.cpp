@@ -8,8 +8,8 @@
 
 namespace kartei {
 
-// A transaction locks the neighbours of a record only after this number of locks, so that a small
-// change doesn't block others.
+// A transaction with this number of locks also locks the neighbours of each further record. Smaller
+// transactions don't, so that they don't block other users.
 static const std::size_t FewLocks = 16;
 
 bool TKarteiRecordLocks::Lock(int recordNum, bool inTransaction) {

@@ -57,8 +57,8 @@ TKarteiDataHeader ConvertDataHeader(const TKarteiOldDataHeader& old);
 constexpr int OldDefinitionSize(int versionNum) {
     return versionNum < Version108 ? 265 : 768;
 }
-// Offset is still the position in the old record. Throws EConvertError if the minimum, maximum or
-// default of a number field isn't a number.
+// Converts a field definition. Its Offset is still the position in the old record. Throws
+// EConvertError if the minimum, maximum or default of a number field isn't a number.
 TKarteiFieldDefinition ConvertFieldDefinition(const std::uint8_t* old, int versionNum,
                                               const TKarteiLocaleSettings& locale);
 int OldDataSize(const TKarteiFieldDefinition& field, int versionNum);

@@ -36,9 +36,9 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // The last step gives the new data file its final name. If any file has this name now, keep it,
-    // even if a user has copied it there since. Then undo only the steps before the renaming of the
-    // old data file, or none if the last step was done.
+    // The last step gives the new data file its final name. If a file has this name now, keep it,
+    // even if a user has copied it there. If the last step was done, undo nothing. Otherwise undo
+    // only the steps before the renaming of the old data file.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = StepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return;

@@ -13,8 +13,8 @@ namespace kartei {
 // creates it; closing the cursor deletes it.
 TKarteiCursor& GetCachedUpdatesCursor(TKarteiCursor& cursor);
 void PopulateCachedUpdates(TKarteiCursor& cursor); // reloads the copy from the table
-// Applies the copy's changes to destCursor's table, but keeps them in the copy. Passes each
-// conflict to OnCacheError.
+// Applies the changes collected in `copy` to destCursor's table. `copy` keeps the changes. Passes
+// each conflict to OnCacheError.
 void ApplyCachedUpdatesToCursor(TKarteiCursor& copy, TKarteiCursor& destCursor);
 
 } // namespace kartei

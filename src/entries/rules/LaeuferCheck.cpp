@@ -27,9 +27,9 @@ int LegOf(const TDataSet& runner) {
     return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
 }
 
-// Returns another runner who already has the card. Teammates on different legs may share it. But if
-// the card was just read, also returns a teammate on the previous or next leg: usually he has
-// inserted his own card twice.
+// Returns another runner who already has the card. Teammates may share a card. But if it was just
+// read, teammates on successive legs may not: probably the other one has inserted his own card
+// again.
 std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int chipNr,
                                            int letzteChipNr, bool movesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));

@@ -51,7 +51,7 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // Also used for the archive, whose classes have no legs.
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTable& teilnDB);
-// Checks the fee of extra runners. Removes the marks for extra runners behind the class's last leg.
+// Checks the fee of extra runners. Forbids extra runners on legs that the class doesn't have.
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
 // Returns true if the runners of the class's teams must be adjusted and the user agrees.
 bool HasKatLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
@@ -66,6 +66,6 @@ void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTa
 
 void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);
-// Both are also used for the archive, which needs no club for vacant places.
+// The archive uses these two functions too. It needs no club for vacant places.
 void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckClubUnused(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);

@@ -99,8 +99,8 @@ void TQVMldTeilnehmerForm::StartReader() {
     ShowHint();
 }
 
-// If the reader can't be started here, CSActive stays true, so that the next device is tried too.
-// The driver itself reports an unplugged reader.
+// If the reader can't be started, CSActive stays true, so that this function also tries the next
+// device that is plugged in. If the reader is unplugged, its driver reports it.
 void TQVMldTeilnehmerForm::HandleDeviceChange(const QString& name, bool isConnected) {
     if (!IsComPortName(name)) return;
     const bool isWanted = CSActive && !isChipBusy_ && !ChipTreiber->IsPortOpen();
@@ -253,8 +253,9 @@ void TQVMldTeilnehmerForm::SearchChip() {
 }
 
 void TQVMldTeilnehmerForm::miNextChipClick() {
-    // Unless the card column has the focus, the search begins with the focused runner, not behind
-    // him: Enter may have just moved the focus to his name.
+    // Begins the search for a runner without a card behind the focused runner if the card column
+    // has the focus. Otherwise begins with this runner: Enter may have just moved the focus to his
+    // name.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
                          tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (!isAsked && FocusChipInTeam({}, tvTeilnSt->FocusedRow())) return;

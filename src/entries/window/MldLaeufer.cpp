@@ -244,7 +244,8 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =
         TeilnStDB.FieldList(Keys(TeilnSt::DBIdNr, TeilnSt::IOFIdNr));
-    // If the new runner can't be stored, restores the ids, since another name may be typed next.
+    // If the new runner can't be stored, restores the former runner's ids, since the user may
+    // correct the name.
     auto refused = qScopeGuard([&idFields, values = ValuesOf(idFields)] {
         Guarded([&] {
             for (std::size_t i = 0; i < idFields.size(); ++i) idFields[i]->SetValue(values[i]);

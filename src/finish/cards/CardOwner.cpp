@@ -84,7 +84,8 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
         if (!stored || db.IsReserve() || !IsSameRun(*stored, card) || !IsRealRun(db, *stored))
             continue;
         const bool isXtra = db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
-        // This extra runner counts for his team, so the leg's record is used instead.
+        // An extra runner who counts for his team has two records. Skips the extra one, since the
+        // leg's record is used.
         if (isXtra && LocateDuplicateRecord(db.TeilnSt)) continue;
         if (found >= 0 && stored->Stempel.size() >= punches) continue;
         found = idNr;
@@ -167,7 +168,8 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
     return {.OtherRunnerIdNr = firstHolder->IdNr};
 }
 
-// Returns the runner who has this run, even if he is entered with another card now.
+// Returns the runner `idNr` as the card's owner, since this run is already stored for him. He may
+// be entered with another card now.
 TCardOwner OwnerOfStoredRun(TCardTables& db, int idNr, int chipNr) {
     db.LocateOrThrow(idNr);
     const int team = db.Teiln.FieldByName(Teiln::IdNr).AsInteger(), leg = GetTeilnStLNr(db.TeilnSt);

@@ -40,5 +40,5 @@ bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card);
 
 TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs
 // Returns the IdNr under which lists show the current runner. An extra runner who counts for his
-// team has two records, and lists show only that of the leg.
+// team has two records: lists show the leg's record, and hide the extra one.
 int ListedIdNr(TCardTables& db);

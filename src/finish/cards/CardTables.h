@@ -43,8 +43,8 @@ public:
 
     int IdNr() const;
     bool IsReserve() const; // his team is in the reserve class
-    // Returns the stored finish and result code. Also returns the finish of a runner with "N Ang"
-    // (not started), which lists hide.
+    // Returns the stored finish and result code of the current runner. Includes a finish that
+    // doesn't count because of "N Ang" (not started).
     TWKZeit Ziel() const;
     // Writes the runner's IdNr, course, start and finish to the card, and checks it.
     void Check(TChipSatz& card);

@@ -7,7 +7,8 @@
 // Returns the row of the finish log that has given the current runner this finish.
 std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel);
 
-// If no time was taken for the runner, assigns one that fits the finish punch on his card. The time
-// is a guess, as in PunchMatcher.h. If the punches of a radio control count as finishes, assigns
-// his punch: it may have been sent before he was entered with this card.
+// If the runner has no finish time yet, assigns a measured time that fits the finish punch on his
+// card. The time is a guess, as in PunchMatcher.h. If the punches of a radio control count as
+// finishes, assigns his radio punch instead: it may have arrived before he was entered with this
+// card.
 void AssignTimeFromCard(TCardTables& db, const TStoredCard& card);

@@ -69,8 +69,8 @@ static bool HasDroppedOut(const TZielLaeufer& laeufer) {
     return laeufer.NCKen() == Wertung::NichtAngetreten || laeufer.NCKen() == Wertung::Aufgegeben;
 }
 
-// Returns whether the card shows the next runner's run. The teammate who started at `start` would
-// have punched the first control soon afterwards.
+// Returns whether the card shows the next runner's run, and not that of the teammate who started at
+// `start`. That teammate would have punched the first control soon after `start`.
 static bool IsRunOfNextRunner(const TChipSatz& card, int start) {
     const auto isOfRun = [](const TTeilnStempel& punch) {
         return !punch.IsFromEarlierRun && punch.CodeZeit < Zeit::Keine;

@@ -220,8 +220,9 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
             if (!IsOfOtherHolder(punch, laeufer)) punches.push_back(punch);
         }
     }
-    // A leg's radio punches come from all its runners. Punches without a card number belong to the
-    // runner who counts for the team. Those of a card with which nobody is entered may be his too.
+    // The leg's radio punches come from all its runners. Punches without a card number belong to
+    // the runner who counts for the team. If nobody is entered with the card of a punch, it may be
+    // his too.
     const auto ofLeg = radioPunches_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
     for (TSighting punch : ofLeg == radioPunches_.end() ? TSightingList() : ofLeg->second) {
         const bool isOfRunner = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;

@@ -116,7 +116,8 @@ void TZielListForm::AppendAuswahlRows() {
     }
 }
 
-// Tries `first` before it searches, since that is mostly right.
+// Returns the IdNr of `runner`. Tries `first` before it searches the list, since this is mostly the
+// right IdNr.
 std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunners& runners,
                                              int first) {
     const auto same = runners.find(first);
@@ -158,8 +159,8 @@ void TZielListForm::BeforeWrite() {
     RefreshAuswahlRows();
 }
 
-// Reads the rows at each build, so that runners who are new or have changed aren't missing. New
-// runners are selected if all are selected, or if their leg is.
+// Reads the rows again at each build, since runners may have been added or changed. Selects a new
+// runner if all runners were selected, or if his leg is selected.
 void TZielListForm::RefreshAuswahlRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;

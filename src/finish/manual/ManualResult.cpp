@@ -64,7 +64,8 @@ bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     StoreResultAndPromoteBest(teilnDB, teilnStDB, chips, katDB, result);
     if (typed.NCKen == Wertung::NichtAngetreten && teams.Locate(Teiln::IdNr, team)) {
         teams.Refresh();
-        // The next runners can start if another extra runner of this leg counts or may come.
+        // Marks the waiting runners as not started, unless another extra runner of this leg counts
+        // or may still come.
         const bool isLegAbsent = teams.FieldByName(Teiln::NCKen(leg)).AsInteger() == typed.NCKen;
         if (isLegAbsent) MarkWaitingNotStarted(teams, runners, katDB, leg);
     }

@@ -6,6 +6,6 @@
 
 class ILabelFields;
 
-// TeilnDB must be on the team, TeilnStDB on the runner, and BahnTeilDB must be set. Writes nothing
-// if the leg has no course.
+// The team and the runner must be the current records of TeilnDB and TeilnStDB, and BahnTeilDB must
+// be set. Writes nothing if the leg has no course.
 void WriteCourseColumns(ILabelFields& zeile, const TQVExportDBs& dbs, TDataSet& bahnenDB);

@@ -31,7 +31,8 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
-// If no times are taken, somebody types them from paper later, so a missing time isn't reported.
+// Returns whether the finish log has a time of this race. If not, the times are typed from paper
+// later, so a missing time isn't reported.
 static bool AreTimesMeasured(const TCardTables& db) {
     const TRaceDay race(db.WK);
     TTableCursor log(db.WK.CreateWKTable(FinishLog::Table));

@@ -155,8 +155,8 @@ private:
     static constexpr char Inconsistent[] = "Datenbank inkonsistent";
     static constexpr char TriedOnly[] = "!!! Vor dem Lauf gelesen";
 
-    // Chooses the runner whom the log names, unless people have moved the run since. Call it if no
-    // entered runner has the run yet.
+    // Changes `owner` to the runner whom the log names, unless people have moved the run to another
+    // runner. Only call this if no entered runner has the run yet.
     void PreferLoggedRunner(TCardOwner& owner) {
         const bool isNamed = loggedRunner_ > 0 && IsEntered(db_, loggedRunner_);
         // Compares team and leg, since the runners of a leg may have exchanged their records.

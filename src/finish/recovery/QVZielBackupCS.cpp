@@ -60,7 +60,8 @@ void TQVZielBackupCSForm::FillAuswahl() {
     }
 }
 
-// Disables the reading dialog during a run, since a reading would fill the list anew.
+// While the selected cards are inserted, disables the reading dialog, since reading would fill the
+// list anew.
 void TQVZielBackupCSForm::EnableControls(bool enable) {
     if (LeseForm) LeseForm->Form().setEnabled(enable);
     TChipLogForm::EnableControls(enable);

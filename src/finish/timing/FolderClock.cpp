@@ -24,8 +24,9 @@ void TFolderClock::SyncWithFolder(const QString& folder) noexcept {
     }
 }
 
-// The folder's clock may be years off or in another time zone, so only the remainder of the
-// difference by Period counts. It is the same on all PCs, since no time zone is half a period away.
+// The folder's clock may be years off or in another time zone. So this only uses the remainder of
+// the difference divided by Period. All PCs get the same remainder, since no time zone is off by
+// half a period.
 void TFolderClock::UpdateDifference(const QDateTime& pcTime, const QDateTime& folderTime) {
     const auto ahead = std::llround(std::remainder(double(folderTime.msecsTo(pcTime)), Period));
     if (std::abs(ahead - ahead_) > Exact) ahead_ = ahead;

@@ -17,8 +17,9 @@ public:
     explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
                             int usualPort = DefaultPort);
 
-    // Set this in windows that send automatically, even while the user is typing a name. Then the
-    // receiver of the last test is used, and a new one is tested when its field is left.
+    // If true, a new receiver is tested when the user leaves its field, and only used from then on.
+    // Set this in windows that send automatically, since they also send while the user is typing a
+    // name.
     bool ChangesWithTest = false;
     std::function<QString()> Objection; // why the receiver can't be used, or empty
     TEvent<bool /*ok*/> OnTested;

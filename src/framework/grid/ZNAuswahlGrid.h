@@ -16,8 +16,8 @@ public:
     bool AllSelected = true;
     void UpdateAllSelected();
 
-    // Store and restore the user's layout (`customized`) or the designed one. Errors change
-    // nothing.
+    // These functions store and restore the list's layout: the user's layout if `customized` is
+    // set, otherwise the designed one. If they fail, nothing changes.
     void StoreToIni(const QString& iniFile, bool customized);
     void RestoreFromIni(const QString& iniFile, bool customized);
 

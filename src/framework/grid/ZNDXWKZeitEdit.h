@@ -25,7 +25,8 @@ public:
     IGridEditor* CreateEditor(QWidget* parent) override;
 
 private:
-    // Also updates an open editor, so that it reads its text in the format that it shows.
+    // Changes a property here and in an open editor. Otherwise, the editor would read its text in
+    // another format than it shows.
     template <class T>
     void Set(T& property, const T& value) {
         Change(property, value);

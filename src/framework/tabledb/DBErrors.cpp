@@ -141,9 +141,9 @@ static QString AppendRecordText(const QString& message, const QString& record) {
     return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
 }
 
-// If the folder can be reached again, but open files fail for good, restarts the session at once,
-// because the user's input can't be stored any more. Otherwise WatchOutage() waits until the user
-// has no unsaved input.
+// If the folder can be reached again, but the open files stay unusable, the user's input can't be
+// stored any more. So this restarts the session at once. Otherwise, WatchOutage() restarts it
+// later, when the user has no unsaved input.
 static void ShowAndHandleOutage(QWidget* owner, const QString& record, const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && NeedsSessionRestart();
     const QString heldUpBy = isOwnWork ? QString() : WindowDelayingRestart();

@@ -22,7 +22,7 @@ bool CanOpenExclusive(const QString& tableName, const QString& folder);
 
 // --- Emptying. Nobody else may have the table open; it is open afterwards in any case ---
 
-// With isLocked, a table that LockTable() has locked is locked again afterwards.
+// Set `isLocked` if LockTable() has locked the table. The emptied table is then locked again.
 void EmptyTableExclusive(TKarteiTable& table, bool isLocked);
 void EmptyAndReopenTable(TKarteiTable& table); // throws errors without a message
 

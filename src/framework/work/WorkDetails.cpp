@@ -51,7 +51,8 @@ void TBaseWorkForm::AttachDetail(TKarteiTable& table, TZNGridView& view) {
     table.AfterPost = [this](TDataSet&) { DetailAfterPost(); };
 }
 
-// If the user moves to another detail, the dataset saves the detail, so the master is saved too.
+// Saves the master record too, since the dataset saves a detail record by itself when the user
+// moves to another one.
 void TBaseWorkForm::DetailAfterPost() {
     detailDB_->FlushBuffers();
     detailDB_->Refresh(); // the save may have changed other details

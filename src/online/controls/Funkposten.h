@@ -30,8 +30,9 @@ public:
 
     bool HasPosten(int codeNr);
 
-    // Replaces the code's rows by new ones for each class and leg whose course has the control.
-    // Keeps the texts, and the positions on forked courses, which don't determine them.
+    // Replaces the rows of a control by new rows, for each class and leg whose course has the
+    // control. Keeps the texts. Also keeps the typed position of the control if the course is
+    // forked, since its position can't be computed then.
     void RecreateControlRows(int codeNr);
     void DeleteCodeNr(int codeNr);
 

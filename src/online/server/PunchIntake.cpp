@@ -43,8 +43,9 @@ qint64 TimeDifference(int a, int b) {
 
 } // namespace
 
-// Returns what to add to a punch's time to get the right day: 0, one day or minus one day. `begin`
-// is the start of the punch's leg or, if unknown, the last known one before.
+// Returns the correction that moves a punch's time to the right day: 0, one day or minus one day.
+// `begin` is the start of the punch's leg or, if this is unknown, the last known start of an
+// earlier leg.
 static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
                          const TChipOptions& options) {
     if (wkZeit >= Zeit::Keine || teamStart >= Zeit::Keine) return 0;

@@ -8,7 +8,8 @@
 
 extern const TWebService DazeService;
 
-// Call it at the end of a cycle. Moves the start time to the earliest of the units' newest
-// incidents, but not past incidents that may be missing: a request may have failed, or an incident
-// may have arrived after its unit's last answer.
+// Call it at the end of a cycle. Moves cfg.Start, from which the next cycle requests the units'
+// incidents (such as punches), to the earliest of the units' newest incidents. Stays before
+// incidents that may be missing: a request may have failed, or an incident may have arrived after
+// its unit's last answer.
 void DazeAdvanceStart(TWebCfg& cfg);

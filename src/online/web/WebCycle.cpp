@@ -69,7 +69,8 @@ void TQVSpMonOnlineClientIPForm::StartCycle() {
     unitIndex_ = anzPunches_ = 0;
     failure_.clear();
     UpdateWebControls();
-    // Resets the position at the service if the client is still running from a rehearsal.
+    // If the client has been running since a rehearsal, resets the time from which it requests
+    // punches.
     if (ResetIfOtherRace(cfg_).Start != cfg_.Start) ApplyPosition(cfg_);
     SendNextRequest();
 }

@@ -7,7 +7,8 @@
 
 static constexpr int Reserve = 200; // file handles; copying a competition needs about 100
 
-// The system assigns the lowest free handles, so free ones are found quickly from the top.
+// The system assigns the lowest free file handles. So the search begins at the highest handle,
+// where free ones are found soon.
 bool AreFileHandlesScarce() {
     rlimit limit{};
     getrlimit(RLIMIT_NOFILE, &limit);

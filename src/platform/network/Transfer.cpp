@@ -129,7 +129,8 @@ int TTransfer::Perform() {
         curl_easy_getinfo(curl_, CURLINFO_REDIRECT_COUNT, &redirects) != CURLE_OK || redirects > 0) {
         return result;
     }
-    // Nothing has been sent yet, so try the other authorities. Later requests begin with them.
+    // Nothing has been sent yet, so this tries the other certificate authorities. Later requests
+    // begin with these.
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
     SetCertificateAuthorities();
     uploaded_ = 0;

@@ -12,7 +12,8 @@
 
 namespace {
 
-// KombiReport gets paper and printer of the labels, and font and margins of the window's report.
+// Gives KombiReport the paper and printer of the labels, and the font and margins of the window's
+// report.
 TZNReportWriter& SetUpKombiReport(TBaseReportForm& report) {
     if (!report.KombiReport) throw EAbstractError("KombiReport");
     TZNReportWriter& kombi = *report.KombiReport;

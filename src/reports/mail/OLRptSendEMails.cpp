@@ -231,7 +231,7 @@ void TOLRptSendEMailsForm::btn_CancelClick() {
     ShowMeldung(this, FormCaption, AbortedText);
 }
 
-// Doesn't start a run; only "Senden" does.
+// Sends nothing: only the button "Senden" sends the e-mails.
 void TOLRptSendEMailsForm::RefreshReport() {
     SetListTitel();
     ZoomChanged();

@@ -1,5 +1,5 @@
 // Base class of the PDF dialogs for reports and labels: file, sheet and margins. OK stores the
-// choices in the layout. Cancel switches its upload off.
+// choices in the layout. Cancel turns off the layout's setting that uploads the file.
 #pragma once
 
 #include "framework/controls/ZNCheckControls.h"

@@ -331,7 +331,8 @@ private:
         TBaseReportForm& form_;
         const bool wasEnabled_;
     };
-    // Runs a step, and shows an error if the window doesn't implement its function.
+    // Runs a step of the report. Shows an error if the derived window doesn't override the function
+    // for it.
     void RunIfImplemented(const std::function<void()>& step);
 
     // --- Building the frame: BaseReportFrame.cpp ---

@@ -5,7 +5,7 @@
 #include "services/eventor/TimeShiftEdit.h"
 #include "services/upload/UploadForms.h"
 
-// The user can correct the start times by a fixed difference.
+// Uploads the start list to Eventor. The user can shift all start times by the same difference.
 class TQVRptEventorUploadStlForm : public TUploadStlForm {
 public:
     explicit TQVRptEventorUploadStlForm(QWidget* owner);

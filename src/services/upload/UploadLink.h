@@ -13,7 +13,7 @@ class QWidget;
 
 enum TUploadKind { ukStartliste, ukErgebnis, ukLiveErgebnis, ukFunkposten };
 
-// Implemented by the links that upload lists as they are exported.
+// Implemented by the links to services that receive lists in their normal export format.
 class IUploadLink {
 public:
     virtual QString UploadPath(TUploadKind kind) const = 0;

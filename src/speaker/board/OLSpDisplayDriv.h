@@ -20,7 +20,8 @@ QString ReadDisplayDLLName(const QString& iniFileName);
 // library stays; if it can't be loaded, there is no board. In both cases, shows a message and
 // returns false.
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
-// Changes whenever the library is replaced. The windows must fill the new board then.
+// Returns a number that changes whenever another driver library is loaded. The windows must then
+// send their content again.
 int DisplayDriverGeneration();
 
 // A window's connection to the board. The board stays open as long as any window has one.

@@ -25,7 +25,8 @@ struct TRaceTexts {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;
     };
-    // `legBegin` and `leader` are the class's clock when the leg began and when the leader arrived.
+    // The parameters are times of the class's clock: now, when the leg began, and when the leader
+    // arrived.
     TClocks Clocks(int katZeit, int legBegin, int leader) const;
 };
 

@@ -36,7 +36,8 @@ struct TSpeakerRow {
 class TSpeakerStandings {
 public:
     TSpeakerStandings() = default;
-    // Contains all times so far, and highlights none. Uses the first five controls to be shown.
+    // Reads all times so far, and highlights none of them as new. Only contains the first five of
+    // the controls that the user shows.
     TSpeakerStandings(const TRace& race, int katNr, int lNr,
                       const std::vector<TRaceControl>& controls, bool notstartAmEnde);
 

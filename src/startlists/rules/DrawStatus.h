@@ -1,6 +1,6 @@
 // Checks the start numbers of a class, and lists them row by row.
 //
-// byClass: all teams were numbered class by class, so that each class has a range to check.
+// isNumberedByKat: all teams were numbered class by class, so that each class has a range to check.
 #pragma once
 
 #include "startlists/rules/StartNrDraw.h"
@@ -36,8 +36,8 @@ struct TStartRow {
     std::optional<int> StartNr;
     bool StartNrOK;
 };
-// Returns the rows by number, first the teams without one. `ofOthers` are the numbers of other
-// classes, which aren't OK here.
+// Returns the class's teams and free numbers, sorted by start number. Teams without a number come
+// first. `ofOthers` contains the numbers of other classes, which are wrong in this class.
 std::vector<TStartRow> StartRowsOf(const TStartKat& kat, bool isNumberedByKat,
                                    const std::set<int>& ofOthers = {});
 

@@ -37,7 +37,8 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
                    TFollowingStarts notstart = TFollowingStarts::Stay);
 // Call this after the first start of the current class has moved by the time `by`.
 void ShiftNeustarts(TKarteiTable& katDB, int by);
-// Moves the restarts at `from` in all classes. Doesn't correct the order of a class's restarts.
+// Moves all restarts at the time `from` to the time `to`, in all classes. Afterwards, the restarts
+// of a class may be in the wrong order.
 void MoveNeustart(const TKarteiTable& katDB, int from, int to,
                   TFollowingStarts notstart = TFollowingStarts::Stay);
 

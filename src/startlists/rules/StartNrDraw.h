@@ -75,7 +75,8 @@ public:
     // Moves the class's range to firstNr. Teams that would get a number below 1 lose theirs.
     void VerschiebenKategorie(int katNr, int firstNr);
     // Returns false and changes nothing if a team has finished a leg or no longer has its former
-    // number. Deletes vacant places that lose their number, and plans fewer of them.
+    // number. Deletes vacant places that lose their number, and reduces the planned number of
+    // vacant places.
     bool RenumberTeams(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 

@@ -87,8 +87,8 @@ public:
 
     // These functions need a closed table that nobody else has open.
 
-    // Gives the table the present definitions and these options. Fields are identified by their
-    // FieldNo; 0 is a new field.
+    // Alters the stored table to match this object's field and index definitions, and the options.
+    // Fields are identified by their FieldNo; a new field has 0.
     void AlterTable(const TKarteiTableOptions& options = {}, bool suppressBackups = false);
     bool VerifyTable();                               // returns true if the table is undamaged
     bool RepairTable(bool forceIndexRebuild = false); // returns true if the table was undamaged

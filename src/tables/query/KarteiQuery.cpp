@@ -327,7 +327,8 @@ private:
 
     TKarteiQuery& query_;
     bool hasTransaction_ = false;
-    // The original objects of the first statement, since the caller may have references to them.
+    // The first statement's parameters. Keeps the original objects, since the caller may have
+    // references to them.
     std::optional<TKarteiParams> firstParams_;
 };
 

@@ -174,8 +174,8 @@ bool TCardRun::IsZielOfRun(int ziel) const {
     const bool isBehindStart = start_.LegStart >= Zeit::Keine || ziel > start_.LegStart;
     if (isBehindRun && isBehindStart) return true;
 
-    // Hours are only corrected on a card with a single run. Otherwise an older finish punch may
-    // look like one of a slow clock.
+    // Accepts a finish punch whose clock is hours off only if the card has a single run. Otherwise,
+    // the punch may be the finish of an earlier run.
     const int to = last->Zeit + LongestFinish;
     const int slowest = last->Zeit - MaxHoursOff * Zeit::Stunde - Drift;
     return (begin_ == 0 && ziel >= slowest && ziel <= to + MaxHoursOff * Zeit::Stunde) ||

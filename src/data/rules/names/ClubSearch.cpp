@@ -53,8 +53,8 @@ bool IsClubUnique(TKarteiTable& clubDB, const QString& ort, const QString& abk, 
 int GetNextClubNr(TKarteiTable& clubDB) {
     const int next = GetNextIdNr(clubDB, {}, 1);
     if (next < BckClubNr) return next;
-    // Returns the first number of the last gap below BckClubNr, since special clubs have the
-    // highest numbers.
+    // Only special clubs have numbers from BckClubNr on. So returns the first number of the highest
+    // gap below BckClubNr.
     TKarteiTable clone;
     AssignTableLink(clubDB, clone);
     clone.SetIndexName({});

@@ -29,8 +29,8 @@ void ShiftAllTimes(TTableCursor& table, const char* fieldName, int shift) {
     }
 }
 
-// A time shortly before the former zero time was stored as one of the next day. If it is after the
-// new zero time, moves it back by a day.
+// A finish time shortly before the former zero time was stored as a time of the next day. If it is
+// after the new zero time, moves it back by a day.
 void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     TField& zeit = log.FieldByName(FinishLog::Zeit);
     for (log.First(); !log.Eof(); log.Next()) {
@@ -42,8 +42,8 @@ void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     }
 }
 
-// Returns the legs whose starts are handovers. A restart leg is only one of them if the runner
-// started before the restart.
+// Returns the legs that start with the handover. On a leg with a restart, this is only so if the
+// runner started before the restart.
 std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
     std::vector<int> legs;
     const TRaceKat kat = ReadKatOfTeam(teams, kats);

@@ -62,9 +62,9 @@ public:
     // the time stays as it is.
     int WithDeducedDay(int zeit, int start = Zeit::Keine,
                        const QDateTime& now = QDateTime::currentDateTime()) const;
-    // Adds the day to a time of day that people type to replace the planned time `former`. It gets
-    // the same date, unless the two are close together around midnight. In a race of up to 24 hours
-    // it stays as it is.
+    // Adds the day to a time of day that a person types to replace the time `former`. The new time
+    // gets the date of `former`, or the neighbouring date if midnight is between the two times. In
+    // a race of up to 24 hours, returns `zeit` unchanged.
     int WithDayOf(int zeit, int former) const;
 
     // Returns the limit for data that is read at the moment `read`: older punches and times don't

@@ -38,8 +38,8 @@ struct TKarteiFilterQuestion {
 };
 using TKarteiFilterAnswerer = std::function<bool(const TKarteiFilterQuestion& question)>;
 
-// A change in a stream that can't be applied (TKarteiCacheErrorEvent). The client's handler may
-// change Record, so the answer contains it again.
+// A cached change that the server can't apply to the table (TKarteiCacheErrorEvent). The client's
+// handler may change Record, so the client sends it back.
 struct TKarteiCacheConflict {
     TKarteiBytes Record = {};
     TKarteiBytes OldRecord = {};

@@ -12,8 +12,8 @@ namespace {
 struct THeader {
     TMD5Digest Signature;
     std::int32_t TotalSize;
-    // The compression level of this body. If the session's level is different, ten times that level
-    // is added.
+    // The compression level of this body, plus ten times the session's level if the two levels
+    // differ.
     std::uint8_t Compression;
     std::uint16_t Code;
     std::int32_t BodySize;

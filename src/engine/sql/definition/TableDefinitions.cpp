@@ -170,8 +170,8 @@ void TBuilder::ApplyIndex(const TKarteiCreateIndex& item) {
     Table.PrimaryIndex = item.Action == aaDrop ? AutoPrimaryIndexDefinition() : MakeIndex(item);
 }
 
-// If a redefined column already has this index, makes it unique. Any other index of this name is a
-// duplicate, which the cursor reports later.
+// Adds the unique index of a column. If the column already has an index of this name, makes that
+// index unique instead. If another index has this name, the cursor reports the duplicate later.
 void TBuilder::ApplyUniqueColumn(const TKarteiCreateIndex& item) {
     const TKarteiIndexDefinition index = MakeIndex(item);
     for (TKarteiIndexDefinition& old : Table.SecondaryIndexes) {

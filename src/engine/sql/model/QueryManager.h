@@ -120,7 +120,7 @@ public:
     double ExecutionTime() const { return FExecutionTime; } // seconds
     TKarteiStatementRunner& Runner() const { return *FRunner; } // only after PrepareQuery()
 
-    // Functions for the runners
+    // For the classes that run the statements (TKarteiStatementRunner)
 
     TKarteiDatabaseManager& Database() const; // the statement's
     // Sets the statement's verifier up for this query: errors name the query, and tables in

@@ -21,8 +21,8 @@ public:
 
     TKarteiOptimizeLevel OptimizeLevel(); // only before BuildJoinFilter()
 
-    // Adds the filter to the cursor, which keeps it until its filters are dropped. calculateCosts
-    // uses the current records of the other tables.
+    // Adds the join's filter to the cursor, which keeps it until its filters are dropped. If
+    // `calculateCosts` is set, the other tables must have current records, whose values are used.
     const TKarteiExpressionFilter& BuildJoinFilter(bool calculateCosts);
     void InitializeJoin(); // call it for each row of the other tables
 

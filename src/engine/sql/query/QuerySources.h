@@ -25,7 +25,7 @@ public:
 
     void OpenSourceTables();
     void OpenExtraTables();                    // after verifying all expressions
-    int LocaleID() const { return FLocaleID; } // as written, or that of the first table
+    int LocaleID() const { return FLocaleID; } // the query's locale, else that of the first table
 
     // Returns the first table, or the one named aliasName, that has the column; or nullptr. Every
     // table has "*".

@@ -129,7 +129,8 @@ void TKarteiSelect::ShowLiveResult() {
     FDriver->Cursor().SetToBegin();
 }
 
-// Even after an error, the cursor shows the rows that are in the table.
+// Returns false if the query was cancelled. Calls FTable->Finish() even after an error, so that the
+// cursor shows the rows that are already in the result table.
 bool TKarteiSelect::FillResultTable() {
     AddCannedPlan();
     FTable->Start();

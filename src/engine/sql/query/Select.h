@@ -51,7 +51,8 @@ private:
     TKarteiSourceTable* FDriver = nullptr;
     // The index in whose order the driver is read. A live result always has one.
     std::optional<int> FOrderByIndexPos;
-    // Set if the driver's cursor can compute the result without reading all records.
+    // The index with which FDriver's cursor computes COUNT(*), MIN or MAX without reading all
+    // records.
     std::optional<int> FSimpleFunctionIndexPos;
     std::optional<TKarteiResultTable> FTable; // of a canned result
     std::optional<TKarteiSubSelectFilter> FSubSelectFilter;

@@ -16,8 +16,9 @@ public:
 
     // For a query on one table: makes its cursor show only the rows of the result.
     void ApplyAsFilter(bool optimizedOnly);
-    // Call this first with optimizedOnly, for the conditions that indexes support. The order of the
-    // joins can then depend on the remaining records. Then call it for the other conditions.
+    // First call this with `optimizedOnly`, which only applies conditions that indexes support. The
+    // joins can then be ordered by the number of remaining records. Then call it for the other
+    // conditions.
     void ApplyWhereConditions(bool optimizedOnly);
 
     // Returns the prepared conditions on these tables that haven't become a filter.

@@ -13,8 +13,9 @@ constexpr int AdressenPerClub = 3;
 void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTable& adressDB,
                    TImportCounts& counts, IImportProtokoll& protokoll);
 
-// Stores the three addresses of clubDB's current club. In this program's files each has a fixed
-// position. In others a person is found by name, and never replaces another person.
+// Stores the three addresses of clubDB's current club. In files of this program, each address has a
+// fixed position. In other files, finds an address by the person's name, and never replaces another
+// person's address.
 void ImportClubAdressen(const TImportLine& line, int first, TDataSet& clubDB,
                         TKarteiTable& adressDB, TImportCounts& counts, IImportProtokoll& protokoll);
 

@@ -34,8 +34,8 @@ public:
     void SetFormerRunners(std::vector<TRunnerFields> former);
     // Call it first. Creates and deletes runners so that the team has the legs of its class.
     void AdjustTeamToKatAndList();
-    // Makes the runner teilnStDB's current record. Returns false if nothing has changed, or if
-    // another runner was entered in his place here.
+    // Stores the runner, and makes him teilnStDB's current record. Returns false if his line hasn't
+    // changed since the last import, or if he was replaced or deleted in this competition since.
     bool Write(const TRunnerFields& runner);
 
 private:

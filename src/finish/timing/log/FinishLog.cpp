@@ -343,7 +343,8 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        // A finish from a card usually differs from the measured time by some seconds.
+        // Smaller differences aren't reported: a finish from a card usually differs from the
+        // measured time by some seconds.
         constexpr int ToldDifference = Zeit::Minute;
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasFinishOutsideLog(row, timed)) {

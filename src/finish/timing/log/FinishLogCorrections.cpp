@@ -64,7 +64,8 @@ static bool WasRunnerChosen(const TLogRow& row) {
     return row.FCode == LogFehler::None || row.FCode == LogFehler::BeforeStart;
 }
 
-// Checks a time after its runner's start has changed: it may be too early now, or not any more.
+// Checks a finish time again after the runner's start has changed. Removes the finish from the team
+// if it is before the start now, and stores it again if it is valid now.
 bool TFinishLog::RecheckClearedFinish(TChange& change) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
@@ -266,8 +267,8 @@ TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     return {.After = punch};
 }
 
-// Adds the changes that move punches together with a time, which a person assigns in the first
-// change.
+// In the first change, a person assigns a time to a runner. Adds the changes that move punches
+// together with this time.
 void TFinishLog::AddPunchMoves(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
@@ -290,7 +291,8 @@ void TFinishLog::AddPunchMoves(TChanges& changes) {
     changes.front().After = time;
 }
 
-// Also assigns the times around the corrected one anew: the correction may show whose they are.
+// Also matches the times around the corrected one again, since the correction may show to which
+// runners they belong.
 bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     QDateTime receivedAt;
     const auto planAndNote = [&] {

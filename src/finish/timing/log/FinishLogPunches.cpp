@@ -207,8 +207,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         if (!row.IsMeasured())
             row.Lesezeit = punch.Lesezeit; // not that of an earlier punch, which was a trial
         if (isOwn && row.AssignedBy() == TAssignedBy::Person) {
-            // The start number of this time may be mistyped, so marks a punch that is far from the
-            // time.
+            // A person has typed the start number of this time, perhaps wrongly. So marks the row
+            // if time and punch are far apart.
             row.ChipCnt &= ~(LogFlag::Merged | LogFlag::PunchFarAway);
             const int delay = row.HasZeit() ? PunchDelay(row) : 0;
             if (std::min(std::abs(delay), std::abs(delay - ahead)) >= LateForNumber) {
@@ -439,7 +439,8 @@ void TFinishLog::AssignRunnersOfUnknownChips() {
     }
 }
 
-// If a read card was moved to another runner, he gets the time of its finish punch too.
+// If a read card now belongs to another runner, he also gets the finish time that was assigned by
+// the card's finish punch.
 void TFinishLog::MoveTimesWithCards() {
     const auto hasOtherRunner = [this](const TLogRow& row) {
         const bool isByChip = row.ChipNr > 0 && row.ChipStempel < Zeit::Keine &&

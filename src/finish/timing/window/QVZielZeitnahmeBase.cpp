@@ -203,7 +203,8 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     StoreDeviceItems();
 }
 
-// While times wait, StoreWaiting() accesses the log instead.
+// Refreshes the finish log and checks the clock. While times are waiting to be stored, only
+// StoreWaiting() accesses the log.
 void TQVZielZeitnahmeBaseForm::HandleWatchTimer() {
     if (!ChipTreiber) return; // the window has closed
     if (isLogShown_ && waiting_.IsEmpty()) {

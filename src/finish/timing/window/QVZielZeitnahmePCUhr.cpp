@@ -50,8 +50,8 @@ private:
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
         auto* const control = static_cast<QWidget*>(receiver);
         const bool isTick = dynamic_cast<TFensterForm*>(form) && IsTick(control);
-        // Shows no hint while the user types a text, or if a control other than a tick may use the
-        // key. A key that no control has used reaches the window itself.
+        // Shows no hint while the user is typing a text, or if the focused control may use the key,
+        // except for check boxes. If no control has used the key, the window itself receives it.
         if (edit ? edit->isModified() : receiver != form && !isTick) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.
@@ -124,8 +124,8 @@ void TQVZielZeitnahmePCUhrForm::ConnectDevices() {
     ShowStatus({});
 }
 
-// Closes a device that isn't a finish station: mostly it is the card reader, which another window
-// needs.
+// If an automatically connected device isn't a finish station, closes it: it is probably the card
+// reader, which another window needs.
 void TQVZielZeitnahmePCUhrForm::HandleDeviceFehler(const QString& text) {
     if (IsConnectingUnattended() && !NeedsStationPunches()) return StopDevices();
     TQVZielZeitnahmeBaseForm::HandleDeviceFehler(text);

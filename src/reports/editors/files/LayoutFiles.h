@@ -35,7 +35,8 @@ struct TLayoutFolders {
 TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zielVerz,
                                     const QString& mask, int programId);
 
-// Returns the layouts that only the target file has, or all of its layouts if it is newer.
+// Returns the layouts that copying would delete from the target file: those that the source file
+// lacks, or all if the target file is newer.
 QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair);
 
 // Returns true even if the paths are written differently.
