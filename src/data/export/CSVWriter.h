@@ -11,7 +11,7 @@
 // Puts each text between the user's text delimiters. If there are none, only texts that need them
 // get double quotes. A text that a spreadsheet would take for a formula gets a leading blank.
 QString CSVTexts(const QStringList& texts);
-// Writes numbers, times and other values. Only values that need text delimiters get them.
+// Joins numbers, times and other values. Only puts text delimiters around values that need them.
 QString CSVValues(const QStringList& values);
 // Returns the translated heads of columns, each followed by the suffix.
 QString CSVLabels(const QStringList& texts, const QString& suffix = {});

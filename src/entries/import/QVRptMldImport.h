@@ -62,7 +62,7 @@ protected:
 
     // --- For the team of a line, in this order ---
 
-    // An existing team becomes TeilnDB's current record.
+    // Finds the team of the line. If it is already stored, makes it TeilnDB's current record.
     TTeamFinder::TTarget MatchTeamOrReject(const TImportLine& line);
     // Returns the team's line from the last import, or std::nullopt if all values are to be
     // written.

@@ -51,7 +51,8 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // Also used for the archive, whose classes have no legs.
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTable& teilnDB);
-// Checks the fee of extra runners. Forbids extra runners on legs that the class doesn't have.
+// Checks the fee of extra runners. Deletes the setting for extra runners on legs that the class
+// doesn't have.
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
 // Returns true if the runners of the class's teams must be adjusted and the user agrees.
 bool HasKatLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,

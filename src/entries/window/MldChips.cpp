@@ -253,9 +253,8 @@ void TQVMldTeilnehmerForm::SearchChip() {
 }
 
 void TQVMldTeilnehmerForm::miNextChipClick() {
-    // Begins the search for a runner without a card behind the focused runner if the card column
-    // has the focus. Otherwise begins with this runner: Enter may have just moved the focus to his
-    // name.
+    // If the card column has the focus, the search begins behind the focused runner. Otherwise it
+    // begins with him, since Enter may have just moved the focus to his name.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
                          tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (!isAsked && FocusChipInTeam({}, tvTeilnSt->FocusedRow())) return;

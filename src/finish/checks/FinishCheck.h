@@ -101,7 +101,8 @@ private:
     mutable QHash<const TZielLaeufer*, int> latestStarts_;
 };
 
-// If several apply, the first one counts.
+// Whether a leg with extra runners has the right result for the team. If several values apply, the
+// first one is returned.
 enum class TXtraVerdict { NotFinished, NotClassified, NotFastest, OK };
 
 std::vector<const TZielLaeufer*> LaeuferOfLeg(const TZielStaffel& staffel, int leg);

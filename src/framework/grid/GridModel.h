@@ -20,7 +20,8 @@ private:
     int columns_ = 0;
 };
 
-// Moves the focus for Qt and the grid, but only after the view and the dataset have agreed.
+// Keeps Qt from moving the focus by itself. Asks the view instead, which moves the focus if the
+// dataset can leave its record.
 class TGridSelection : public QItemSelectionModel {
 public:
     TGridSelection(TGridModel* model, std::function<void(const QModelIndex&)> ask)

@@ -185,8 +185,8 @@ bool TGridTable::ViewportEvent(QEvent* e) {
 
 // --- Headers ---
 
-// A click sorts by this column alone, or with Shift also by the others. Ctrl ends the sorting by
-// this column.
+// A click sorts by this column alone. With Shift, the other sorted columns stay sorted. With Ctrl,
+// this column is no longer sorted.
 void TGridTable::HandleHeaderClick(TZNGridColumn& column) {
     const Qt::KeyboardModifiers modifiers = QGuiApplication::keyboardModifiers();
     bool handled = false;

@@ -36,8 +36,8 @@ void TTypingHold::HandleRecordFocused() {
     hasTypedInRow_ = false;
 }
 
-// After typing in the last row, the user expects a new row below. Puts typing on hold, because his
-// next input would replace what he has just typed.
+// If the user presses Down after typing in the last row, he expects a new row below. Puts typing on
+// hold, because his next input would replace what he has just typed.
 void TTypingHold::HandleDownAtLastRow() {
     if (hasTypedInRow_) Begin();
 }

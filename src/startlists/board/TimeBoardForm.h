@@ -116,7 +116,7 @@ protected:
         TKarteiTable& table_;
     };
 
-    // Whether later starts move along, as the user has answered.
+    // The user's answer to the question whether later starts move by the same time.
     TFollowingStarts FollowingChoice = TFollowingStarts::Stay;
     // Returns the time in the edit. A time of day gets the day of the time that it replaces.
     static int TypedZeit(const TZNWKZeitEdit& edit, int replaced);

@@ -15,7 +15,8 @@ namespace {
 
 const std::uint16_t SQLTriggerError = 11316;
 
-// Calls the handler with proxies of session and database. Its exceptions become engine errors.
+// Calls the application's handler with proxies of the session and the database. Converts the
+// handler's exceptions to engine errors.
 template <class THandler, class... TValues>
 void Trigger(const THandler& handler, std::uint16_t errorCode, TKarteiDatabaseManager& database,
              const TKarteiCursor* cursor, TValues&&... values) {

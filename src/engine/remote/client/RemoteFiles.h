@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// `code` is REQUEST_IMPORTTABLE or REQUEST_EXPORTTABLE. Returns 0, since the server doesn't send
-// the number of records.
+// Imports or exports a table on the server: `code` is REQUEST_IMPORTTABLE or REQUEST_EXPORTTABLE.
+// Returns 0, since the server doesn't send the number of records.
 int TransferRemoteTable(TKarteiCursor& cursor, TKarteiRequestCode code, const std::string& fileName,
                         const std::vector<int>& fields, const TKarteiTextFormat& format);
 

@@ -10,7 +10,7 @@ namespace kartei {
 class TKarteiTableManager;
 enum class TKarteiExprNumbering;
 
-// The first versions of the engine that support these features.
+// For each feature, the first version of the engine that supports it.
 inline constexpr TKarteiVersion RestrictedTransactionVersion = Version(4, 6);
 inline constexpr TKarteiVersion FilterTimeVersion = Version(4, 6);
 // Older versions send an additional, unused byte with a filter.

@@ -340,7 +340,7 @@ std::size_t TKarteiServerManager::MaxStrangers() const {
     return FewStrangers + FConfiguration.GetServer().MaxConnections;
 }
 
-// Doesn't delete open files.
+// Deletes files of the in-memory database, except open ones.
 void TKarteiServerManager::DeleteMemoryFiles(const std::string& mask) {
     for (const std::string& name : FEngine.Files.GetFileNames(mask, true, true, true))
         FEngine.Files.DeleteFile(name, true);

@@ -14,7 +14,8 @@ TKarteiThread::~TKarteiThread() {
 void TKarteiThread::Start() {
     std::promise<int> end;
     FEnd = end.get_future().share();
-    // Detached, since no other thread can join a thread that deletes itself.
+    // Detaches the system's thread, since a TKarteiThread may delete itself, and then nobody could
+    // join the thread.
     try {
         std::thread([this, end = std::move(end)]() mutable { end.set_value(Run()); }).detach();
     } catch (...) {

@@ -39,9 +39,9 @@ public:
     // Replaces the driver's device by this one, which has become free. Does nothing if another
     // window uses it.
     void UseDevice(const QString& name);
-    // Call AcceptDevice() if the started device is the right one, otherwise RejectIfReplacement().
-    // If the device has only replaced a missing one, RejectIfReplacement() releases it for other
-    // windows, waits for the missing one and returns true.
+    // Call AcceptDevice() if the started device is the right one. Otherwise call
+    // RejectIfReplacement(): if the driver has only chosen this device because the right one is
+    // missing, it releases the device for other windows, waits for the right one and returns true.
     void AcceptDevice();
     bool RejectIfReplacement();
 

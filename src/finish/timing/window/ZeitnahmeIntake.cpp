@@ -91,8 +91,8 @@ void TQVZielZeitnahmeBaseForm::ProcessDazePunch(const TDazeOnlineStempel& punch)
                            .Lesezeit = log_.Clock.ToFolderTime(punch.Lesezeit)});
 }
 
-// Reads the timing device first, because a punch looks for a time taken before it. Items of stopped
-// devices are kept on the disk.
+// Reads the timing device first, because each punch is matched to a time taken before it. Times and
+// punches of stopped devices are kept on the disk.
 void TQVZielZeitnahmeBaseForm::ReadDevices() {
     ApplyChangedSettings();
     for (TBaseChipTreiber* treiber : {ZeitnahmeTreiber.get(), ChipTreiber.get()}) {
