@@ -16,8 +16,8 @@ public:
     void WriteText(const QString& name, int field) const;
     void WriteNumber(const QString& name, int field) const;
     void WriteAmount(const QString& name, int field) const;
-    // Unlike an empty number, an empty text changes nothing here: the program's own files contain
-    // "0" for no and "M" for male.
+    // An empty text changes nothing, since it means neither "no" nor a sex: the program's own files
+    // contain "0" for no and "M" for male.
     void WriteYesOrNo(const QString& name, int field) const;
     void WriteMaennlich(const QString& name, int field) const;
 

@@ -154,7 +154,8 @@ void TQVWKKopierenForm::ReadQuellListe() {
         ReadWKList(AppCfg().aktDatenVerz, WettkampfKind.WKApp, WKListDB);
     }
     WKListDB.Last();
-    // If the open competition isn't in the list, the list's last one stays selected.
+    // Selects the open competition. If it isn't in the list, the last competition of the list stays
+    // selected.
     WKListDB.Locate("WKOrdner", QDir(AktWK()->aktWKVerz).dirName());
     isReadingList_ = false;
 }

@@ -1,5 +1,5 @@
-// The lists "Archiv - Vereine" and "Archiv - Adressen Vereine": the competition's lists with the
-// archive's tables.
+// The lists "Archiv - Vereine" and "Archiv - Adressen Vereine": the same lists as for a
+// competition, but with the clubs of the archive.
 #pragma once
 
 #include "archive/lists/ArchivList.h"

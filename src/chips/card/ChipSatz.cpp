@@ -218,7 +218,8 @@ QString TChipSatz::StempelZeitStr(int zeit) const {
     return text.RptText();
 }
 
-// Writes the times since Start. If Start isn't set, Stempel must already contain such times.
+// Writes each punch with its time since Start. If Start isn't set, the times in Stempel must
+// already count from the start.
 QString TChipSatz::LoadExportXMLV3() const {
     TXMLWriter xml;
     for (const TTeilnStempel& punch : Stempel) {

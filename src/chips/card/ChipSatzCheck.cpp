@@ -185,8 +185,8 @@ TTeilnStempelList TChipSatz::GetExtraStempel() const {
     return additional;
 }
 
-// Inserts a placeholder before the next control that was punched, or before the finish punch of a
-// Daze card.
+// Inserts a placeholder for each missing control: before the next control that was punched, or
+// before the finish punch of a Daze card.
 void TChipSatz::InsertFehlendeCodes() {
     std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     for (const TTeilnStempel& missing : GetMissingPosten()) {

@@ -51,7 +51,7 @@ void AssignAdditionalCard(TStaffelTables& db, int lNr, int chipNr, int mergedInt
     db.Teiln.StoreValues({&db.Teiln.FieldByName(Teiln::NCKen(lNr))}, {0});
 }
 
-// Takes the card from its runner, unless he has another card by now.
+// Deletes the runner's read card and card number, unless he has another card by now.
 void DeleteCardAndUnassignChip(TStaffelTables& db, const TChipSatz& chip) {
     if (IsChipRead(chip.IdNr, db.Chip) &&
         db.Chip.FieldByName(Chip::ChipNr).AsInteger() != chip.ChipNr) {

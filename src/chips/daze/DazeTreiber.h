@@ -40,8 +40,8 @@ public:
     // ChipFehler::ReadError ---
 
     void ReadStatus();
-    // Returns false if a unit of the type DazeTyp::Dazetag reads cards but punches are wanted, or
-    // if it sends punches but cards are wanted.
+    // Returns false if a Dazetag unit (DazeTyp::Dazetag) reads cards although the window wants
+    // punches, or sends punches although it wants cards.
     bool DazetagCheckDeviceTyp();
     void SetTime(); // to the PC's time
     void EraseBackup();

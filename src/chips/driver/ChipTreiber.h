@@ -77,8 +77,8 @@ public:
     // Makes an entry the current device. Closes the port of another device.
     void UpdateaktDevice(const QStringList& items, int index);
     void UpdateaktDevice(const QComboBox& combo); // for a choice by the user
-    // Returns the index if the entry's port can be opened. Otherwise returns the first entry whose
-    // port can be opened, known stations first, or -1.
+    // Returns `index` if the port of this entry can be opened. Otherwise returns the first entry
+    // whose port can be opened, known stations first, or -1 if there is none.
     int FindFreeDevice(const QStringList& items, int index);
     int FindFreeDevice(QComboBox& combo);
     void ShowDeviceInfo();

@@ -4,7 +4,8 @@
 #include "framework/controls/forms/Messages.h"
 
 struct TStationResultMsg : TZNMessageOf<0x40B> {
-    // Values of CodeOrRejectedCount. After a stored backup, it is the number of rejected cards.
+    // CodeOrRejectedCount is one of these values or, after a backup was stored, the number of
+    // rejected cards.
     static constexpr int Erased = -1;
     static constexpr int ClockChecked = -3; // Value: 1 if the clock is right
     static constexpr int ClockSet = -4;     // Value: 1 if the clock is right

@@ -11,8 +11,8 @@ constexpr int SIBlockSize = 128;
 // Returns the card number for the three bytes that stations and cards of type 5 store.
 int SICardNumber(int bytes);
 
-// Converts a day byte, the seconds since midnight or noon, and 1/256 s. A station's error code
-// becomes a special value, another invalid time Zeit::Keine.
+// Decodes the time of a punch: a day byte, the seconds since midnight or noon, and 1/256 s. A
+// station's error code becomes a special value, any other invalid time Zeit::Keine.
 TStempelRec DecodeSITime(int dayByte, int seconds, int fraction = 0);
 
 TPostenDaten DecodeSISystemData(const QByteArray& data);

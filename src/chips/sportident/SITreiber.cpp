@@ -483,8 +483,9 @@ void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
     state_->LastAddress = pointer - SIBackupRecordSize(true);
 }
 
-// A gap between the addresses of two punches means lost punches. Also requests the last received
-// punch, since a station may send the address behind a punch instead of the punch's own.
+// Requests the punches between the last received one and `address`, which were lost. Also requests
+// the last received punch, since a station may send the address behind a punch instead of the
+// punch's own.
 void TSITreiber::RequestPunchesLostBefore(int address) {
     constexpr int Size = SIBackupRecordSize(true);
     const int lastAddress = std::exchange(state_->LastAddress, address);

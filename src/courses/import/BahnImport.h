@@ -37,12 +37,12 @@ public:
     using TRecord = QList<TImportLine>; // lines that belong together, at least one
     // Makes each non-blank line a record. Formats with several lines for a course override it.
     virtual QList<TRecord> ParseRecords(const QStringList& lines, const TCSVFormat& format) const;
-    // Called before old courses are deleted. Rejects a record that can't be imported afterwards
-    // either.
+    // Called before old courses are deleted. Rejects a record that can't be imported even after the
+    // deletion.
     virtual void CheckRecord(const TImportLine& first) = 0;
     // Called for all records before the first one is imported.
     virtual void CollectVarianten(const TRecord&) {}
-    // Counts failures, and writes them into the protocol.
+    // Imports the record. Failures are counted and written into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
     // Call it after the last record. `previous` is the state before the import.
     //

@@ -67,8 +67,9 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) ComputeTargetBahnOrReject(first);
 }
 
-// IOF XML 2.0.3 numbers variants by position, which changes with an inserted variant. So once
-// runners have variants, stored variants keep their numbers.
+// Gives the record's variants the numbers that they have in the stored course, if runners have
+// variants of it. IOF XML 2.0.3 numbers variants by their position, which changes if one is
+// inserted.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
@@ -191,7 +192,7 @@ void TBahnImportCSV::ImportKatBahn(const TImportLine& line) {
 }
 
 // "H21|2" assigns the course to leg 2, "H21" to all legs. isOwnExport: this program has exported
-// the file, so "H21" really means all legs.
+// the file, so "H21" is certain to mean all legs.
 bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwnExport) {
     constexpr int AllLegs = -1, LegDigits = 3;
     const qsizetype mark = entry.contains('|') ? entry.lastIndexOf('|') : entry.size();

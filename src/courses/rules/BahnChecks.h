@@ -17,7 +17,8 @@ bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
 // Also sets the number of parts to 1 in simple mode.
 void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
-// Asks before control lists are deleted because of a new mode or fewer variants or parts.
+// If a new mode or number leaves the course fewer parts or variants, asks the user before their
+// control lists are deleted.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
 // Returns whether read cards must be checked again, since more than a name, length or climb has
 // changed.

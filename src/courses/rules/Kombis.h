@@ -26,8 +26,8 @@ QString NormalizeKombi(const QString& text, const TBahnDef& bahn);
 // Returns why the course doesn't have this combination, translated; empty if it has.
 QString GetKombiFehler(const QString& text, const TBahnDef& bahn);
 
-// Returns an example for the leg; empty if it has no course. The examples of all legs together
-// satisfy the rule of forking.
+// Returns an example of a combination for the leg, or an empty text if the leg has no course. The
+// examples of all legs together satisfy the rule of forking.
 QString GetBeispielKombi(const QList<TBahnDef>& bahnen, int leg);
 
 // --- Forking ---

@@ -58,7 +58,8 @@ QStringList ImportHistoryFiles(const QString& verz) {
     return files;
 }
 
-// A file beside an index file belongs to a table, even if the table is too damaged to be opened.
+// Returns whether the file belongs to a table, by its name or by an index file beside it. The table
+// itself may be too damaged to be opened.
 static bool IsTablePart(const QFileInfo& file) {
     static const QStringList names = RepairSchemaOfWK().Tables + RepairSchemaOfArchiv().Tables;
     const QString name = file.completeBaseName();

@@ -211,8 +211,8 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
 void TOLWKWiederherstellenForm::ValidateData() {
     fld_Dateiname->CheckSourceFile(*this);
     CheckBackupReadable(this, fld_Dateiname->Dateiname());
-    // Extracts the file again if its copy was left for the user after a failure, or if the drive
-    // with the file has only just been connected.
+    // The file is normally extracted when it is chosen. Extracts it now if the copy was left for
+    // the user after a failure, or if the drive with the file has only just been connected.
     if (TempVerz.isEmpty()) {
         const QString ordner = fld_aktWKVerz->text();
         CheckRestoreFile();

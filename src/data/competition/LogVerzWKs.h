@@ -10,7 +10,7 @@
 constexpr auto LogVerzWKsFile = "Wettkaempfe.lst"; // the list, not a log table
 
 void AddWKToLogVerz(const QString& wkVerz);
-// Removes a deleted competition from the list.
+// Removes a deleted competition from the list in its log folder.
 void RemoveWKFromLogVerz(const QString& wkVerz);
 // Returns the other competitions that exist, or may exist on a disk that isn't connected.
 QStringList OtherWKsInLogVerz(const QString& wkVerz);

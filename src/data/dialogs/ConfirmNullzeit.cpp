@@ -38,7 +38,7 @@ bool ConfirmNullzeitChange(QWidget* owner, const TQVWKDaten& wk, int nullzeit) {
 }
 
 // Asks if last year's competition gets this year's date, but still has last year's results and
-// payments. A change by one day may correct the date of a night race.
+// payments. Doesn't ask if the date changes by one day, which may be a correction for a night race.
 bool ConfirmDateChange(QWidget* owner, const TQVWKDaten& wk, QDate date) {
     const QDate former = wk.NzDatum.date();
     if (!former.isValid() || std::abs(former.daysTo(date)) <= 1) return true;

@@ -1,5 +1,5 @@
-// Writes classes of a competition or the archive into exports and labels, and moves the table to
-// the class. If there is no such class, the text is empty.
+// Writes classes of a competition or the archive into exports and labels. The functions make the
+// class the table's current record. If there is no such class, the text is empty.
 #pragma once
 
 #include "data/export/LabelFields.h"

@@ -1,5 +1,5 @@
-// Writes a relay's teams, runners, classes and courses in IOF XML 3.0. If there is no such record,
-// the text is empty.
+// Writes a relay's teams, runners, classes and courses in IOF XML 3.0. The functions return an
+// empty text if the record doesn't exist.
 #pragma once
 
 #include "data/export/QVExportXML.h"

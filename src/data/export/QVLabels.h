@@ -7,11 +7,11 @@ void DefineTeilnLabelFields(ILabelFieldDefs& labelLayout);
 void DefineTeilnStLabelFields(ILabelFieldDefs& labelLayout);
 void DefineBahnLabelFields(ILabelFieldDefs& labelLayout);
 
-// These functions return false if there is no such record.
+// These functions return false if there is no record with the given number.
 
 bool LoadLabelTeiln(ILabelFields& label, int idNr, const TWKZeit& anzeige, const TQVExportDBs& dbs);
-// On a label for a whole team, serienNr is the runner's number; on a label for one runner it is
-// negative. showXtraName marks extra runners: "+ Meier". FillTeilnStExport explains idNr.
+// serienNr is the runner's number on a label for a whole team, and negative on a label for one
+// runner. showXtraName marks extra runners: "+ Meier". FillTeilnStExport explains idNr.
 bool LoadLabelTeilnSt(ILabelFields& label, int idNr, int serienNr, int nameLayout,
                       bool showXtraName, const TQVExportDBs& dbs);
 bool LoadLabelBahn(ILabelFields& label, int bahnNr, TDataSet& bahnenDB, int index);

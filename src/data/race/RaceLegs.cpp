@@ -42,7 +42,8 @@ static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     return std::min(leg.Start, kat.Notstart[lNr]);
 }
 
-// Returns the first result code of the legs. A team whose later runner didn't start has given up.
+// Returns the team's result code, which is the first one of its legs. But if a runner after the
+// first leg didn't start, the team has given up.
 static int TeamNCKen(const TStoredTeam& team, int legCount) {
     for (int lNr = 1; lNr <= legCount; ++lNr) {
         const int nc = team.Legs[lNr].NCKen;
@@ -97,8 +98,8 @@ TRaceLegs::TRaceLegs(const TRaceKat& kat, const TStoredTeam& team)
         // After a restart or mass start the total is the sum of the leg times, without waiting
         // times.
         const bool isSum = kat.HatRestart() || leg.UsedNotstart;
-        // If an earlier leg has a later finish, the runners ran in another order, and this finish
-        // isn't the team's.
+        // If an earlier leg has a later finish, the runners ran in another order. Then this leg's
+        // finish gives no total time.
         const auto isLater = [&](const TStoredLeg& other) { return other.Ziel >= leg.Ziel; };
         if (!isSum && std::any_of(&team.Legs[1], &team.Legs[lNr], isLater)) continue;
         const int zeit = isSum ? sum : SubWKZeit(leg.Ziel, kat.StartZ1);

@@ -398,7 +398,8 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     runners.StoreValues(fields, values);
     SetLegResult(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.FinishEditing();
-    // The former runner's card was already copied to the record that keeps the result.
+    // If the new runner has no card, deletes that of the former one. It was already copied to the
+    // record that keeps the former runner's result.
     if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
     if (!moved.empty()) MoveFinishTimesAfterCommit(teams, moved);
     transaction.Commit();

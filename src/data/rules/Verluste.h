@@ -71,7 +71,7 @@ TVerluste ClubVerluste(const TDataSet& clubDB);
 TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes,
                           const TDataSet* edited = nullptr);
 
-// Counts the control lists of these variants of course parts.
+// Counts the control lists of the course variants for which `goes` returns true.
 TVerluste
 PostenlistenVerluste(const TUrWKDaten& wk,
                      const std::function<bool(int bahnNr, int tbNr, const QString& var)>& goes);

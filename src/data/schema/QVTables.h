@@ -1,4 +1,5 @@
-// The other tables of a relay competition (see OLTables.h), and the creation of a new competition.
+// The tables that only relay competitions have (OLTables.h has the common ones), and the creation
+// of a new competition.
 #pragma once
 
 #include "data/schema/OLTables.h"

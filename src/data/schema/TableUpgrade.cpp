@@ -72,7 +72,8 @@ static void RestoreOldTables(const QString& folder) {
 }
 
 // Calls `moves`, which must move old files to OldTablesFolder and new files to the folder. If that
-// fails, brings the old files back. With keptName they stay in a subfolder with this name.
+// fails, brings the old files back. Otherwise deletes them, or keeps them in the subfolder keptName
+// if it is given.
 static void SwapFiles(const QString& folder, const std::function<void()>& moves,
                       const QString& keptName = {}) {
     EnsureSubFolder(folder, OldTablesFolder);

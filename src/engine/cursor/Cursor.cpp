@@ -328,8 +328,8 @@ void TKarteiCursor::CopyToMemory(std::string_view newTableName) {
 
 // Locks
 
-// With StrictChangeDetection, takes the read lock at once, otherwise when a page isn't in memory.
-// Nested reads share the lock, even those of other cursors on the table.
+// Takes the table's read lock: at once with StrictChangeDetection, otherwise only when a page isn't
+// in memory. Nested reads share the lock, even those of other cursors on the table.
 void TKarteiCursor::BeginTableRead() {
     auto read = KeepReadLock();
     if (Session().StrictChangeDetection)

@@ -77,7 +77,7 @@ public:
     std::shared_ptr<void> CallbackRecordObject; // application data, released by closing
     std::shared_ptr<void> CacheCallbackRecordObject;
 
-    // Closing clears these.
+    // Closing the cursor removes these handlers.
     TKarteiProgressEvent OnProgress;
     TKarteiSteppedProgressEvent OnSteppedProgress;
     TKarteiLogEvent OnLog;

@@ -159,7 +159,8 @@ void TKarteiCursor::MoveBy(int count) {
     if (count == 0) return;
     if (RecordCount() == 0) return SetEmptyPosition();
     const TKarteiDirection direction = count > 0 ? dirForward : dirBackward;
-    // If another user has deleted the current record, the cursor has already made the first step.
+    // If another user has deleted the current record, the cursor is already on the next one in
+    // FNeighbourDirection. In the same direction, this counts as the first step.
     const int steps = std::abs(count) - (FNeighbourDirection == direction);
     FNeighbourDirection = dirNone;
     bool reached = true;

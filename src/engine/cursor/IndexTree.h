@@ -50,7 +50,7 @@ public:
     TKarteiIndexPlace Find(const std::uint8_t* key); // exactly this key
     TKarteiIndexPlace FindBySequenceNumber(int sequenceNumber);
     int CountSequenceNumber(const TKarteiIndexPlace& place); // also without key statistics
-    // Needs key statistics.
+    // The index must have key statistics (see NoKeyStatistics).
     int KeyCount();
     // Moves to the neighbouring key. At the end, returns false and doesn't move.
     bool Next(TKarteiIndexPlace& place);

@@ -39,8 +39,9 @@ public:
     }
 
 private:
-    // Packs the node without the nodes below it. Returns the offset of the left node's position.
-    // Those of the right node and of the arguments are stored 8 and 24 bytes behind it.
+    // Packs the node without the nodes below it. Returns the offset at which the left node's
+    // position must be stored later. The positions of the right node and of the arguments belong 8
+    // and 24 bytes behind this offset.
     std::size_t PackNode(const TKarteiExprToken& token) {
         PutText(token.TokenLiteral);
         Put<std::uint8_t>(static_cast<std::uint8_t>(PackedType(token.TokenType, FNumbering)));

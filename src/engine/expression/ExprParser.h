@@ -34,8 +34,8 @@ class TKarteiExprParser : public TKarteiExprScanner {
 public:
     // The query that contains the expression, needed for sub-selects. Null for filters.
     TKarteiSubSelectSource* ObjectContext = nullptr;
-    // If set, the parser appends the token of each "?". The parsed trees own the tokens, so after
-    // an error some pointers may be invalid.
+    // If set, the parser appends the token of each "?" to this list. The parsed trees own the
+    // tokens, so after an error some pointers may be invalid.
     std::vector<TKarteiExprToken*>* ConstantParameters = nullptr;
     std::string TableExtension = ".dat"; // removed from a table's name before a column
 

@@ -220,7 +220,7 @@ bool WholeToText(TConversion& c) {
     return c.WriteText(std::to_string(c.Whole()));
 }
 
-// When a number becomes a Boolean, all bits of True are set.
+// Writes True as -1 (all bits are set), and False as 0.
 bool NumberToBoolean(TConversion& c) {
     const bool value = c.Source.DataType == dtFloat ? Read<double>(c.Buffer) != 0
                        : c.Source.DataType == dtBcd ? c.Bcd() != 0

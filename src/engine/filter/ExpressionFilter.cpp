@@ -64,7 +64,7 @@ TKarteiSparseBitmap TKarteiExpressionFilter::Find(TKarteiExprToken& token,
         token.Bitmap = std::make_unique<TKarteiSparseBitmap>(words->FindRecords());
         return *token.Bitmap;
     }
-    // If the index was deleted since the condition was rated, reads the records.
+    // Reads the records if the index that was chosen for the condition has been deleted meanwhile.
     auto condition = TKarteiKeyCondition::Make(FCursor, token);
     if (!condition) return FindByReadingRecords(token, within);
     token.Bitmap = std::make_unique<TKarteiSparseBitmap>(condition->FindRecords());

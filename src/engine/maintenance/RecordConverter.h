@@ -15,8 +15,8 @@ public:
     TKarteiRecordConverter(TKarteiCursor& oldTable, TKarteiCursor& newTable,
                            TKarteiDataLoss& losses);
 
-    // Returns false if a loss isn't accepted. The new record has the old one's ID, and its BLOBs
-    // are open in the new table's cursor.
+    // Returns false if data would be lost and OnDataLost refuses that. The new record has the old
+    // one's ID, and its BLOBs are open in the new table's cursor.
     bool Convert(const std::uint8_t* oldRecord, std::uint8_t* newRecord);
 
 private:

@@ -132,7 +132,7 @@ void TKarteiTableUpgrade::WriteData(TKarteiEngineFile& file) {
     LogDone(std::to_string(count) + " records");
 }
 
-// BLOB fields are copied after the hash was computed, since it doesn't cover them.
+// Converts a record. Copies its BLOB fields last, since the record's hash doesn't cover them.
 void TKarteiTableUpgrade::ConvertRecord(int number, const std::uint8_t* old, std::uint8_t* record) {
     const auto copy = [&](const TField& field) {
         std::uint8_t* const value = record + field.Definition.Offset;

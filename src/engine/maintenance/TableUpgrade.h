@@ -12,7 +12,7 @@ namespace kartei {
 
 class TKarteiTableUpgrade {
 public:
-    // The cursors must be closed. They only name the tables.
+    // The cursors oldTable and newTable (see WriteFiles) must be closed. They only name the tables.
     TKarteiTableUpgrade(const TKarteiCursor& oldTable, TKarteiLogEvent onLog,
                         TKarteiSteppedProgressEvent onSteppedProgress);
 

@@ -113,8 +113,9 @@ void TKarteiJournal::Write(bool flush,
         takeBack.Dismiss();
         AfterWrite([&] { Shrink(); });
     });
-    // Flushing the empty journal needs no lock. If another user writes meanwhile, his undo record
-    // replaces ours on the disk, so our write can't be undone either.
+    // Flushes the empty journal, so that nobody undoes this write after a power cut. This needs no
+    // lock: if another user writes meanwhile, his undo record replaces ours on the disk, which also
+    // prevents that.
     if (flush) AfterWrite([&] { Flush(); });
 }
 

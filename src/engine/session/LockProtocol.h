@@ -1,4 +1,4 @@
-// When a session locks a record that is edited.
+// Defines when a session locks a record that the user edits.
 #pragma once
 
 #include <cstdint>

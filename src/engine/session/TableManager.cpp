@@ -563,8 +563,8 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
-// Waits until another user's transaction ends, which may have locked a record only as the neighbour
-// of a changed one. Returns false if this takes too long.
+// Waits until no other user has a transaction on the table. A transaction also locks unchanged
+// records, as neighbours of changed ones. Returns false if this takes too long.
 static bool AwaitTransaction(TKarteiTableLockManager& locks) {
     if (locks.IsLocked()) return true;
     try {

@@ -168,7 +168,8 @@ public:
 
     // The table's part in a transaction. The database manager holds the locks against other PCs.
     void StartTransaction();
-    // The transaction stays open. Returns false if there are no changes.
+    // Writes the changes of the tables. The transaction stays open until EndTransaction(). Returns
+    // false if there are no changes.
     static bool CommitTransaction(std::vector<TKarteiTableManager*> tables, bool forceFlush);
     void ReleaseTransactionLocks(); // releases the locks of the records that it has written
     void EndTransaction();          // after the commit

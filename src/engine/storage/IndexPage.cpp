@@ -300,7 +300,8 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
         entry[KeySize() + 5] = static_cast<std::uint8_t>(trailing);
         packed += stored + 4;
     }
-    // Ignore the header's size: if it were damaged, the page would grow beyond its end.
+    // Use the size that was just read, not the header's: with a damaged header, the page would grow
+    // beyond its end.
     FHeader.CompressedSize = static_cast<std::uint16_t>(packed - begin);
 }
 

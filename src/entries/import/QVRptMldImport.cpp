@@ -218,7 +218,7 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     }
 }
 
-// The line's class and club needn't exist here.
+// Returns which team the line means. Its class and club needn't exist in the competition.
 TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
     const auto numberOf = [](std::optional<int> found, const QStringList& texts) -> QVariant {
         if (found) return *found;

@@ -9,8 +9,8 @@
 #include "framework/controls/edits/ZNCustomEdit.h"
 #include "framework/grid/ZNGrid.h"
 
-// Opens the archive in the settings. If that fails, shows a message, aborts, and removes it from
-// the settings, unless it is damaged and can be repaired.
+// Opens the archive that is chosen in the settings. If that fails, shows a message and aborts. Also
+// removes the archive from the settings, unless a repair may help.
 std::unique_ptr<TArchivDaten> OpenAktArchivOrAbort();
 
 // Either Enter key, without Shift, Ctrl or Alt.

@@ -30,7 +30,8 @@ QString RunnerAndTeamText(const TKarteiTable& runners);
 // Checks name, sex and year of birth. Also works for a runner in the archive.
 void CheckPerson(IEingabeCheck& check, const TDataSet& teilnStDB);
 // Marks errors, asks the user and may abort, but stores nothing. Pass the result to
-// ApplyChipRecordAction(). If another runner's name was typed, personalData are his data.
+// ApplyChipRecordAction(). If the user has typed the name of another runner, pass that runner's
+// data as personalData.
 TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
                                const TKarteiTable& chipDB, const TLaeuferSpalten& spalten = {},
                                const TChipReading& lesung = {},

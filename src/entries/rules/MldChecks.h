@@ -25,8 +25,8 @@ bool IsZusatzTeam(const TDataSet& teilnDB);
 void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the start number, asks whether to save the team without it.
 void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
-// Checks all other fields. checksStartNr: start numbers are visible. isClubNeu: a new club is
-// stored together with the team.
+// Checks the team's fields, except those that have a function of their own here. checksStartNr:
+// start numbers are visible. isClubNeu: a new club is stored together with the team.
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool checksStartNr, bool isClubNeu);
 // If another PC has taken the start number proposed for a new team, assigns the next free one.

@@ -204,7 +204,8 @@ void TCardQueue::StoreWaiting(bool withRetries) {
     }
 }
 
-// If a card is still locked at the second try, somebody is editing its team, which takes longer.
+// Returns whether a card was locked at its first try, so that a second try soon may succeed. If the
+// card is still locked then, somebody is editing its team, which takes longer.
 bool TCardQueue::HasBrieflyLockedCard() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });

@@ -92,7 +92,8 @@ bool HasFewControls(const TChipSatz& card) {
     return 2 * card.GetMissingPosten().Count() > card.Sollposten.size();
 }
 
-// Cards of a rehearsal on the days before the race count as runs until the race begins.
+// A card that was read in a rehearsal on the days before the race counts as a run until the race
+// begins, and as a trial reading afterwards.
 bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner) {
     const TRaceDay race(wk);
     const QDateTime begin = race.FirstValidMoment(race.Nullzeit());

@@ -261,7 +261,7 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     if (!counts || sightings_.ZielAssignedBy(laeufer) != TAssignedBy::Guess) return false;
     const std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     const int punched =
-        // Clocks may be wrong, so the punch counts as at most MaxSameRunGap after the finish.
+        // Clocks may be wrong, so a later punch counts as one MaxSameRunGap after the finish.
         punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0;
     const auto rivals =
         FinishesBetween(laeufer, ziel - tolerance, std::max(ziel + tolerance, punched));

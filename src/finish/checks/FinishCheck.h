@@ -11,7 +11,7 @@
 
 #include <QSet>
 
-// In the order in which the finish check lists them.
+// What is wrong with a runner's finish. The finish check lists the issues in this order.
 enum class TFinishIssue {
     None,
     Missing,    // the runner may still be out

@@ -123,7 +123,7 @@ bool TQVZielChipsAuswertenForm::ShowStoredCard() {
     Punches->Show(card, ziel);
     WriteHint(mergeText);
     EnableControls();
-    // Comes last, since a filter may now hide the row.
+    // Updates the row last, because a filter may hide it then.
     if (card) UpdateFocusedCard(*tvWorkGridDB, *card, ziel);
     return isThere;
 }

@@ -1,5 +1,5 @@
-// "Schnellwertung - Auswahl": lists the selected runners. The command that prints labels in other
-// lists prints their tickets here, as the readout does.
+// "Schnellwertung - Auswahl": lists the selected runners. In place of labels, prints the tickets
+// that the runners get after readout.
 #pragma once
 
 #include "finish/cards/CardTables.h"

@@ -126,8 +126,8 @@ std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunne
     return other == runners.end() ? std::nullopt : std::optional(other->first);
 }
 
-// Returns the IdNr that the row's runner had in `former`, or std::nullopt if he wasn't listed. If
-// his name or card number was corrected, he is recognised by his record.
+// Returns the IdNr under which the list `former` has the row's runner, or std::nullopt if it lacks
+// him. If his name or card number was corrected, finds him by his present IdNr.
 std::optional<int> TZielListForm::FindFormerIdNr(const TRunners& former, TGridRecord row) const {
     const int idNr = tvReportAuswahl->Value(row, AuswahlKey).toInt();
     if (former.empty()) return idNr; // the rows aren't runners

@@ -20,8 +20,8 @@ bool TManualResult::ClearsZiel(const TRaceZeit& stored) const {
 
 namespace {
 
-// Marks the runners who can't start without this leg as not started. Stops at a leg with several
-// runners, since one of them may still come.
+// Marks the runners of later legs who can't start without a handover from this leg as not started.
+// Stops at a leg with several runners, since one of them may still come.
 void MarkWaitingNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSet& katDB, int leg) {
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();
     runners.SetIndexName(TeilnSt::ByStLNr);

@@ -38,7 +38,7 @@ TXtraChoice::TXtraChoice(TBaseReportForm& form) : form_(form) {
 
     TZNGridView& view = *tvTeilnAusw;
     view.Options.Editing = view.Options.CellSelect = view.Options.ColumnFiltering = false;
-    // In the order of the values in FindOnlyRunnerOrAsk().
+    // The columns are in the order of the values in FindOnlyRunnerOrAsk().
     view.AddColumns({
         {TeilnSt::IdNr, "Eingabereihenfolge", 110, cvHidden, ftInteger},
         {Teiln::StartNr, "Startnr", 65, cvShown, ftInteger},

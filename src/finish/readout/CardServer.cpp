@@ -104,7 +104,8 @@ void TCardServer::Stop() {
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) socket->abort();
 }
 
-// Before closing a connection, reads what all have sent: it may be a password or a card.
+// Closes a connection if there are too many. First reads what has arrived on all connections, since
+// it may be a password or a card.
 void TCardServer::CloseConnectionIfFull() {
     std::vector<TSender*> open;
     for (QTcpSocket* socket : findChildren<QTcpSocket*>()) {

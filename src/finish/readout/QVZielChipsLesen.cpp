@@ -168,7 +168,8 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     if (!isInOrder) SystemBeep(Beep::Warning);
     // A card that has waited isn't shown, since another runner is at the reader now.
     const bool isLast = card.ChipNr == lastChipNr_;
-    // Shows the card without its runner first, since the tables may be unreachable again.
+    // Shows only the card's number at first, since the tables with its runner may be unreachable
+    // again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
     AssignTimeFromCard(db, card);
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());

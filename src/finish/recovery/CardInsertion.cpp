@@ -183,8 +183,8 @@ private:
         });
     }
 
-    // Returns whether another runner is entered with the card, and the one whom the log names
-    // isn't. In another PC's log, the IdNr may be another person's.
+    // Returns whether the runner in the log is no longer entered with the card, but another runner
+    // is. If the log is from another PC, its IdNr may belong to another person here.
     bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
         return loggedRunner_ > 0 && IsEntered(db_, loggedRunner_) && !owner.IsRunStored &&

@@ -69,8 +69,9 @@ void TTicketQueue::AddSchnellwertung(const TTicket& ticket) {
     if (!SchnellwListe.contains(ticket)) SchnellwListe.append(ticket);
 }
 
-// Finds the runners' current records. Drops the ticket of a reserve team whose card was assigned to
-// its runner.
+// Updates the runner's IdNr in each ticket, since a runner may have moved to another record. Drops
+// a ticket whose record is gone, such as that of a reserve team after its card was assigned to a
+// runner.
 void TTicketQueue::UpdateTicketRunners() {
     TKarteiTable& runners = TeilnStDB();
     QList<TTicket> found;

@@ -28,7 +28,8 @@ const std::map<TFinishLogImport::TState, TStateText> StateTexts{
     {TFinishLogImport::stOtherDay, {"!!! Bleibt", "Von einem anderen Tag, ueberschreibt nichts"}},
 };
 
-// Adds a star on a leg with extra runners, and while the leg's runner isn't known.
+// Returns the number of the leg. It has a star if the leg has extra runners, or if the runner isn't
+// known yet.
 QString LogLegText(int lNr, bool hasXtras = false) {
     const bool isStarred = lNr > 0 && (hasXtras || lNr >= LNrsPerLeg);
     return (isStarred ? "*" : "") + LegText(SplitLNr(lNr).Leg);

@@ -39,7 +39,8 @@ QString GetXMLEncoding(bool utf8); // "utf-8", or the name of the 8-bit code pag
 QString XMLPrologIOF2(const QString& root, bool utf8);
 QString XMLPrologIOF3(const QString& root, bool utf8, const QString& appVersion);
 
-// Returns the tag with a line end. The tag's value is "other" if IOF doesn't know the nation.
+// Returns the XML element for the nation, with a line end. Its value is "other" if IOF doesn't know
+// the nation.
 QString XMLCountryId(const QString& nation);
 QString NcKenToIOFStatus(int nc);
 QString XMLResultListMode(bool withTimes);

@@ -5,9 +5,9 @@
 
 QString DocumentsFolder(); // the user's documents, or his home folder if there are none
 
-// If the folder is within the program's data folder, which file managers may hide, returns the same
-// path within the user's documents. But returns a folder that already has files of the user as it
-// is.
+// Returns the path within the user's documents that replaces a folder in the program's data folder,
+// if file managers hide the data folder. Returns `folder` itself if it is elsewhere, or already has
+// files of the user.
 QString VisibleFolderFor(const QString& folder);
 
 // Returns the chosen settings folder if it was missing at the program's start, otherwise an empty

@@ -121,7 +121,7 @@ protected:
     // Connect further tables and views to the handlers below.
     void AttachTable(TKarteiTable& table);
     void AttachView(TZNGridView& view);
-    // Creates a view for LookupCells(), in a grid of its own whose layout is stored too.
+    // Creates a view for LookupCells() in a grid of its own, and stores the layout of this grid.
     TZNGridView* AddLookupView(const char* name, TDataSet& table);
 
     // --- Details: records in BottomPanel that belong to the focused one of WorkDB ---

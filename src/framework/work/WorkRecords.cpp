@@ -299,7 +299,7 @@ void TBaseWorkForm::miCancelClick() {
 void TBaseWorkForm::miDeleteClick() {
     FocusWorkGrid();
     DeleteFocusedRecord();
-    // The user knows that the next record gets the focus, so he may edit it at once.
+    // After a deletion, users expect the focus on the next record, so it may be edited at once.
     WorkGrid->ActiveView()->AcknowledgeFocusedRecord();
     if (detailView_) detailView_->AcknowledgeFocusedRecord();
 }

@@ -14,6 +14,7 @@ public:
     TZNRadioButton *fld_RecModeFunkposten, *fld_RecModeFixed;
     TZNCombobox* fld_RecModeOpTyp;
 
-    // Returns std::nullopt if the defined radio controls determine the type.
+    // Returns the control's type (OpTyp) if the user has fixed it here, or std::nullopt if the
+    // defined radio controls determine it.
     std::optional<int> FixedOpTyp(int codeNr) const;
 };

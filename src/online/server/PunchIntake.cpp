@@ -396,8 +396,8 @@ TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
     return run;
 }
 
-// Finds the row of this punch or, if it isn't stored, of the runner's first punch there
-// (FirstPunch.h). Returns its time.
+// Finds the stored record of this punch. If there is none, finds the runner's first punch at this
+// control (FirstPunch.h). Sets RowIdNr, and returns the time of the record.
 int TPunchIntake::FindRowAndTime(TPunch& punch) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     const bool byChip = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();

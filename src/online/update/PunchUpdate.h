@@ -21,7 +21,8 @@
 #include <map>
 
 struct TPunchUpdateCounts {
-    // Competition times: the beginning of the run's period, and the last readout or edit of a card.
+    // Competition times: when the period begins that this update covers, and when the last card was
+    // read or edited.
     int FirstLesezeit = 0, LastLesezeit = 0;
     int AnzChips = 0;
     int AnzStempel = 0; // checked radio controls and stations

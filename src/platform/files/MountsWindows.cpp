@@ -2,7 +2,8 @@
 
 QString MountListFile;
 
-// Nothing to warn of: shell/NetworkFileSettings.h checks how this PC treats all shared folders.
+// Returns no risk, so nobody is warned here: shell/NetworkFileSettings.h checks how this PC treats
+// all shared folders.
 TMount MountOf(const QString&) {
     return {};
 }

@@ -6,7 +6,8 @@
 
 #include <algorithm>
 
-// If nothing is sent, the system sends three probes: after two, three and four fifths of the time.
+// If the connection is idle, the system sends three probes: after two, three and four fifths of
+// `timeout`.
 void EnableKeepAlive(qintptr socket, std::chrono::seconds timeout) {
     const int fifth = std::max(1, static_cast<int>(timeout.count()) / 5);
     const auto set = [socket](int level, int option, int value) {

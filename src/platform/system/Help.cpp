@@ -24,7 +24,8 @@ bool ShowHelpPage(const QString& fileName, int page) {
     try {
         if (page > 0) toOpen = WriteRedirectPage(path, page);
     } catch (const EFileError&) {
-        // If the disk is full, the guide opens at its beginning.
+        // If the redirect page can't be written, for example on a full disk, opens the guide at its
+        // beginning.
     }
     return OpenWithDesktop(toOpen);
 }

@@ -9,6 +9,6 @@ inline bool IsXML(TExportTyp typ) {
     return typ == TExportTyp::XML || typ == TExportTyp::XML3;
 }
 
-// Stores the file's name in LastExportDateiName. An existing file is replaced only when the new one
-// is complete. Throws if the export fails.
+// Exports the report, and stores the file's name in LastExportDateiName. An existing file is
+// replaced only when the new one is complete. Throws if the export fails.
 void WriteReportExport(TBaseReportForm& report);

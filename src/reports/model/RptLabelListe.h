@@ -67,7 +67,7 @@ public:
     QString GetRptColumnHeader(int feldId, int index = 0) const;
     // Changes the caption unless the user has set one. An empty `text` removes any caption.
     void UpdateRptColumnHeader(const QString& text, int feldId, int index = 0);
-    // Removes the number from the caption.
+    // Removes the number from the caption of a series' column: "Posten 3" becomes "Posten".
     void StripRptSerienColumnHeader(int feldId, int index = 0);
     bool IsDefaultHeader(int feldId, int index = 0) const; // also true if the column doesn't exist
     void InsertHTMLLinkHeaderText(const QString& text);    // sets the caption of the last column

@@ -41,6 +41,6 @@ bool ConfirmOutput(QWidget& report, const TZNGraphicButton* item, bool show, Arg
     return ConfirmOutput(*dialog.get(), item, true);
 }
 
-// Shows an error like RunReportOutput. The text must be translated.
+// Shows an error in a box, or in the status line of an automatic report. `text` must be translated.
 void ShowOutputFehler(TBaseReportForm& report, const QString& text);
 QString FailureText(const EFileError& error); // translated, with the name of the file

@@ -129,7 +129,8 @@ public:
     TEMailTyp EMailTyp = emHTML;
     QString LastExportDateiName;
 
-    // Lines of these types are exported or printed as labels, if they have a record.
+    // Types of the lines that are exported or printed as labels. Lines without a record are left
+    // out.
     int rpt_ztExport = ztListe + 1;
     int rpt_ztLabel = ztListe + 1;
 

@@ -3,8 +3,8 @@
 
 #include "imports/XMLImportIOF.h"
 
-// The numbers of the fields in an event's line. The fields contain the texts of Eventor's reply.
-// RaceIdNr is the first of six fields with race ids.
+// The fields of an event's line, with the texts of Eventor's reply. RaceIdNr is the first of six
+// fields with the ids of the event's races.
 namespace EvEventFeld {
 enum { IdNr = 1, Bez, Datum, Zeit, Typ, RaceIdNr };
 }

@@ -27,7 +27,7 @@ public:
     bool IsLinked() const override { return OrisIdNr > 0; }
     void AddEventGroup(TControlPlace place) const override;
 
-    // Both return the reply's file.
+    // Both functions return the name of the file with the reply.
     QString OrisGetEventList(const TDateRange& days, bool ofAllClubs) const;
     QString Download(TDownloadKind kind) const override;
 

@@ -9,7 +9,8 @@
 
 QString UploadTitle(TUploadKind kind); // German, for MLText
 void SetUpAsUpload(TBaseReportForm& list, TServiceLink& link, TUploadKind kind);
-// Returns the file. On failure deletes the file, shows a message and aborts.
+// Writes the list into a new XML file, and returns the file's name. On failure deletes the file,
+// shows a message and aborts.
 QString WriteUploadFile(TBaseReportForm& list, const TServiceLink& link);
 
 template <class List>

@@ -130,7 +130,8 @@ void TQVSpDisplayForm::LoadChosenLibrary() {
     LoadDisplayDriver(this, DLLName);
 }
 
-// Saves at once, for windows that are opened before this one closes.
+// Saves the chosen files at once, so that a window that is opened before this one closes uses them
+// too.
 void TQVSpDisplayForm::SaveFileChoice() {
     FocusWorkGrid();
     Guarded([this] {

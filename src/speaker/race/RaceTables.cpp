@@ -98,8 +98,8 @@ TRace TRaceTables::ReadFrom(const TSource& source) {
     return race;
 }
 
-// A finish is official once the runner's card is read. Resets IsChipRead if the card was only read
-// as a test before the run.
+// Resets IsChipRead of runners whose card was only read as a test before the run. IsChipRead makes
+// the runner's finish official.
 void TRaceTables::ClearTrialReadings(TRace& race) {
     const TRaceDay day(wk_);
     bool isFresh = false;

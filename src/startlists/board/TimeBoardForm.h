@@ -50,7 +50,8 @@ protected:
 
     // --- What is shown ---
 
-    // Call it in FillViews(). Cells of the list only need the key and the left text.
+    // Shows these cells on the board and in the list. Call this in FillViews(). Cells of the list
+    // only need the key and the left text.
     void ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
                    const std::vector<int>& furtherTimes = {});
     const TBoardCell& ListedCell(TGridRecord row) const; // of tvKat
@@ -161,7 +162,8 @@ private:
     bool StorePanel(TBoardKey key);
     [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 
-    // Counts from the key's leg on, in move mode for all moved classes.
+    // Returns how many teams have a finish on the key's leg or later. In move mode, counts the
+    // teams of all classes that move along.
     int CountAffectedTeams(TBoardKey key) const;
     // Aborts if the user cancels.
     void ChooseFollowingStartsOrAbort(TBoardKey key, int from, int to);

@@ -84,7 +84,7 @@ void TQVStlErstellenKatForm::BuildKatList() {
     tvAuswKat->Column(Kat::KatKurz).SetSortOrder(soAscending);
     tvAuswKat->Column(StatusColumn).OnGetDisplayText = [this](TGridRecord row, QString& text) {
         const TStartKat* kat = startData_.Find(tvAuswKat->Value(row, Kat::KatNr).toInt());
-        // The text is shown as a hint.
+        // The cell shows a picture. The text is its hint.
         text = kat ? StlStatusText(static_cast<TStlStatus>(text.toInt()), *kat) : "";
     };
     tvAuswKat->OnDrawCell = [this](QPainter& canvas, TGridCell& cell) {

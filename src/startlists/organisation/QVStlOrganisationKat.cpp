@@ -35,7 +35,7 @@ TQVStlOrganisationKatForm::TQVStlOrganisationKatForm(QWidget* owner)
     fld_StlDefVakant->SetRange(0, MaxDefVakant);
     fld_StlDefVakantUnit = AddControl<TZNCombobox>(gb_Settings, "fld_StlDefVakantUnit");
     fld_StlDefVakantUnit->addItems({MLText("% Vakante"), MLText("Anz. Vakante")});
-    // Updates the panel, which shows the default for a class without a plan.
+    // Updates the panel, since it shows these defaults for a class without a plan.
     fld_StlDefVakant->OnChange = fld_StlDefVakantUnit->OnChange = [this] { SelectKat(); };
 
     fld_Anz = AddPanelField<TZNIntegerEdit>(KatRow, "fld_Anz", "Anzahl", 55);

@@ -24,8 +24,8 @@ protected:
     void AfterWrite() override;
 
 private:
-    // Returns the names by start number, each followed by the team's text. The keys of `teams` are
-    // IdNrs.
+    // Returns the names of the teams by start number, each followed by the text that `teams` has
+    // for the team's IdNr.
     QStringList TeamNamesWithTexts(const std::map<int, QString>& teams);
     std::map<int, QString> TextsOf(const std::vector<TChangedStart>& starts);
     // Returns the teams with a penalty or credit. The calculated starts ignore both, so the order

@@ -46,7 +46,8 @@ int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ);
 // Returns the start with the gap to the leader, but at least restartZ. Zeit::Keine if a parameter
 // isn't a time.
 int RestartZeit(int restartZ, int gesamt, int leader);
-// Returns a time, Zeit::Notstart, or Zeit::Keine if the team's first runner didn't start.
+// Returns the team's start in the restart: a time, Zeit::Notstart for the mass start, or
+// Zeit::Keine if the team's first runner didn't start.
 int ComputeRestartStart(const TRestartTeam& team, int restartZ, int restartL, int leader);
 
 // A team that has a start, but would get another one by a new calculation.

@@ -35,8 +35,8 @@ struct TRange {
     int NextNr() const { return (StartNrs.empty() ? First : *StartNrs.rbegin()) + Offset + 1; }
 };
 
-// Gives each team with a double number the lowest free one between the first number of its class
-// and the next class, otherwise one after all others.
+// Gives each team with a duplicate start number a free one: the lowest between the first numbers of
+// its class and of the next class. If there is none, the number after the highest one.
 void ComputeNewNrsOfDoubles(std::vector<TRange>& ranges, std::set<int>& usedNrs) {
     for (TRange& range : ranges) {
         int startNr = range.First + range.Offset;

@@ -21,8 +21,8 @@ qint64 NumberOf(QDate date, QTime time) {
 
 std::string TextOf(const QString& text) {
     std::string ansi = UnicodeToAnsi(text.toStdU16String());
-    // Uses UTF-8 if the code page lacks letters, which UnicodeToAnsi omits: two Chinese names must
-    // differ, in whatever order.
+    // UnicodeToAnsi omits letters that the code page lacks. If it has omitted any, uses UTF-8, so
+    // that two Chinese names differ, in whatever order.
     return ansi.size() < static_cast<std::size_t>(text.size()) ? text.toStdString() : ansi;
 }
 

@@ -159,7 +159,8 @@ int TKarteiStore::SlotInCopy(int id) {
     return 0;
 }
 
-// If the table doesn't show the record, for example a new one, goes to its neighbour by key.
+// Shows the table again instead of the copy for cached updates, and finds the record there. If the
+// table doesn't show the record, for example a new one, goes to its neighbour by key.
 void TKarteiStore::SwitchToTable(TStoreRecord& record) {
     const TKarteiRecordHeader header =
         TKarteiCursor::RecordHeader(TKarteiStoreRecord::Of(record).Image.data());

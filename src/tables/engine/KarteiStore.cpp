@@ -143,7 +143,7 @@ bool TKarteiStore::Goto(const TStoreRecord& record) {
 }
 
 // Goes to the record's former position. Returns 0 if the record is still there, 1 if the cursor is
-// on the next record, -1 if on the last one before.
+// on the next record instead, or -1 if there is no next one and the cursor is on the record before.
 int TKarteiStore::GotoFormerPosition(const TStoreRecord& record) {
     TKarteiKey key;
     cursor_->GetKeyValues(ImageOf(record), key);

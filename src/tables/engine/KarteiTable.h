@@ -126,8 +126,8 @@ public:
 
     bool FindKey(const QVariantList& keyValues); // values of the first index fields
 
-    // FindKey in steps: after SetKey, setting a field sets its value in the key, until Post, Cancel
-    // or the search.
+    // Finds by key in several steps: call SetKey or EditKey, set the fields of the key, and call
+    // GotoKey or GotoNearest. Post and Cancel also end the setting of the key.
     void SetKey();  // begins with an empty key
     void EditKey(); // begins with the last key
     int KeyFieldCount() const;

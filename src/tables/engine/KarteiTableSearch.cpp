@@ -53,7 +53,7 @@ void TKarteiTable::EndKey(bool keepChanges) {
     RedirectFieldsTo(nullptr, dsBrowse);
 }
 
-// During cached updates, keys have another format, so the table's keys are kept aside.
+// Keeps the table's keys aside during cached updates, in which keys have another format.
 void TKarteiTable::ParkOrRestoreKeys(bool park) {
     (park ? parkedKeys_ : keys_) = std::exchange(park ? keys_ : parkedKeys_, {});
 }

@@ -268,7 +268,7 @@ public:
         query_.ReleaseDatabase();
     }
 
-    // Returns false if a handler has ended the run.
+    // Executes all statements of the SQL text. Returns false if an event handler has aborted them.
     bool Execute() {
         TKarteiScopeGuard rollBack([this] {
             if (hasTransaction_ && query_.Database()->InTransaction())

@@ -70,7 +70,8 @@ TStartNrKombis::KombiSourcesOf(TStaffeln staffeln, TStaffeln formerStaffeln) {
     const auto isSame = [](const TStaffel& staffel, const TStaffel& former) {
         return staffel.IdNr == former.IdNr;
     };
-    // If two teams had the same number, the one that still has it keeps its combinations.
+    // Looks first for teams that have kept their number. So if two teams had the same number, the
+    // one that still has it keeps its combinations.
     take([&](const auto& a, const auto& b) { return isSame(a, b) && isSameNr(a, b); });
     take(isSameNr);
     take([](const auto& a, const auto& b) { return a.StartNr > 0 && b.StartNr > 0; });
@@ -93,8 +94,8 @@ void TStartNrKombis::ReassignKombis() {
             const bool wasHere = std::ranges::any_of(
                 former, [&](const TStaffel* other) { return other->IdNr == staffel->IdNr; });
             if (!source && !wasHere) continue;
-            // A team that gets its own combinations back keeps each runner's map, even if another
-            // runner was removed.
+            // If a team gets its own combinations back, changes nothing. So each runner keeps his
+            // map, even if another runner was removed.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
             // If no combinations are left, the team gets empty ones: its former maps belong to

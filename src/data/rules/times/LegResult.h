@@ -27,7 +27,7 @@
 struct TLegResult {
     std::optional<int> Ziel = {};
     std::optional<int> NCKen = {};
-    bool IsHandover = true; // false: nobody starts at this finish, and the next start stays
+    bool IsHandover = true; // if false, the next leg's stored start stays
 };
 
 // Returns whether the leg has a finish or a result code. Then nobody will run it any more.

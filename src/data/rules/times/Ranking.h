@@ -34,7 +34,8 @@ enum class TRankingRule : std::uint8_t {
     WithoutPlace, // only gets the gap to the first
 };
 
-// `notstartAmEnde` is the setting "Notstart hinten klassieren".
+// Returns how to rank a result. If a mass start was used, it comes behind all others if the setting
+// "Notstart hinten klassieren" (notstartAmEnde) is on.
 constexpr TRankingRule RankingRuleOf(bool usedNotstart, bool notstartAmEnde) {
     return usedNotstart && notstartAmEnde ? TRankingRule::BehindAll : TRankingRule::Normal;
 }

@@ -141,7 +141,8 @@ bool TStempelZeiten::CompareXtraRunnerZiel(bool correctsIt) {
     return differs;
 }
 
-// Checks the finish of teilnStDB_'s current runner, who may be an extra runner.
+// Computes the finish of teilnStDB_'s current runner anew, who may be an extra runner. Returns
+// whether the stored finish differs. With correctsIt, also corrects it.
 bool TStempelZeiten::CompareLegZiel(int lNr, bool correctsIt) {
     const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;

@@ -70,8 +70,9 @@ void TKarteiRemoteCursor::AppendRecord(std::uint8_t* record, const TKarteiAppend
     });
 }
 
-// Returns the number of the new record, or 0 if range or filters hide it. The server then returns
-// another record. Its values differ, since a record with the same values would be hidden too.
+// Returns the number of the appended record, or 0 if range or filters hide it. In that case the
+// server has returned another record, which differs from `record`: a record with the same values
+// would be hidden too.
 int TKarteiRemoteCursor::AppendedRecordNumberIfVisible(const std::uint8_t* record) {
     if (!RangeInEffect() && !FiltersInEffect() && !ResultSet) return FState.PhysicalRecordNumber;
     const std::uint8_t* const current = CurrentRecordBuffer();

@@ -84,7 +84,7 @@ public:
     bool IsAnswering() const { return FState == TState::Answering; }
 
     // Closes or unlocks the server's object with the number `id`. If the server can't be reached,
-    // the request is sent before the next one. Throws other failures.
+    // does this before the next request to the server. Throws other failures.
     void ReleaseOnServer(TKarteiRequestCode code, int id);
     void QueueRelease(TKarteiRequestCode code, int id) { FQueuedReleases.push_back({code, id}); }
 

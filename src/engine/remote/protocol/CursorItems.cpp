@@ -24,7 +24,7 @@ std::vector<T> UnpackSoMany(TKarteiUnpacker& in, int count) {
     return values;
 }
 
-// The number of a field's expression has a meaning only in this process, so it isn't sent.
+// Clears the number of each field's expression, since it has a meaning only in this process.
 void PackEachField(TKarteiPacker& out, const std::vector<TKarteiFieldDefinition>& fields) {
     for (TKarteiFieldDefinition field : fields) {
         field.ExpressionTokens = 0;

@@ -334,8 +334,8 @@ void TKarteiServerManager::RevokeDeadSessionLocks() {
     }
 }
 
-// The limit grows with MaxConnections, because all users connect at once after a restart of the
-// server.
+// Returns how many connections without a login are allowed. The limit grows with MaxConnections,
+// because all users connect at once after a restart of the server.
 std::size_t TKarteiServerManager::MaxStrangers() const {
     return FewStrangers + FConfiguration.GetServer().MaxConnections;
 }

@@ -94,7 +94,8 @@ std::size_t TKarteiBaseServerThread::MaxRequestSize() const {
     return IsStranger() ? MaxStrangerMessageSize : MaxMessageSize;
 }
 
-// Locks the session unless a callback is waiting for the client: this thread has the lock then.
+// Locks the session first. But while a callback waits for the client, this thread has locked it
+// already.
 bool TKarteiBaseServerThread::HoldsLocks() {
     if (IsStranger()) return false;
     if (FWaitingCallbacks > 0) return FSession->HoldsLocks();

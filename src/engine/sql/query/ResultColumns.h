@@ -13,7 +13,8 @@ struct TKarteiResultColumn {
     TKarteiSourceTable* SourceTable = nullptr; // for an expression, the query's first table
     // The field in the result; for a plain column, the source field with another name and number.
     TKarteiFieldDefinition Field;
-    // Numbers of hidden fields for averages and deviations; 0 if there is none.
+    // Numbers of the hidden fields from which an average or deviation is computed; 0 if there are
+    // none.
     int CountNum = 0;
     int SumNum = 0;
 

@@ -39,7 +39,7 @@ public:
     void SuspendIndexes();
     void BuildIndexes();
 
-    // Sets the row's hash if the result needs hashes, unless hasHash.
+    // Appends the row. Computes its hash first if the result needs hashes, unless hasHash is true.
     void Append(TRow& row, bool hasHash = false);
     void SetHash(TRow& row);
     // Returns the first row with the same key in the active index, or 0.

@@ -72,8 +72,8 @@ void TKarteiSelect::PrepareLiveResult() {
 }
 
 void TKarteiSelect::PrepareCannedResult() {
-    // The result has an index of its own for ORDER BY. Reading the driver in this order only helps
-    // TOP, which can then stop early.
+    // The result table has an index of its own for ORDER BY. Reading the first source table in this
+    // order only helps TOP, which can then stop early.
     if (FQuery.TopRows < 0 || (FShape != shPlainRows && FShape != shDistinctRows))
         FOrderByIndexPos.reset();
     FSimpleFunctionIndexPos = FindSimpleFunctionIndex();

@@ -43,7 +43,8 @@ void TKarteiRemoteStatement::PrepareStatement(std::string_view sqlText, int line
                                               int columnOffset) {
     DiscardStatement();
     if (FRemoteID == 0) FRemoteID = FSession.Ask<int>(REQUEST_CREATESTMT, Database().RemoteID);
-    // If only the reply is lost, frees the server's statement later.
+    // On failure, the server may still have the statement, for example if only the reply is lost.
+    // So frees it there before the next request.
     TKarteiScopeGuard failed([this] {
         FSession.QueueRelease(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
         DiscardStatement();

@@ -13,8 +13,8 @@ bool IsSameDirectory(std::string_view a, std::string_view b) {
     return FileNameKey(a) == FileNameKey(b);
 }
 
-// Doesn't open the statement's own database again: since it owns the statement, it would never be
-// closed.
+// Opens the database of a table. If it is the statement's own database, doesn't count as another
+// user of it: the database owns the statement, and so would never be closed.
 TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
                                      const TKarteiTableLocation& place) {
     TKarteiSessionManager& session = statementDatabase.Session();
@@ -25,8 +25,8 @@ TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
         return session.OpenDatabase(place.Directory.empty() ? "Memory" : "", place.Directory,
                                     statementDatabase.KeepTablesOpen, false);
     }
-    // Results have a database of their own. Opens it by its name, since the user may have opened
-    // another database with the same folder.
+    // The results of queries are in a database of their own. Opens it by its name, since the user
+    // may have opened another database with the same folder.
     if (name == RemoteQueryDatabase) {
         TKarteiDatabaseManager& results = session.OpenDatabase(name, place.Directory, false, true);
         results.ServerRights = AdminRights;

@@ -29,8 +29,9 @@ TKarteiDateTime StrToDateTimeWithFormat(std::string_view text, std::string_view 
                                         std::string_view timeFormat,
                                         int yearWindow = DefaultYearWindow);
 
-// The number of equal letters is the minimum number of digits. But yy is the last two digits of the
-// year, ddd and mmm are short English names, and dddd and mmmm long ones. Text in quotes is copied.
+// In a format, the number of equal letters is the minimum number of digits. But yy is the last two
+// digits of the year, ddd and mmm are short English names, and dddd and mmmm long ones. Text in
+// quotes is copied.
 std::string DateToStrWithFormat(TKarteiDateTime value, std::string_view dateFormat);
 std::string TimeToStrWithFormat(TKarteiDateTime value, std::string_view timeFormat);
 

@@ -43,8 +43,8 @@ bool SameStringLists(int locale, const std::vector<std::string>& a,
 bool IsValidLocaleID(int locale); // also true for 0
 
 // Returns all 256 characters in the locale's order, except that the first 32 keep their positions.
-// Searches for a range of texts use the lowest and the highest character. An unknown locale has
-// byte order.
+// For an unknown locale, this is the order of the bytes. Searches use the last character as the
+// upper end of a range of texts.
 using TKarteiLocaleCharMap = std::array<std::uint8_t, 256>;
 const TKarteiLocaleCharMap& CharsInLocaleOrder(int locale);
 

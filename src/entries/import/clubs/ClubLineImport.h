@@ -39,7 +39,8 @@ public:
     // Returns false if the club was rejected, as the protocol reports. Accepts a line without a
     // club.
     bool ImportClubLine(const TImportLine& line);
-    // Does the same for a line in which the club's number and texts begin at the field `first`.
+    // Like ImportClubLine(), for a line in which the club's number and texts begin at the field
+    // `first`.
     bool ImportClubFields(const TImportLine& line, int first);
     QString ClubProtokollText() const; // "12 Altdorf, OLG"
 

@@ -159,8 +159,8 @@ std::optional<int> TOLRptImportClubsBaseForm::MatchClubOrReject(const TImportLin
     return found;
 }
 
-// In this program's lists users can renumber a club: if it was found by name, it gets the list's
-// number.
+// Returns the number that the line's club gets. Users can change the numbers in a list that this
+// program has exported: a club that was found by its name gets the number in the list.
 int TOLRptImportClubsBaseForm::ComputeClubNr(const TImportLine& line, int clubNr,
                                              std::optional<int> found) {
     const bool isGiven = line.IsFromOwnExport() && clubNr >= 0;

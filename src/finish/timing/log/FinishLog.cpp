@@ -434,8 +434,8 @@ bool TFinishLog::IsPending(const TLogRow& row) const {
         row.FCode == Teams.FindFehler(row)) {
         return false;
     }
-    // A correction may remove the handover for a moment. Until it is back, a time that was too
-    // early stays refused.
+    // A correction may remove the leg's start for a moment. Until the leg has a start again, a time
+    // that was refused as too early (BeforeStart) stays refused.
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     const int leg = SplitLNr(row.LNr).Leg;
     return row.FCode != LogFehler::BeforeStart || leg == 1 || !team ||

@@ -249,7 +249,8 @@ private:
     // this PC reports the changes.
     std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
-    // Runs on the PC that has stored the last time or punch. Only this PC assigns times anew.
+    // While this runs, this PC assigns recent times anew. It begins when this PC stores a time or
+    // punch, and ends when another PC does.
     QDeadlineTimer reassignPeriod_;
     bool areTimesAssigned_ = true; // false: a table or team was locked
     bool isNotfall_ = false;

@@ -170,7 +170,8 @@ bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool caller
     return !changes.empty();
 }
 
-// The receiver PC gets only the card number, and assigns the finish to the first runner who has it.
+// Returns whether the row's runner is the first one who has the card. The receiver PC gets only the
+// card number, and assigns the finish to this runner.
 bool TFinishLog::IsFirstWithChip(const TLogRow& row) noexcept {
     std::vector<TChipOwner> owners;
     TryWithTeams([&] { owners = Teams.FindChipOwners(row.ChipNr); });

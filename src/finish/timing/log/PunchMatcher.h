@@ -42,8 +42,8 @@ public:
     // arrived.
     std::optional<int> ClockAhead(const TLogRow& punch) const;
 
-    // Returns the changes after which each punch has its most probable time. A time and its punch
-    // share the row of the time.
+    // Returns the changes of rows that give each punch its most probable time. The row of the time
+    // then also contains the punch.
     std::vector<TRowChange> ComputeChanges() const;
 
 private:

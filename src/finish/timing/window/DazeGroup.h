@@ -1,4 +1,5 @@
-// The settings of the Daze unit that sends the punches: its type, and the code that they get.
+// The settings of the Daze unit that sends the punches: its type, and the control code for the
+// punches.
 #pragma once
 
 #include "framework/controls/AddControls.h"

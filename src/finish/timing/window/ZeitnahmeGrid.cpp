@@ -6,7 +6,8 @@
 #include "framework/basics/ZNML.h"
 #include "platform/system/System.h"
 
-// On a leg with extra runners, people choose the runner instead of typing the leg.
+// Returns whether the row's leg has extra runners. There, people choose the runner instead of
+// typing the leg.
 static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
     const TRaceTeam* const team = row ? teams.Find(row->StartNr) : nullptr;
     return team && team->HasXtra(SplitLNr(row->LNr).Leg);
@@ -161,7 +162,7 @@ void TQVZielZeitnahmeBaseForm::DrawLogCell(TGridCell& cell) const {
     if (!row || !cell.Column) return;
     const QString& field = cell.Column->FieldName();
     if (field == LogColumn::Zeit || field == LogColumn::Ziel) {
-        // Includes a time that looks right but isn't written to its team yet.
+        // Also marks a time that looks right, but isn't written to its team yet.
         const bool isPending = row->HasZeit() && row->FCode == LogFehler::Unchecked;
         const bool isBad = isPending || log_.LacksTime(*row) || !log_.MatchesLegFinish(*row);
         if (row->StartNr > 0 && isBad) {

@@ -367,7 +367,8 @@ void TLabelFields::AlignSelectedFieldsToBottom() {
     for (TZNLabelField* field : selected_) field->MMYPos = master_->Bottom() - field->MMHeight;
 }
 
-// If the master field's width is GanzeBreite, pictures get its actual width in millimetres.
+// Gives the selected fields the width of the master field. If the master field reaches to the
+// label's right edge (GanzeBreite), pictures get its actual width in millimetres.
 void TLabelFields::AdjustSelectedFieldsWidth() {
     for (TZNLabelField* field : selected_) {
         if (field == master_) continue;

@@ -31,8 +31,8 @@ void ReplyTextIndexParams(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Closed tables
 
-// For the tables of rules: sets the table's name and exclusive use, and runs Handler. Throws if the
-// cursor is open.
+// Wraps a handler in the list of requests below: sets the table's name and exclusive use, and runs
+// `Handler`. Throws if the cursor is open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
 void RequireClosed(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.CheckNotOpen();
