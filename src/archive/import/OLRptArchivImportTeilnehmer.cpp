@@ -171,8 +171,8 @@ TOLRptArchivImportTeilnehmerForm::ImportKat(const TImportLine& line) {
     });
 }
 
-// Without a number, clears the field only if `isStated`, as in files that this program has
-// exported.
+// Writes the number into the field. If there is none, clears the field only if `isStated` is true,
+// as in files that this program has exported.
 static void SetStatedNumber(TField& field, std::optional<int> number, bool isStated) {
     if (number || isStated) field.SetValue(number ? QVariant(*number) : QVariant());
 }

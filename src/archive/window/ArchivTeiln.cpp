@@ -139,7 +139,8 @@ void TOLArchivBearbeitenForm::SwitchArchivModus() {
 
 void TOLArchivBearbeitenForm::SearchGrid(const QString& text, bool fromStart) {
     if (View() != vwTeiln || !IsQuickMode()) return TBaseWorkForm::SearchGrid(text, fromStart);
-    // Uses cursors of its own: if the order of the lookup lists changed, they would be read again.
+    // Searches with separate cursors. If the order of KatDB or ClubDB itself changed, the lookup
+    // lists would be read again.
     TTableCursor classes(KatDB), clubs(ClubDB);
     LocateByIndexText(text, WorkDB, classes, clubs);
     tvWorkGridDB->SetTopRow(tvWorkGridDB->FocusedRow() - tvWorkGridDB->VisibleRowCount() / 2);

@@ -173,8 +173,9 @@ std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICard
 
 namespace {
 
-// The mark of a card 5 has only two bytes, and could also be a time in another card's punches. So
-// the block must also begin like a card 5, or contain the card number twice.
+// Recognises the card's family by the mark in its first block. The mark of a card 5 has only two
+// bytes, which may also be a punch time on another card. So the block must also begin like a card
+// 5, or contain the card number twice.
 std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     const QByteArray mark = block.mid(4, 4);
     if (mark == "\xED\xED\xED\xED") return TSICardFamily::Card6;

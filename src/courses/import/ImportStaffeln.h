@@ -30,8 +30,8 @@ public:
     // Stores the combination for the runner at lNr, in all his records. If nobody is entered there
     // and no map is printed for the place, the leg's first runner gets it instead.
     //
-    // Extra runners without a combination of their own get it too, unless it is an extra runner's
-    // and the first runner has his own.
+    // If the leg has extra runners, those without a combination of their own get it too. Exception:
+    // they don't get the combination of an extra runner if the first runner has one of his own.
     void StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner is in two records of his leg, as after a readout (Strecken.h).

@@ -198,8 +198,8 @@ int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
     return isAmbiguous ? 0 : numbers.value(0);
 }
 
-// Returns false if several names of the file are the same when truncated: a stored variant may then
-// belong to any of them.
+// Returns whether no other variant name of the file is the same when truncated. If there is another
+// one, a stored variant with the truncated name may belong to either.
 bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);
     if (namen == varianteNames_.end()) return false;

@@ -9,7 +9,8 @@
 
 // --- Courses and controls ---
 
-// Also checks the fields of legs that a class doesn't have.
+// Returns whether no class uses the course. Also checks the fields of legs that a class doesn't
+// have.
 bool IsBahnUnused(int bahnNr, TDataSet& katDB);
 // Returns whether no course uses the code. Searches the starts of courses for codes below 10, and
 // the control lists for other codes.
@@ -40,7 +41,8 @@ void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs
 
 // Asks before a leg's new course makes printed maps wrong. The question names the runners.
 void ConfirmWrongMaps(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk);
-// Returns the same question for the part being edited in bahnTeilDB; empty if no map becomes wrong.
+// Returns the question whether printed maps may become wrong because of the part being edited in
+// bahnTeilDB. Empty if no map becomes wrong.
 QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---

@@ -19,8 +19,8 @@ protected:
     void RunOrAbort(const std::function<void()>& change);
     void WarnIfChipsRead(QWidget* owner);
 
-    // Marks cells red and read-only if the row's class doesn't have the leg. The Tag of a leg
-    // column is its leg.
+    // Marks cells red and read-only if the row's class doesn't have the leg. The Tag of each leg
+    // column must be the number of its leg.
     void BlockCellsWithoutLeg(const std::function<int(TGridRecord row)>& anzL);
 
     void InitForm() override;

@@ -22,7 +22,7 @@ struct TRepairSchema {
 
     // Returns whether data of the version `dbVersion` has the present layout of the table.
     bool HasCurrentLayout(const QString& tableName, const QString& dbVersion) const;
-    // Returns the newest data version in which all these tables have a former layout.
+    // Returns the newest former data version in which none of these tables has its present layout.
     QString VersionWithFormerLayouts(const QStringList& tables) const;
 };
 

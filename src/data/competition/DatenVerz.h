@@ -41,7 +41,8 @@ void CloseAllTables();
 // Returns whether any program, including this one, has a table of the folder open. Damaged tables
 // don't count, since no program can work with them.
 bool HasOpenTables(const QString& verz);
-// Closes all tables of this program before it calls HasOpenTables().
+// Closes all tables of this program. Then returns whether any program still has a table of the
+// folder open.
 bool IsInUseAfterClosingTables(const QString& verz);
 constexpr auto NeedsExclusiveText =
     "Fuer diese Aufgabe wird exclusiver Zugriff auf die Daten benoetigt.\\\\nBeenden Sie alle "

@@ -57,7 +57,8 @@ struct TRaceKat {
     }
     int LastRestartLNr(int lNr) const; // the last restart leg up to this one, or -1
     bool HatRestart() const { return LastRestartLNr(AnzL) > 0; }
-    // Returns whether all runners start in the leg's mass start, since it is before the restart.
+    // Returns whether the leg's mass start is before its restart, so that all its runners start in
+    // the mass start.
     bool IsNotstartBeforeRestart(int lNr) const {
         return IsRestartLeg(lNr) && Notstart[lNr] < RestartZ[lNr];
     }

@@ -17,8 +17,8 @@ bool IsWithoutHandover(const TRaceZeit& ziel) {
     return hasDroppedOut && ziel.Wert >= Zeit::Keine;
 }
 
-// Returns whether the runner waits in vain for a handover: an earlier runner has dropped out, and
-// no leg since has a start of its own.
+// Returns whether the runner gets no handover, because a runner of an earlier leg has dropped out
+// and no leg between them has a start of its own.
 static bool GetsNoHandover(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     for (int before = lNr - 1; before >= 1; --before) {
         const TStoredLeg& leg = team.Legs[before];

@@ -241,7 +241,8 @@ static void ReadPunches(TRace& race, TDataSet& spPunchDB, TDataSet* posReservDB,
     });
     for (const auto& [punch, isGiven] : punches) {
         std::vector<TRacePunch>& teamPunches = race.Teams[punch.StIdNr].Punches;
-        // Skips a reassigned punch if the new owner already has one: it may have been sent again.
+        // Skips a punch that was reassigned to this team if the team already has the same punch,
+        // since the punch may have been sent twice.
         if (isGiven && !teamPunches.empty() && placeOf(teamPunches.back()) == placeOf(punch))
             continue;
         teamPunches.push_back(punch);

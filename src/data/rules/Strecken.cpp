@@ -288,7 +288,7 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 
 namespace {
 
-// The result of a leg, as the team's record has it.
+// The result that the team's record has for a leg.
 struct TCountedLeg {
     int Team;
     int LNr;

@@ -66,8 +66,8 @@ TVerluste VerzVerluste(const QString& verz, bool isArchiv);
 // Counts what is lost with the active club: its own payment and special fees.
 TVerluste ClubVerluste(const TDataSet& clubDB);
 
-// Counts what is lost with single runners while their teams stay. The current runner of `edited`
-// counts as typed, not as stored.
+// Counts what is lost if the runners that `goes` selects are deleted and their teams stay. For the
+// current runner of `edited`, the typed values count, not the stored ones.
 TVerluste LaeuferVerluste(const TUrWKDaten& wk, const std::function<bool(int team, int lNr)>& goes,
                           const TDataSet* edited = nullptr);
 

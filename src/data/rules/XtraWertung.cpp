@@ -11,7 +11,8 @@
 
 namespace {
 
-// The kind of a result, then its time. The runner with the smallest priority counts for the team.
+// Decides which runner of a leg counts for the team: the one with the smallest priority. `first` is
+// the kind of his result (see below), `second` his time.
 using TPriority = std::pair<int, int>;
 enum { Valid, WithResultCode, MayStillRun, DroppedOut, NobodyEntered };
 

@@ -432,8 +432,8 @@ public:
         return Keys().CompareKeys(a, b, length);
     }
 
-    // Access to any index without making it the active one. Use Tree only under the write lock or
-    // in exclusive use, otherwise Walk.
+    // Return the keys and the tree of any index, even if it isn't the active one. Call Tree() only
+    // under the write lock or in exclusive use. Otherwise call Walk().
     const TKarteiIndexKeys& Keys(int indexPos) const;
     TKarteiIndexTree Tree(int indexPos) {
         CheckLocal();

@@ -264,8 +264,8 @@ void TKarteiCursor::TruncateBlob(int fieldNum, std::uint8_t* record, int newByte
 
 // Steps of writing a record, under the table's write lock
 
-// A new record in the slot of a deleted one reuses its BLOB blocks: the new record's open BLOBs
-// will be written to them.
+// Lets the new record `dest` reuse the BLOB blocks of the deleted record `source`, in whose slot it
+// is stored. The new record's open BLOBs will be written to these blocks.
 void TKarteiCursor::CopyBlobBlocks(const std::uint8_t* source, std::uint8_t* dest,
                                    TKarteiNumbering numbering) {
     ForEachBlobField(*this, [&](const TKarteiFieldDefinition& field) {
@@ -352,7 +352,8 @@ void TBlobWriter::GetOrAllocateBlocks() {
     const auto count =
         static_cast<std::size_t>(BlocksFor(FCursor, static_cast<std::int64_t>(Content().size())));
     FBlocks.reserve(std::max<std::size_t>(count, 1));
-    // An emptied BLOB keeps its chain. Its first block stores the length 0.
+    // Reuses the blocks that the BLOB already has. An emptied BLOB keeps them too, and its first
+    // block stores the length 0.
     int next = FBlob.BlockNumber;
     while (next != 0 && FBlocks.size() < std::max<std::size_t>(count, 1)) {
         if (!IsBlock(FCursor, next)) FCursor.RaiseTableError(KARTEI_MEMOCORRUPT);

@@ -167,8 +167,8 @@ void TKarteiCursor::DeleteDuplicateRecords(int indexPos, const std::vector<int>&
                 Tree(laterIndexPos).AddKey(key, number);
             }
         });
-        // Deletes the keys in the indexes after the new one, which only a new primary index has.
-        // RemoveRecordAndKeys deletes those in the indexes before it.
+        // Deletes the record's keys in the indexes after the new one. Only a new primary index has
+        // such indexes. RemoveRecordAndKeys deletes the keys in the indexes before it.
         for (; laterIndexPos <= IndexCount(); laterIndexPos++) {
             Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);
             Tree(laterIndexPos).RemoveKey(key);

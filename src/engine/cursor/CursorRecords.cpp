@@ -248,8 +248,9 @@ void TKarteiCursor::FireRecordTrigger(TKarteiTriggerType type, int recordNumber,
                          FLastRecord->Buffer());
 }
 
-// If a write fails, asks the application whether to try again. `write` sets `trying` only while it
-// stores the record. Errors of the triggers before and after are rethrown.
+// Calls `write`, which stores a record. If storing fails, asks the application whether to try
+// again. `write` sets `trying` to true only while it stores the record, so errors of the triggers
+// before and after that are rethrown.
 template <class TWrite>
 void TKarteiCursor::WriteOrAskToRetry(TKarteiErrorType type, int recordNumber, std::uint8_t* record,
                                       TWrite write) {

@@ -69,8 +69,8 @@ public:
     void ReleasePage(TKarteiPage& page); // puts it on the chain of free pages
 
 private:
-    // One page on the path from the root (level 0) to a leaf, and its neighbours that a change can
-    // need.
+    // One level of the path from the root (level 0) to a leaf: the page, and those of its
+    // neighbours that a change may need.
     struct TLevel {
         TKarteiHeld<TKarteiPage> Page;
         int Entry = 0; // leads to the next level; in the leaf, the key's entry

@@ -154,8 +154,8 @@ std::string_view TKarteiKeyCondition::ValueOf(const std::uint8_t* key) const {
     return {value, IsText() ? strnlen(value, size) : size};
 }
 
-// Compares in the order of the index, but ignores letter case, which matters only between texts
-// with the same letters.
+// Compares two values in the order of the index, but ignores letter case. In the index, case only
+// decides between texts with the same letters.
 int TKarteiKeyCondition::Compare(std::string_view a, std::string_view b) const {
     return IsText() && FLocaleID != 0 ? CompareStringsLocale(FLocaleID, a, b, true) : a.compare(b);
 }

@@ -9,7 +9,7 @@ namespace kartei {
 
 class TKarteiRecordCopier {
 public:
-    // For tables with the same fields.
+    // Copies between two tables with the same fields.
     TKarteiRecordCopier(TKarteiCursor& source, TKarteiCursor& target);
     // sourceFields has the source of each of the target's fields, in the target's order. The types
     // must be the same.

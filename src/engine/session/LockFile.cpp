@@ -78,8 +78,8 @@ void TKarteiLockFile::Open() {
         } catch (const EKarteiEngineError& e) {
             FFile.CloseFile();
             if (!IsSystemError(e.ErrorCode)) throw;
-            // If the file can't be reached, throw: it may be back in a moment, but the folder would
-            // stay read-only.
+            // If the file can't be reached, throws: the failure may last only a moment, but a
+            // folder that is opened as read-only stays read-only.
             if (e.ErrorCode == KARTEI_OSUNKNOWN || e.ErrorCode == KARTEI_OSEBADF) throw;
             // If another PC is just creating the file, retry. All other errors mean that this user
             // may not write.

@@ -28,8 +28,8 @@ public:
     // Unlock functions do nothing if the lock isn't held.
     bool ReadLock(); // does nothing if any lock is held: each keeps out other writers
     void ReadUnlock();
-    // With transLock, also takes the transaction lock. Returns false if that lock was held already,
-    // since it keeps out other writers. The read lock must not be held.
+    // Takes the write lock and, with transLock, the transaction lock too. Returns false if this
+    // user already holds the write lock. The read lock must not be held.
     bool WriteLock(bool transLock);
     void WriteUnlock(bool transUnlock);
     bool TransLock();

@@ -36,8 +36,8 @@ public:
 
     TKarteiEngineManager& Engine() const { return FEngine; }
 
-    // A remote session has its databases on a server. Returns nullptr for a local session. Change
-    // this with SwitchRemote() (remote/client/RemoteSession.h).
+    // Returns the connection to the server with the databases, or nullptr if the session is local.
+    // SwitchRemote() (remote/client/RemoteSession.h) switches between the two.
     TKarteiRemoteSession* Remote() const { return FRemote; }
     TKarteiServerLink* Server() const { return FServer.get(); } // the same object, for databases
     template <class TRemote>

@@ -246,8 +246,7 @@ void TKarteiTableManager::CreateTable(const TKarteiTableDefinition& definition, 
     FUseCount = 1;
 }
 
-// Deletes the data file first: this fails if any user has the table open, and without it the table
-// is gone.
+// Deletes the data file first. This fails if any user has the table open, and then all files stay.
 void TKarteiTableManager::DeleteTable() {
     AssignTableParams(false, false);
     FDataFile.DeleteFile();

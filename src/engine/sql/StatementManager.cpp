@@ -10,7 +10,7 @@ TKarteiParamRecord TKarteiStatementManager::GetStatementParameters() const {
     for (const TKarteiExprToken* parameter : FParameters) {
         record.Add("Param_" + std::to_string(record.Fields.size()), *parameter);
         const TKarteiFieldDefinition& field = record.Fields.back();
-        // An empty text is NULL, even if its length is fixed.
+        // Passes an empty text as NULL, even if the parameter's type has a fixed length.
         if (field.DataType == dtString && parameter->Value.Text().empty())
             record.Data[field.Offset] = 0;
     }

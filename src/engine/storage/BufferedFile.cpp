@@ -236,8 +236,9 @@ std::unique_ptr<TKarteiBuffer> TKarteiBufferedFile::AcquireBuffer(std::uint8_t d
     return buffer;
 }
 
-// Returns whether a full cache may write changed blocks. A transaction's changes must wait for its
-// end, those to a shared table until just before it is unlocked.
+// Returns whether changed blocks may be written as soon as the cache is full. Changes in a
+// transaction must wait for its end. Changes to a shared table are written just before it is
+// unlocked.
 bool TKarteiBufferedFile::MayWriteEarly() const {
     return Exclusive && !BufferAll && !FTable.InTransaction();
 }

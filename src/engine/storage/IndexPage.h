@@ -58,8 +58,9 @@ public:
     int GetPageKeyCount(int keyCounter) const; // leaf keys before the entry
     int TotalLowerKeyCount() const { return GetPageKeyCount(NumberOfKeys() + 1); }
 
-    // Updates the packed size of a leaf after inserting an entry with its pointer, or before
-    // deleting one. With countsOnly, the size stays wrong until CalcCompressedSize().
+    // Updates the packed size of a leaf. Call it after inserting an entry with its pointer, or
+    // before deleting an entry. With countsOnly, the size is wrong until CalcCompressedSize() is
+    // called.
     void AdjustCompression(int keyCounter, bool inserting, bool countsOnly = false);
     void CalcCompressedSize();
     bool PageDataOverflowed() const; // the page must be split

@@ -122,7 +122,7 @@ void TKarteiUndoRecord::AppendTo(TKarteiBytes& bytes) const {
             }
         }
     }
-    // The number of renamings isn't stored, since they are the last part.
+    // Doesn't store the number of renamings, since they are the last part and end with the record.
     for (const auto& [from, to] : Renames) {
         writer.Bytes(from);
         writer.Bytes(to);

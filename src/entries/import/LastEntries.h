@@ -10,9 +10,9 @@
 class TLastEntries : public TLastImportLines {
 public:
     using TIdentityOf = std::function<TTeamIdentity(const TImportLine& line)>;
-    // `lines` is the current list. Each team gets its number from the last list, since some
-    // programs number the teams anew each day. The team's runners in the last list are added to its
-    // current ones.
+    // `lines` are the teams of the current list. Each team gets the number that it had in the last
+    // list, since some programs number the teams anew each day. The runners that the team had in
+    // the last list are added to its RunnerKeys.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);
 

@@ -24,7 +24,8 @@
 
 // A team in a file or in the competition.
 struct TTeamIdentity {
-    // Null if there is no club or class, UnknownNr if the line names one that doesn't exist here.
+    // Null if the team has no club or class. UnknownNr if the file names one that the competition
+    // doesn't have.
     QVariant ClubNr, KatNr;
     static constexpr int UnknownNr = -1;
     QString StBez;           // as it is stored

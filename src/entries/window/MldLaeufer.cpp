@@ -161,8 +161,9 @@ void TQVMldTeilnehmerForm::ConnectLaeuferEvents() {
         isFromArchiv_ = false;
         spAdresse->DiscardReplacement();
     };
-    // If "Gemieteten Chip setzen" is ticked, each new card is rented. Otherwise it is the runner's
-    // own if it was read, or if another name was typed too.
+    // If "Gemieteten Chip setzen" is ticked, marks each new card as rented. Otherwise marks it as
+    // not rented if it was read by the card reader, or if the user has typed another runner's name
+    // too.
     TeilnStSrc.OnDataChange = [this](TDataChange, const TField* field) {
         if (!field || field->FieldName() != TeilnSt::ChipNr) return;
         const bool lends = fld_SetArchivGemietet->isChecked();

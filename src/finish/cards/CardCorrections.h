@@ -32,8 +32,9 @@ bool LocateCardRunner(TCardTables& db, TListedCard& seen);
 TStoredCard AssignCard(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
 // Merges a card of the reserve class into the runner's card. See MergeSecondCard.
 TStoredCard MergeCards(TCardTables& db, const TListedCard& reserve, const TListedCard& runner);
-// For a card with which the runner didn't run. Moves it to a reserve team, and removes its results
-// and number from the runner, so that the next reading doesn't assign it again. Typed values stay.
+// Takes the card away from a runner who didn't run with it, and moves it to a reserve team. Removes
+// the card's results and number from the runner, so that the next reading doesn't assign it to him
+// again. Typed values stay.
 TStoredCard UnassignCard(TCardTables& db, const TListedCard& runner);
 
 // Returns the cards in the order of the runners' legs.

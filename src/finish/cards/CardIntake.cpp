@@ -109,8 +109,8 @@ TStoredCard::TXtra UpdateCountingRunner(TCardTables& db) {
                                                  : TStoredCard::xtNone;
 }
 
-// `decision` was made before this reading. A typed finish stays, but the card's finish punch
-// replaces a measured one.
+// Stores the card and the runner's result. `decision` is what people had set before this reading. A
+// finish that people have typed stays, but the card's finish punch replaces a measured finish.
 TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
                                TManualDecision decision) {
     card.CheckDazeZielStempel();
@@ -210,7 +210,8 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
     }
     const TManualDecision decision = ManualDecisionOf(db, &*former);
     former->LeseZeit = card.LeseZeit;
-    // Adds a missing finish punch even to a corrected card: the runner may have gone back for it.
+    // Adds a finish punch that the card lacked before, even if people have corrected the card: the
+    // runner may have gone back to the finish station.
     if (former->ZielStempel.CodeZeit >= Zeit::Keine) former->ZielStempel = card.ZielStempel;
     TStoredCard stored = StoreCardAndResult(db, *former, true, decision);
     stored.IsRepeat = true;

@@ -101,8 +101,8 @@ std::array<int, 2> LatestPossibleStarts(const TQVWKDaten& wk, const TChipSatz& c
     return {last < Zeit::Keine ? last : read, read};
 }
 
-// Returns when the run began, mostly the first punch. If the last control was also punched before
-// `start`, the card begins with a teammate's run, so returns `start`.
+// Returns when the runner began his run: mostly at the first punch. If the last control was also
+// punched before `start`, the card still contains the run of a teammate, so returns `start`.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();

@@ -24,8 +24,8 @@ struct TCardOwner {
 // Doesn't search the reserve class. Changes the current records of the tables.
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag);
 
-// Returns the runner in the reserve class who has this run, or this card with only old punches.
-// Returns -1 if there is none.
+// Returns the runner in the reserve class whose stored card shows the same run, or only punches of
+// former days. Returns -1 if there is none.
 int FindReserveHolder(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, and not only tried it out before the run. Locate

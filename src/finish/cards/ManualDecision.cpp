@@ -68,7 +68,7 @@ int AcceptManualNCKen(TCardTables& db, const TLegResult& change) {
         SetManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : change.NCKen);
         return *change.NCKen;
     }
-    // If the card shows no run, only people change the result code.
+    // If the card shows no run, keeps the stored result code, since only people can change it then.
     if (!hasRun && !hasStarted && !change.NCKen) return stored.ncKen;
     return (isAbsent ? ManualNCKen(db.TeilnSt) : ManualDecisionOf(db, nullptr).NCKen)
         .value_or(ofCard);

@@ -37,8 +37,8 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
 // deletes it). Returns his new result code, which the caller must store. Remembers a code that
 // people have set, unless the card gives the same.
 int AcceptManualNCKen(TCardTables& db, const TLegResult& change);
-// Adds the result code of AcceptManualNCKen() to a manual change of teilnStDB's current runner.
-// Opens its own tables in the caller's transaction.
+// Completes `change`, a manual change of teilnStDB's current runner, with the result code that
+// AcceptManualNCKen() returns. Opens its own tables in the caller's transaction.
 TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
                                 TLegResult change);
 

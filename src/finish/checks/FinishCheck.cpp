@@ -21,7 +21,8 @@ TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& snapshot,
     for (const TZielLaeufer* unknown : unknownCards_) {
         if (TChipSatz* const card = CardOf(*unknown)) CollectPossibleHolders(*card);
     }
-    // IsCardReadAfterRun() caches its result, since later calls mustn't read tables.
+    // Calls IsCardReadAfterRun() for all runners now, because it reads tables, which later calls
+    // must not do. It caches its results.
     for (const TZielStaffel& staffel : snapshot.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             IsCardReadAfterRun(laeufer);

@@ -3,7 +3,7 @@
 //
 // People search for missing runners by this list. So a runner is removed only by sure evidence of
 // this race: a finish after his start, a card that shows his run, or the result code "not started"
-// or "given up". A card that he only tried out is no evidence.
+// or "given up". A card that was only tried out at the reader is no evidence.
 #pragma once
 
 #include "chips/card/ChipSatz.h"

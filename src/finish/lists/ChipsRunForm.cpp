@@ -87,8 +87,8 @@ void TChipsRunForm::AfterWrite() {
     Progressbar->setValue(Progressbar->maximum());
 }
 
-// A correction may have changed cards even if it fails. So its lines stay, and the next correction
-// appends to them.
+// Keeps the lines of this correction, and lets the next correction append to them. Even a
+// correction that has failed may have changed cards.
 void TChipsRunForm::AfterRefresh() {
     if (std::exchange(IsAppendingReport, true)) ReportGrid->ScrollToEnd();
     if (!IsCancelled) SendMsg(MainForm(), TCheckUpdateMsg());

@@ -127,8 +127,8 @@ QVariant TXtraChoice::ChosenRunnerOrAbort() {
     return tvTeilnAusw->FocusedValue(TeilnSt::IdNr);
 }
 
-// If the chosen runner was changed or deleted, hides the list, which the next attempt to save shows
-// anew.
+// If the chosen runner was changed or deleted, hides the list of runners and aborts. The next
+// attempt to save shows an updated list.
 void TXtraChoice::CheckChosenRunner(TKarteiTable* runner) {
     const auto& [team, leg] = shownFor_;
     const TPersonKey chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),

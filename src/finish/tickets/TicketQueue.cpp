@@ -213,8 +213,8 @@ bool TTicketQueue::PrintSheets(bool onlyFullSheets) {
     return !hasFailed_;
 }
 
-// Empties the list first: if a runner's result changes during a message box, he gets another
-// ticket.
+// Removes the tickets from the list before printing them. So if a runner's result changes while a
+// message box is open, he gets another ticket.
 void TTicketQueue::ComposeSheet() {
     TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
     // The PDF printer asks for a name for each file, so all tickets go into one file.

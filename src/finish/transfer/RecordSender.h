@@ -28,8 +28,8 @@ public:
         Arrived, // as far as this can be known
         Failed   // the receiver can't be reached
     };
-    // Reports the state of a record. Never called from within Send(), nor after the sender's
-    // destruction. Arrived is the last report. So is Failed, unless KeepsTrying is set.
+    // Called when the state of a record changes, but never from within Send(), nor after the
+    // sender's destruction. The last call reports Arrived or, unless KeepsTrying is set, Failed.
     using TStateHandler = std::function<void(TState state)>;
 
     TRecordSender();

@@ -5,9 +5,9 @@
 //     for (const auto& [row, state] : import.ImportRecords(notfallLogDB, someIdNrs)) …
 //
 // A time is recognised by the moment at which it was taken. A time that the finish log already has
-// stays as it is, so a log can be imported any number of times. A finish that people have typed
-// since stays. A time of another race (RaceDay.h) isn't assigned by its card, and replaces no
-// finish.
+// isn't changed, so a log can be imported any number of times. If people have typed a runner's
+// finish in the meantime, it stays. A time of another race (RaceDay.h) isn't assigned to the runner
+// with its card, and replaces no finish.
 #pragma once
 
 #include "data/rules/times/RaceDay.h"

@@ -214,7 +214,8 @@ public:
     void DiscardEditorInput();
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // does nothing on a group row
-    // Makes typing only beep until the user chooses a cell (GridTypingHold.h). false ends this.
+    // If `hold` is true, typing only causes beeps until the user chooses a cell (GridTypingHold.h).
+    // If it is false, typing works again.
     void BlockTyping(bool hold = true);
     bool IsTypingHeld() const;
     bool HasUncommittedInput() const; // typed text that isn't in the record yet
@@ -302,7 +303,7 @@ protected:
     virtual Qt::KeyboardModifiers SelectionModifiers(Qt::KeyboardModifiers pressed) const {
         return pressed;
     }
-    // Returns whether a click there changes the selection.
+    // Returns whether a click at the place `hit` changes the selection.
     virtual bool SelectsAt(const TGridHit& hit) const { return true; }
 
 private:

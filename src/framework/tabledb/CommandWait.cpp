@@ -18,9 +18,9 @@ static bool CanEdit(TKarteiTable& table) {
     }
 }
 
-// Tries for some seconds to lock the wanted record, and each time another one too. If only the
-// other one can be locked, no command has locked the whole table, but somebody is editing the
-// wanted record.
+// Tries for some seconds to lock the wanted record, since a command on another PC may have locked
+// the whole table. If another record can be locked, there is no such command: somebody is editing
+// the wanted record, and waiting is useless.
 bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;
@@ -33,8 +33,8 @@ bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     wanted.Open();
     other.Open();
     if (wanted.IsEmpty()) return false;
-    // A new record can't be locked yet, and in another table the locked record isn't known. So any
-    // record is tried then.
+    // If the table is inserting a record, or if the lock failed in another table, the wanted record
+    // isn't known. Then tries any record.
     const bool isAny = table.State() == dsInsert || locked != table.TableName();
     const TField& key = table.Fields(0);
     if (!isAny && !wanted.Locate(key.FieldName(), key.Value())) return false;

@@ -36,8 +36,8 @@ void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
 void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record);
 
-// Shows a message and throws EAbort if the current record is being edited elsewhere. For code that
-// stores records without these handlers. Call it after the transaction has ended.
+// If another user is editing the current record, shows a message and throws EAbort. Call it after
+// the transaction has ended, if the record was stored without HandlePostError() and the like.
 void AbortIfRecordLocked(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
                          const QString& record);
 // Returns whether another PC's lock or an unreachable folder has caused the error.

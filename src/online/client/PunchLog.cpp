@@ -153,7 +153,8 @@ void TPunchLog::HandleFailed(const QByteArray& record, const std::set<int>& idNr
     OnCounted();
 }
 
-// Counts again if unsent punches remain: another window may have sent them.
+// Called when the queue is empty. If the log still has unsent punches, counts them again, since
+// another window may have sent some.
 void TPunchLog::HandleDone() {
     isResending_ = false;
     unreportedPunches_.clear();

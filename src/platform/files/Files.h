@@ -35,5 +35,6 @@ QByteArray ReadWholeFile(const QString& fileName);
 // Writes a new file beside the old one, flushes it and renames it. If this fails, throws EFileError
 // and keeps the old file. With ownerOnly, only the owner can read the new file.
 void ReplaceFile(const QString& fileName, const QByteArray& content, bool ownerOnly = false);
-// Copies a file in the same way, with the time of its last modification.
+// Copies a file with the time of its last modification. Like ReplaceFile(), keeps an old file `to`
+// if this fails.
 void CopyFileSafely(const QString& from, const QString& to);

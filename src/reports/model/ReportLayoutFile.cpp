@@ -138,7 +138,8 @@ void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
     ReadIniStringList(ini, "EMailText", EMailtext);
 }
 
-// Of the file names, stores only that of the chosen export type.
+// Stores the file name for the chosen export type only. Those for the other types stay as they are
+// in the layout file.
 bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", ExportSettings());

@@ -10,8 +10,9 @@ class TZNReportWriter;
 
 class TZNPublishForm : public TBaseDlgForm {
 public:
-    // OK changes the report's settings. Cancel only switches the upload off. isSendEMail only
-    // offers HTML with a page for each group, which must be set in the report already.
+    // OK stores the settings in the report. Cancel only switches the upload off. With isSendEMail,
+    // the dialog offers only HTML with a page for each group. The caller must have set this in the
+    // report already.
     TZNPublishForm(QWidget* owner, TZNReportWriter& reportWriter, bool isSendEMail = false);
 
     TZNDateiEdit* fld_Dateiname;

@@ -283,8 +283,8 @@ protected:
     };
     void InitSubIndexes(const std::vector<TSubIndex>& indexes);
 
-    // Switches to the layouts of a variant of the report, which have their own ids. Also adds newly
-    // shipped layouts.
+    // Switches between the normal layouts of the report (…Off) and those of a variant (…On), which
+    // have ids of their own. Also adds layouts that a new version of the program has brought.
     void InsertNewLayouts(bool toVariant, int reportIdOff, int labelIdOff, int reportIdOn,
                           int labelIdOn, bool refresh);
 
@@ -298,7 +298,8 @@ protected:
     QString AuswahlKey; // the key field of the selection's rows
     // If this table is very large, the user is asked before a report over all its records.
     TDataSet* ReportMainTable = nullptr;
-    // Set for runs and protocols, which a change of the layout must not start again.
+    // Set this if a build does more than list data, such as an import. Then a change of the layout
+    // doesn't start another build.
     bool IsWorkReport = false;
     bool IsAppendingReport = false; // a build appends to the existing lines
     // If set, the settings file's name contains AppCfg().GetSpecialIniText().

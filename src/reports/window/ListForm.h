@@ -118,7 +118,7 @@ protected:
 
     virtual TUrWKDaten& Daten(); // the data object of the tables; by default the open competition
     virtual void AppendAuswahlRows(); // fills the empty table of DefineMemAuswahl
-    // Moves the tables of SetRecordTable and AddJoin to the record.
+    // Moves the tables of SetRecordTable() and AddJoin() to the records for this idNr.
     virtual bool LocateRecord(int idNr);
 
     // --- Functions for the hooks. Fields show the current records of the tables ---

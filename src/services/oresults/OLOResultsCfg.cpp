@@ -18,7 +18,8 @@ TApiKeyEvent TOLOresultsCfgForm::FindEventOrAbort(const QString& apiKey) {
     return event;
 }
 
-// Rejects a key that was changed after the search: uploads would go to another event.
+// Rejects a key that was changed after the search for its event. Otherwise uploads would go to
+// another event than the one shown.
 void TOLOresultsCfgForm::ValidateData() {
     if (TypedKey() != shownKey_) return SetNoEventFehler(gb_Event->fld_WebWKBez);
     TKeyCfgForm::ValidateData();

@@ -109,8 +109,8 @@ void TPunchSender::HandleReply(const TWaiting& sent, int code, const QString& te
 }
 
 std::shared_ptr<THttpClient> TPunchSender::ReuseOrCreateClient(const THttpCall& call) {
-    // A client stays cancelled if its request was deleted before the thread had ended. Discards
-    // such clients.
+    // Discards cancelled clients, which can't be used again. A client stays cancelled if its
+    // request was deleted while the thread was still running.
     std::erase_if(idle_, [](const auto& client) { return client->Transfer.IsCancelled(); });
     if (idle_.empty()) return CreateHttpClient(call);
     const std::shared_ptr<THttpClient> client = idle_.back();

@@ -313,7 +313,8 @@ void TQVSpDisplayForm::ShowClock() {
     }
 }
 
-// Stops the board's old clocks, which would stand still or run beside the new ones.
+// Stops the clocks that the board is showing, and starts them anew. Otherwise the old clocks would
+// stand still or run beside the new ones.
 void TQVSpDisplayForm::RestartBoardClocks() {
     if (!BoardActive) return;
     if (std::exchange(KatzeitStarted, false)) DisplayStopRunnerTime();

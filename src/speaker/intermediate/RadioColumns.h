@@ -21,7 +21,8 @@ struct TRadioColumns {
     QList<int> Codes() const;
     QString SortLabel() const { return Labels.value(SortIndex - 1); } // empty for the total
 
-    // Takes the first ten labels. Ranks by the total if sortLabel isn't among them.
+    // Makes columns of the first ten labels. Ranks the runners by the column sortLabel or, if it
+    // isn't among these, by the total time.
     static TRadioColumns FromLabels(const QStringList& labels, const QString& sortLabel = {});
 
     // Returns those of `controls` that the text `saved` names. If the ranking control is gone,

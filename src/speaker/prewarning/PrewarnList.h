@@ -53,7 +53,7 @@ struct TPrewarnRules : TMarkerRules {
 class TPrewarnList {
 public:
     TPrewarnList() = default;
-    // Contains the punches so far, and highlights none.
+    // Creates the list with all punches made so far, and highlights none of them as new.
     TPrewarnList(const TRace& race, int codeNr, const TPrewarnRules& rules);
 
     // Returns the IdNr of the latest new row, if there is one.

@@ -85,8 +85,8 @@ void TRaceTables::Update(TRace& race, const TRaceScope& scope) {
     if (source_ != source) race = ReadFrom(source);
 }
 
-// Changes that other PCs make meanwhile may be missing. The next update finds them, since the
-// change marks in `source` are older.
+// Changes that other PCs store during the reading may be missing. The next update finds them, since
+// the change marks in `source` were taken before.
 TRace TRaceTables::ReadFrom(const TSource& source) {
     source_.reset(); // in case reading fails
     for (TKarteiTable* table : TablesOf(source.Scope)) table->PrefetchAll();

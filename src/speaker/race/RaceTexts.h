@@ -19,8 +19,8 @@ struct TRaceTexts {
     // Returns for example "31:05 (2)". Teams out of competition have no place.
     QString TimeAndPlace(const TErgWert& zeit) const;
 
-    // The running clocks of a class. The gap is empty without a leader. Impossible times are shown
-    // as "Fehler".
+    // The texts of the running clocks: time of the class, time of the leg, and gap to the leader
+    // (Diff). The gap is empty if there is no leader. Impossible times are shown as "Fehler".
     struct TClocks {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;

@@ -29,8 +29,8 @@ public:
     TZNGridView* const tvKat = ListView;
     TZNMenuItem* miMoveStartZ1;
 
-    // The panel. A window adds its fields to KatRow or to further rows, then calls
-    // AddPanelButtons().
+    // The controls of the panel that edits a class. A derived window adds its fields to KatRow or
+    // to further rows, then calls AddPanelButtons().
     QHBoxLayout* KatRow;
     TZNIntegerEdit* fld_KatNr;
     TZNTextEdit* fld_KatKurz;
@@ -81,7 +81,8 @@ protected:
     virtual void StoreDroppedCell(const TBoardCell& cell,
                                   int zeit) = 0; // Zeit::Keine for a cell from the list
     virtual void CheckAfterDrop() {}             // called when the panel shows the cell
-    // Returns a translated warning about other changes if a time is dragged or moved.
+    // Returns a translated warning about other changes that moving a start from `from` to `to`
+    // would cause.
     virtual QString MoveWarning(TBoardKey key, int from, int to) { return {}; }
     // Returns a warning before the panel is saved.
     virtual QString SaveWarning(int from, int to) {

@@ -45,8 +45,8 @@ public:
     // places that it would delete.
     TVerluste CountDrawVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                                 bool withVakant);
-    // Counts what VerschiebenKategorie() would overwrite. Includes teams of other classes with a
-    // number below the class's range.
+    // Counts the start numbers that VerschiebenKategorie() would delete, because they would be
+    // below 1.
     TVerluste CountShiftVerluste(int katNr, int firstNr);
     TVerluste CountConflictVerluste(); // for ResolveConflicts(); counts the numbers that change
     // Counts the start numbers that would get another map. Runs the command and rolls it back.
@@ -101,7 +101,7 @@ private:
     };
     TAdjusted AdjustVakant();
     void AddVakant(int count);
-    // Returns the places to delete: first those without runners.
+    // Chooses `count` of these vacant places for deletion, first those without runners.
     std::vector<TStartTeam> SurplusVakant(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);
     void DeleteVakantAndReducePlan(int idNr);

@@ -131,7 +131,8 @@ void TKarteiStore::SwapWithParked() {
     std::swap(filterTime_, parked_.FilterTime);
 }
 
-// The engine may return an earlier copy, so the copy's index and range are reset.
+// Makes the store work on a copy of the table, which collects the cached changes. The engine may
+// return a copy that was used before, so its index and range are set anew.
 void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
     const int id = PlaceOf(record).ID;
     PopulateCachedUpdates(*cursor_);
@@ -188,8 +189,8 @@ void TKarteiStore::DropCopy() {
     copy.DropFilter(0);
 }
 
-// Computes the record's computed fields with the table's cursor. The copy has neither their
-// expressions nor all fields that these need.
+// Computes the record's expression fields with the table's own cursor. The copy has neither the
+// expressions nor all fields that they use.
 void TKarteiStore::ComputeInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& tableCursor = *parked_.Cursor;

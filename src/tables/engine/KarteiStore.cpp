@@ -60,8 +60,8 @@ void TKarteiStore::Open() {
     drop.dismiss();
 }
 
-// If closing fails, the cursor keeps its unwritten data, and closing can be retried. The result of
-// a query outlives the store, so all references to the store are removed from it.
+// If closing fails, the cursor keeps its unwritten data, and the caller can try again. The cursor
+// of a query's result isn't closed here, but all its references to this store are removed.
 void TKarteiStore::Close() {
     if (!cursor_) return;
     dataSet_.RestoreParkedSelection();
@@ -349,8 +349,8 @@ void TKarteiStore::ModifyRecord(TStoreRecord& record) {
     });
 }
 
-// Opens the BLOBs only in a copy, so that an error leaves the record unchanged. `write` returns the
-// record's number.
+// Writes the BLOBs into a copy of the record, so that an error leaves the record unchanged. `write`
+// stores the copy and returns the record's number.
 void TKarteiStore::Write(TStoreRecord& record,
                          const std::function<int(std::uint8_t* image)>& write) {
     TImage image = TKarteiStoreRecord::Of(record).Image;

@@ -109,8 +109,8 @@ private:
     void Write(TStoreRecord& record, const std::function<int(std::uint8_t* image)>& write);
     void ActivateFilter(const TStoreFilter& filter, int textFilter);
 
-    // A cursor with its range and filters. During cached updates, parked_ has the dataset's own
-    // cursor.
+    // A cursor with its columns, range and filters. During cached updates the store works on a copy
+    // of the table, and parked_ keeps the view of the table itself.
     struct TView {
         kartei::TKarteiCursor* Cursor = nullptr;
         std::vector<TKarteiColumn> Columns = {};

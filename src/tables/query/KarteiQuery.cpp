@@ -95,7 +95,8 @@ void TKarteiQuery::SetDataSource(TDataSet* master) {
     if (master) HandleMasterChange(dcRecords);
 }
 
-// Runs the query again, unless a handler has changed the master while a record was being stored.
+// Runs the query again for the new master record. Does nothing if a handler has changed the master
+// while this query was storing a record.
 void TKarteiQuery::HandleMasterChange(TDataChange change) {
     if (!Active() || change == dcField || (change == dcRecord && State() != dsBrowse)) return;
     if (!DataSource()->Active() || DataSource()->State() == dsSetKey) return;

@@ -64,7 +64,8 @@ struct TKarteiCursorIdentity {
 };
 
 // Headers and definitions of an open table. The server omits them if the client already has the
-// table open through another cursor. ComesNext() tells this by the size of the next item.
+// table open through another cursor. ComesNext() recognises by the size of the next item whether
+// they follow.
 struct TKarteiTableImage {
     bool ReadOnly = false;
     bool MarkedReadOnly = false;

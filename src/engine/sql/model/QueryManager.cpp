@@ -94,7 +94,7 @@ void TKarteiQueryManager::AddPlanFooter() const {
     plan.AddPlanLine(rule);
 }
 
-// Functions for the runners
+// Functions for the statement runners (StatementRunner.h)
 
 TKarteiDatabaseManager& TKarteiQueryManager::Database() const {
     return Statement.Database();

@@ -24,7 +24,8 @@ public:
 
     // Returns false after the last row or a cancel.
     bool NextCandidateRow();
-    // Skips the remaining rows that contain the driver's current record.
+    // Skips the remaining rows that contain the current record of the driver, the table of the
+    // outermost loop.
     void SkipToNextDriverRecord() { FNextLoop = 0; }
 
 private:

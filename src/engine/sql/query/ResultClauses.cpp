@@ -11,8 +11,9 @@ namespace kartei {
 
 namespace {
 
-// Finds a result column by the name of its source field or, if aliasName is empty, also by its own
-// name. Returns nullptr if there is none.
+// Finds the result column that a clause of the SELECT names. With aliasName, which names the source
+// table, compares only the names of source fields, otherwise also the columns' own names. Returns
+// nullptr if there is none.
 const TKarteiResultColumn* FindResultColumn(const TKarteiResultColumns& columns,
                                             bool includeAggregates, std::string_view aliasName,
                                             std::string_view name) {

@@ -49,7 +49,7 @@ public:
     void Delete(int number);
     void ForEachRow(const std::function<void(int number, TRow& row)>& visit); // in any order
 
-    // These use the order of the primary index.
+    // These functions go through the rows in the order of the primary index.
     std::vector<int> RowsInOrder();
     bool ComesBeforeLast(const TRow& row); // compares the columns; false if they are equal
     void CutTo(int rowCount);              // deletes the last rows; -1: none

@@ -87,8 +87,9 @@ public:
     // Writes pending times, and moves times and punches with their cards, even if no window is
     // open. Call it after starts have changed or cards were given to other runners.
     static void ApplyEntryChanges();
-    // Call it after two runners of a team have exchanged legs and cards. If the earlier leg has the
-    // later time, swaps the two times: typed start numbers don't follow the cards.
+    // Call it after two runners of a team have exchanged legs and cards. If the earlier leg now has
+    // the later finish time, swaps the two times, since times with a typed start number don't move
+    // with the cards.
     static void SortTimesOfLegs(int startNr, int earlier, int later);
     // Handles the finish punch on a read card as if the station had sent it, so that a runner
     // without a time gets one. Does nothing if no times are taken, or only by hand.

@@ -232,9 +232,12 @@ const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
     return row && row->HasSameTimeAndRunner(seen) ? row : nullptr;
 }
 
-// A person has assigned `time` to a runner. Returns the row with the runner's nearest punch, which
-// then moves to `time`. Returns nullptr if a person has assigned that row's own measured time too,
-// or if it is a minute away: then the typed number may be wrong.
+// Returns the row with the runner's punch nearest to `time`, which a person has assigned to the
+// runner. The caller moves this punch to the row of `time`.
+//
+// Returns nullptr if the punch must stay where it is. This is so if its row has a measured time
+// that a person has assigned too, or that is a minute or more away: then the typed number may be
+// wrong.
 const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;
     int nearest = INT_MAX;

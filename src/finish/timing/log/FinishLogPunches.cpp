@@ -125,8 +125,8 @@ static void CopyPunch(const TFinishPunch& punch, TLogRow& row) {
     row.CodeNr = punch.CodeNr;
 }
 
-// If a time was typed for the leg without choosing one of its runners, gives it to the runner of
-// this punch.
+// Finds the time for which a person has typed the team and the leg, but not which runner of the leg
+// it was. Assigns it to the runner of this punch.
 void TFinishLog::AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogRow& punch) {
     const TChipOwner* const owner = FindOwner(owners, ZeitOf(punch));
     if (!owner) return;
@@ -319,8 +319,8 @@ TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     if (!row) return stored;
     const TLogRow before = *row;
     reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
-    // A punch from a card or a station's memory may be old. It is matched with the times of its
-    // minute.
+    // A punch from a card or a station's memory may be old. Then matches it with the times taken
+    // around it, not with the latest ones.
     const QDateTime end =
         std::max(row->Lesezeit, row->StempelLesezeit).addSecs(TPunchMatcher::ReassignSeconds);
     const bool isLate =

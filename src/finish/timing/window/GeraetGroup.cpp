@@ -108,8 +108,9 @@ void TGeraetGroup::PreparePort() {
     ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
 }
 
-// Ignores the devices of other windows. A new device that no other window takes is regarded as this
-// window's missing one in another socket.
+// Called when a device was plugged in or out. Ignores the devices of other windows. If this
+// window's device is missing, a new device that no other window uses is regarded as the missing one
+// in another socket.
 void TGeraetGroup::HandleDeviceChange(const QString& name, bool hasArrived) {
     if (!IsComPortName(name)) return;
     const QString deviceName = treiber_->aktDeviceName;

@@ -2,9 +2,9 @@
 // in TFinishLog.
 //
 // A time goes from its source to the waiting list, where it gets the next start number, and then to
-// the log. Times of stopped devices reach that list when the devices are started. Items that can't
-// be stored stay in the list and are tried again. No message box opens by itself, because it would
-// take the space bar from the user.
+// the log. If a device is stopped, its times enter the waiting list once it is started again. Items
+// that can't be stored stay in the list and are tried again. No message box opens by itself,
+// because it would take the space bar from the user.
 //
 // Changes by other PCs and windows show within a second. If somebody else has changed a row that
 // the user is correcting, his correction is discarded.

@@ -64,7 +64,8 @@ void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
 
-// If the start number may mean several runners of a leg, returns true only if all have finished.
+// Returns whether the runner has finished. If the leg has extra runners and none of them was
+// chosen, returns true only if all runners of the leg have finished.
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);

@@ -227,7 +227,8 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOthers() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // The other window may have chosen another device, mostly the card reader.
+            // Passes the device's name, since the other window may have chosen another device,
+            // mostly the card reader.
             if (waits) other->gb_CSDevice->UseDevice(device);
         });
     }

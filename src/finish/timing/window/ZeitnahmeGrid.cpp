@@ -30,8 +30,8 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         }
         ShowCounters();
     };
-    // The receiver PC keeps a runner's first finish until that is deleted. So the deletion is sent
-    // first, and then what counts now.
+    // The receiver PC keeps a runner's first finish until it is told to delete it. So if a finish
+    // changes, sends the deletion first, and then the new finish.
     log_.OnFinishLost = [this](int chipNr) { SendDeleteExt(chipNr); };
     log_.OnFinishGained = [this](int idNr) {
         PostCall(this, [this, idNr] {

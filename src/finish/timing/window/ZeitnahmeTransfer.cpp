@@ -23,8 +23,8 @@ QByteArray TQVZielZeitnahmeBaseForm::RecordToSend(const TLogRow& row) const {
     return FinishRecord(row.ChipNr, row.ChipStempelTag.value_or(0), uhrzeit);
 }
 
-// A record that was written to the connection may still be lost. The log marks only rows that have
-// arrived.
+// Returns whether the row was sent with its present values. The log marks only rows that have
+// arrived. Rows that were written to the connection, but may still be lost, are in sentRecords_.
 bool TQVZielZeitnahmeBaseForm::IsSent(const TLogRow& row) const {
     if (row.ChipCnt & LogFlag::Sent) return true;
     return sentRecords_.contains(row.IdNr) && sentRecords_[row.IdNr] == RecordToSend(row);

@@ -58,7 +58,7 @@ private:
     }
 
     // Asks the focused control to accept its input. Returns true if the control refuses, or if the
-    // event's receiver has been deleted meanwhile. With `evenIfWrong`, a refusal doesn't count.
+    // event's receiver has been deleted meanwhile. With `evenIfWrong`, ignores a refusal.
     static bool IsInputRejected(const QObject* receiver, bool evenIfWrong = false) {
         auto* control = dynamic_cast<ILeaveCheck*>(QApplication::focusWidget());
         if (!control) return false;
