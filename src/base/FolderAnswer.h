@@ -25,9 +25,8 @@ public:
         return TClock::now().time_since_epoch() < FRecentUntil.load() || WaitForAnswer();
     }
 
-    // Runs work that can wait, such as closing a file. `work` must not throw. If the folder is
-    // silent, a thread runs it when the folder answers, before callers learn that the folder is
-    // back.
+    // Runs `work`, which can wait, such as closing a file, and must not throw. If the folder
+    // doesn't answer, a thread runs `work` as soon as it answers again, before callers learn this.
     void RunWhenAnswering(std::function<void()> work);
 
     // How long an answer is valid. Opening a table takes many calls, and asking before each would

@@ -27,7 +27,7 @@ struct TCSVFormat {
     // Which columns have a caption, from the first one on. The import ignores the others. If empty,
     // it ignores none.
     QBitArray Columns = {};
-    // If set, collects the fields that can't be read, by the raw line.
+    // If set, collects the fields that can't be read. The key is the line as it is in the file.
     std::shared_ptr<QHash<QString, std::set<int>>> UnreadableFields = {};
 
     static TCSVFormat Configured(); // the program's own files, with the user's delimiters

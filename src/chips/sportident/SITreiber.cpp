@@ -446,8 +446,8 @@ void TSITreiber::HandleCardFailure() {
     ReportError(ChipFehler::ReadError, chipNr);
 }
 
-// Confirms only a card that was read. The next runner may have inserted his card meanwhile, and
-// would leave too early.
+// Confirms the inserted card only if it was read. The next runner may have inserted his card
+// meanwhile, and would remove it too early.
 void TSITreiber::SetSignal(bool on) {
     ProcessReceivedData();
     if (on && state_->IsCardRead) ComPort.Write(SIBytes(SICmd::Confirm));

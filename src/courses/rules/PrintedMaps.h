@@ -24,8 +24,8 @@ TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnaps
 // combination. Empty if there are none.
 QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 
-// Returns the runners whose combination contains a stored part that the imported file lacks.
-// `gelesen` has the file's parts. Leaves out the runners of FindWrongMaps().
+// Returns the runners whose combination contains a course part that is stored, but missing in the
+// imported file. `gelesen` has the parts of the file. Leaves out the runners of FindWrongMaps().
 TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
                                    const TBahnTeile& gelesen);
 // Returns the runners whose variant has another number than on their printed map. The import

@@ -11,8 +11,8 @@
 
 #include <optional>
 
-// A mark is a locked file, named after PC and process id: "open Anmeldung 2 4711.lck". In a folder
-// on the PC's own disk it ends in "-lokal.lck".
+// A locked file marks the competition as open. "open Anmeldung 2 4711.lck" contains the PC's name
+// and the process id. In a folder on the PC's own disk, the file's name ends in "-lokal.lck".
 static const QString Start = "open ", End = ".lck", LocalMarkSuffix = "-lokal.lck";
 
 static QString OpenMarkFileName(const QString& verz) {

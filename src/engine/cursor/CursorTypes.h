@@ -23,16 +23,16 @@ enum TDataLossCause : std::uint8_t {
 
 using TKarteiProgressEvent = std::function<void(int percentDone)>;
 using TKarteiSteppedProgressEvent = std::function<void(const std::string& step, int percentDone)>;
-// `proceed` is true at first; set it to false to end the operation. stopAsking applies the answer
-// to all further losses.
+// Asks whether data may be lost. `proceed` is true at first; set it to false to end the operation.
+// If you set stopAsking, the answer also applies to all further losses.
 using TKarteiDataLostEvent = std::function<void(TDataLossCause cause, const std::string& context,
                                                 bool& proceed, bool& stopAsking)>;
 
 enum TKarteiCacheResponse : std::uint8_t { crFail = 0, crAbort = 1, crRetry = 2, crContinue = 3 };
 enum TKarteiCacheOperation : std::uint8_t { coInsert = 0, coUpdate = 1, coDelete = 2 };
-// Called if a change of the cached updates can't be applied. The handler may change `record`.
-// oldRecord is the present record in the table, empty if it is gone. If the error is
-// KARTEI_KEYORRECDELETED, a retry overwrites the present record.
+// Called if one of the cached updates can't be applied to the table. The handler may change
+// `record`. oldRecord is the record that the table has now, empty if it was deleted. If the error
+// is KARTEI_KEYORRECDELETED, a retry overwrites the record in the table.
 using TKarteiCacheErrorEvent = std::function<TKarteiCacheResponse(
     int recordNumber, std::uint8_t* record, std::uint8_t* oldRecord, const std::exception& error,
     TKarteiCacheOperation operationType, bool retrying)>;

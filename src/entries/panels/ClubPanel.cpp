@@ -151,7 +151,8 @@ void TClubPanel::ProposeClubNr(int wanted) {
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
     if (WasOtherClubChosen(Details().ClubNr)) return Show(Record());
-    // Proposes a new number, since another PC may have taken the first one.
+    // If the user has kept the proposed number, proposes it anew, since another PC may have used it
+    // for a club in the meantime.
     const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
     if (isProposed) ProposeClubNr(proposedNr_.toInt());
     const TClubDetails details = Details();

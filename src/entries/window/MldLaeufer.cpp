@@ -192,7 +192,7 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
 // Checks the runner and his team, since nothing is stored before both are valid.
 void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     const bool isSave = PostPressed;
-    // With PostPressed the checks also read unfinished input.
+    // Sets PostPressed, so that the checks also read unfinished input.
     const QScopedValueRollback wanted(PostPressed, true);
     isTeilnChecked_ = false;
     ClearFehler();

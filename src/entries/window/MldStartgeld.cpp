@@ -19,7 +19,8 @@ void TQVMldTeilnehmerForm::SetStartgeld() {
     if (fee >= 0) WorkDB.FieldByName(Teiln::IstStartgeld).SetValue(fee);
 }
 
-// Converts the fee to the new class. A vacant place had no fee, so its team gets that of the class.
+// Adjusts the team's fee after its class has changed. A vacant place had no fee, so its team gets
+// the fee of the class.
 void TQVMldTeilnehmerForm::AdjustStartgeldToKat() {
     if (Creating || (WorkDB.State() != dsEdit && WorkDB.State() != dsInsert)) return;
     if (WorkDB.State() == dsInsert) return SetStartgeld();

@@ -29,9 +29,9 @@ TFinishLogImport::TKey TFinishLogImport::PunchKey(const TLogRow& row, int chipNr
     return {0, Zeit::Keine, chipNr, row.ChipStempel};
 }
 
-// Indexes a row by its time and by its punch, since a punch may get its time later. A row that was
-// corrected by hand may have another runner's card number, so it is also indexed without the
-// number.
+// Indexes a row by its time and by its punch, since a row with only a punch may get its time later.
+// If people have corrected the row, it may have another runner's card number, so it is also indexed
+// by the punch without this number.
 void TFinishLogImport::IndexRow(const TLogRow& row) {
     if (row.IsMeasured()) stored_.try_emplace(TimeKey(row), row);
     if (row.ChipStempel >= Zeit::Keine) return;

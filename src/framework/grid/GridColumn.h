@@ -137,8 +137,9 @@ public:
 
     // --- Values ---
 
-    // Can replace the text of a cell, which comes from the properties. If the text depends on
-    // anything but the record, call TZNGridView::UpdateTexts() after changes.
+    // Can replace `text`, the text of a cell as the column's properties have formatted it. If the
+    // new text depends on anything but the record, call TZNGridView::UpdateTexts() when that
+    // changes.
     std::function<void(TGridRecord record, QString& text)> OnGetDisplayText;
 
     TGridFooterKind Footer() const { return footer_; }

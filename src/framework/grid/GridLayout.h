@@ -1,8 +1,8 @@
 // Stores layouts of grids in settings files: order, widths, visibility and sorting of the columns.
 // Grouping, alignment and filters aren't stored.
 //
-// The section of a view has its name and an entry for each column: position, width, visible (1) or
-// hidden (0), sort order (TGridSortOrder) and index among the sorted columns.
+// The section for a view is named after the view, and has an entry for each column: position,
+// width, visible (1) or hidden (0), sort order (TGridSortOrder) and index among the sorted columns.
 //     [tvWorkGridDB]
 //     tvWorkGridDBStartNr=1,60,1,1,0
 //

@@ -18,7 +18,8 @@ protected:
     virtual void ShowEditValue(const QVariant& value) = 0;
 
     void HandleTextChange(); // call it after every change of the text
-    // Runs a change by the program, such as another format, without asking the grid.
+    // Runs a change that the program makes, such as another format. Unlike a change by the user, it
+    // doesn't need the grid's consent.
     void ChangeByProgram(const std::function<void()>& change);
     // Asks the grid before a change by the user. Returns false if it refuses or the editor is gone.
     bool TryBeginChange();

@@ -88,7 +88,8 @@ void TOLSpMonOnlineClientBaseForm::DoRefresh() {
 
 void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
-    // Starts the source first, since a message box of the connection test would delay punches.
+    // Starts to receive punches before testing the connection to the server, since a message box of
+    // the test would delay them.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
     // Shows no message box: after a crash, the program opens its windows again, and a box would

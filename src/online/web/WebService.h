@@ -12,7 +12,8 @@
 
 class IniFile;
 
-// A Daze unit whose incidents are requested. Its times are those of the service's clock.
+// A Daze unit whose incidents (its punches) are requested from the service. All times are by the
+// service's clock.
 struct TDazeUnit {
     QString UnitId;
     QDateTime LastZeit = {};  // of the newest incident, or the common start if that is later

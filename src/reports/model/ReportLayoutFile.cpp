@@ -138,8 +138,7 @@ void TZNReportWriter::ReadOutputSettings(const IniFile& ini) {
     ReadIniStringList(ini, "EMailText", EMailtext);
 }
 
-// Stores the file name for the chosen export type only. Those for the other types stay as they are
-// in the layout file.
+// Stores the export settings, with the file name for the chosen export type only.
 bool TZNReportWriter::SaveExportSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
         WriteLayoutSettings(ini, "Files", ExportSettings());

@@ -28,8 +28,8 @@ QString ShortenForEMail(const QString& proposedFile, const QString& title);
 // Returns the numbered files of an earlier output, from `first` to the last before a gap. A user's
 // own "Liste_2024.pdf" isn't included.
 QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
-// Deletes the files of FindNumberedFiles. After an output, pass the first number that it hasn't
-// used. Throws EFileError.
+// Deletes the files of FindNumberedFiles from the number `first` on. Call it after an output, with
+// the first number that the output hasn't used. Throws EFileError.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
 // Marks the edit as wrong if its file name is too long for e-mails, including the number and the

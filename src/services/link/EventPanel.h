@@ -4,7 +4,8 @@
 #include "reports/window/BaseReport.h"
 #include "services/link/ServiceLink.h"
 
-// Call it in the window's constructor. From then on, the link's messages belong to this window.
+// Shows the link's event at the top of the window. Call it in the window's constructor. From then
+// on, the messages of the link belong to this window.
 inline void ShowEventPanel(TBaseReportForm& window, TServiceLink& link) {
     link.SetOwner(&window);
     link.AddEventGroup(window.TopPanel);

@@ -104,7 +104,7 @@ private:
     TKarteiTable TeilnDB;
     TKarteiTable ClubDB;
     TStartData startData_;
-    // Classes that have a number twice or share one with another class.
+    // Classes in which a start number occurs twice, or is also that of a team in another class.
     std::set<int> katsWithDoubleNumbers_;
     std::vector<TStartRow> rows_; // rows of tvKat
     int aktKatNr_ = 0;            // 0 if the board's focused cell is empty

@@ -63,7 +63,7 @@ struct TNeustartResult {
     // Teams that keep their start although a new calculation gives another one.
     std::vector<TChangedStart> Kept = {};
 };
-// Calculates and stores the starts of a restart. Once the restart is under way, only teams without
-// a start get one. mayBeIncomplete: teams that are still on the course go into the mass start;
-// otherwise the result is Incomplete.
+// Calculates and stores the starts of a restart. If the restart has already begun, changes only
+// teams that have no start yet. If teams are still on the course, they go into the mass start if
+// mayBeIncomplete is true. Otherwise returns the result Incomplete.
 TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool mayBeIncomplete);

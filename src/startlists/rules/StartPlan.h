@@ -8,8 +8,9 @@
 
 enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 
-// Returns the number of vacant places for a class without a plan. A half is rounded to the even
-// number, a share above 0 to at least one place.
+// Returns the number of vacant places for a class without a plan: `value` places, or `value`
+// percent of the teams. A half is rounded to the even number, and a share above 0 gives at least
+// one place.
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restarts

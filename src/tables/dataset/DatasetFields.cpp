@@ -206,9 +206,9 @@ void TDataSet::SetFieldValue(TField& field, const QVariant& value) {
     for (TField* computed : std::vector(computedFields_)) Notify(dcField, computed);
 }
 
-// Asks OnFilterRecord. An exception must not reach the store, which is in the middle of an
-// operation. Only the first one is reported, or a faulty filter would show a message for each
-// record.
+// Returns whether OnFilterRecord accepts the record. If the handler throws, reports only the first
+// exception, since a faulty filter would show a message for each record. The exception must not
+// reach the store, which is in the middle of an operation.
 bool TDataSet::PassesFilterEvent(const TFilterRecordEvent& event, const TStoreRecord& record) {
     tested_.Stored->Assign(record);
     tested_.IsCalculated = false;

@@ -1,8 +1,9 @@
 // Imports runners with their cards and addresses into existing teams, from a file of the layout
 // "QV0018_V12" or an IOF XML entry list. Creates missing extra runners, but no teams.
 //
-// Each line contains one runner. All lines of a team together identify it. All values are written,
-// whichever program has created the file. A question first says what they replace.
+// Each line contains one runner. The team is found by the values in all of its lines together. All
+// values are written, whichever program has created the file. Before that, a question lists the
+// values that would be replaced.
 #pragma once
 
 #include "data/schema/FieldNames.h"
