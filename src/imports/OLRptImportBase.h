@@ -84,8 +84,9 @@ protected:
     virtual void DisableDeletion();
     // For iaAddAlle: returns how many teams of the file exist already and would be duplicated.
     virtual int CountAlreadyEnteredTeams() { return 0; }
-    // For the other actions: counts the stored values that the file replaces or clears. By default
-    // imports the lines in a trial, and counts which EnteredValues() are missing then.
+    // For all actions except iaAddAlle: counts the stored values that the file replaces or clears.
+    // By default, imports the lines in a trial, and counts which of the EnteredValues() are missing
+    // afterwards.
     virtual TVerluste CountOverwrittenValues();
     virtual TEnteredValues EnteredValues() { return {}; }
     // CSV files are lists that this program has exported.
@@ -96,8 +97,8 @@ protected:
     virtual void RunImport();    // calls all other hooks; override it for a run without a file
     virtual void InitImport() {} // resets the counts of the derived window
     virtual QString GetFehlerTitel() const; // German heading above the rejected lines of a CSV file
-    // Returns the column captions of the program's own export, without the file's label. The import
-    // rejects a file that has them in another order.
+    // Returns the column captions that this program writes when it exports such a list. The import
+    // rejects a file that has these columns in another order.
     virtual QString GetCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
     virtual bool HasDataOrReport() { return true; } // false if the file has only lines without data

@@ -284,7 +284,8 @@ TKarteiExprTokenPtr TPreparation::PrepareInOrBetween(TKarteiExprToken& token) co
 TKarteiExprTokenPtr TPreparation::PrepareFunction(TKarteiExprToken& token) const {
     TKarteiExprTokenPtr node = CopyNode(token);
     for (const auto& argument : token.ArgumentExpTokens) {
-        // The lists of CASE must stay lists, even if they have no columns.
+        // WHEN and THEN of a CASE are lists of values. PrepareOrFold() would replace a list without
+        // columns by a single constant.
         const bool isList =
             argument->TokenOperator == eoCASEOPTION || argument->TokenOperator == eoCASERESULT;
         node->ArgumentExpTokens.push_back(isList ? Prepare(*argument) : PrepareOrFold(*argument));

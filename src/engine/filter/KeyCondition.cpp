@@ -191,7 +191,7 @@ void TKarteiKeyCondition::VisitIntervals(TKarteiIndexTree& tree, TVisit visit) c
     while (place) {
         const int interval = IntervalOf(place.Key());
         TKarteiIndexPlace end = FirstKeyBehind(tree, interval);
-        // In a damaged index, keys in the wrong order could lead in a circle.
+        // In a damaged index, keys may be in the wrong order, and this loop might never end.
         if (end && (IntervalOf(end.Key()) - interval) * step <= 0)
             FCursor.Index().RaiseCorruptError();
         visit(place, end);

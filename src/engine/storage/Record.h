@@ -17,8 +17,8 @@ public:
     // Returns the number of the next deleted record, or 0 if this is the last one or isn't deleted.
     int NextFreeNumber() const { return Status() == rsDeleted ? OriginalNumber() : 0; }
     void SetNextFreeNumber(int value);
-    // The record's own number; in a deleted record, the next deleted one. Setting it doesn't mark
-    // the record dirty.
+    // The record's own number or, in a deleted record, the number of the next deleted record.
+    // Setting it doesn't mark the record as changed.
     int OriginalNumber() const { return LoadValue<std::int32_t>(Buffer() + 1); }
     void SetOriginalNumber(int value) { StoreValue<std::int32_t>(Buffer() + 1, value); }
     int ID() const { return LoadValue<std::int32_t>(Buffer() + 5); }

@@ -8,7 +8,8 @@ namespace kartei {
 
 class TKarteiChangeLoader {
 public:
-    // In a changed record, writes only the fields at these positions.
+    // `fields` are the positions of the fields that are written if a record was changed. New
+    // records are written completely.
     TKarteiChangeLoader(TKarteiCursor& cursor, std::vector<int> fields)
         : FCursor(cursor), FFields(std::move(fields)), FStored(cursor.RecordSize()) {}
 

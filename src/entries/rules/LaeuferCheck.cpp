@@ -108,9 +108,9 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// If the user has typed the name of a runner from another place, asks whether his card moves here,
-// unless a card was typed or read here. After a yes he has the card in both places, until another
-// name is typed in his former one.
+// Call this if the user has typed the name of a runner who is already entered in another record.
+// Asks whether his card moves to this record too, unless a card was typed or read for it. If the
+// user agrees, both records have the card until another name is typed in the former one.
 bool MoveChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
                          const TKarteiTable& chipDB,
                          const std::optional<TPersonalData>& personalData) {

@@ -54,7 +54,9 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
 // Checks the fee of extra runners. Deletes the setting for extra runners on legs that the class
 // doesn't have.
 void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
-// Returns true if the runners of the class's teams must be adjusted and the user agrees.
+// Call this before saving a class. If its number of legs or its legs with extra runners have
+// changed, asks whether to add and delete runners in its teams. Returns false if no team has to be
+// adjusted, and aborts if the user refuses.
 bool HasKatLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
                             const TKarteiTable& teilnDB, const TUrWKDaten& wk);
 // If the class gets other fees, asks whether its teams have to pay them too, and returns their new

@@ -144,8 +144,9 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
     if (auto* one = findContinued(AddsOnlyStrayPunches))
         return {.IdNr = one->IdNr, .IsRunStored = true};
     if (auto* one = findContinued(IsContinuedRun)) return owner(one);
-    // A rented card may be entered for several runners. Tries the classes that had started by the
-    // last punch, then those that had started by the reading, then all.
+    // A rented card may be entered for several runners. Searches first those whose class had
+    // started by the last punch, then those whose class had started when the card was read, then
+    // all.
     for (const int time : {times[0], times[1], INT_MAX}) {
         std::vector<TCardHolder> holders;
         std::vector<const TCandidate*> due;

@@ -75,7 +75,8 @@ bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
     });
 }
 
-// If the finish differs or many controls were added, the uncleared card was used for another run.
+// Returns whether `read` is the stored run with a few more punches. If the finish differs or many
+// controls were added, the card wasn't cleared and was used for another run.
 bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
     const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     const bool hasSameFinish =

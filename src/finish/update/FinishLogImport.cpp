@@ -100,7 +100,8 @@ bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
     });
 }
 
-// 0 instead of Null, or leg 200 instead of 2 (its runner isn't known yet), is no change.
+// Returns whether the imported row changes the stored one. Null and 0 count as equal. So do the
+// legs 200 and 2: in a row with leg 200, the runner of leg 2 isn't known yet.
 bool TFinishLogImport::IsChanged(const TLogRow& stored, const TLogRow& logRow) {
     const auto runner = [](const TLogRow& row) {
         return std::pair(std::max(row.StartNr, 0), SortLNr(std::max(row.LNr, 0)));

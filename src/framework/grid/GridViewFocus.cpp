@@ -177,8 +177,9 @@ void TZNGridView::FocusNone() {
 // Moves the dataset to the record. If the dataset agrees, the focus follows.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
-    // If the user has typed in a record that replaced another one, he hasn't noticed the change. So
-    // he can't edit the next record either until he clicks on it or moves within it.
+    // If another record has replaced the focused one and the user has typed in it, he hasn't
+    // noticed the replacement. So he can't edit the next record either until he clicks on it or
+    // moves within it.
     const bool isUnseen = isFocusedRecordReplaced_ && table_->TypingHold.HasTypedInRow();
     AcknowledgeFocusedRecord();
     CommitCell();
@@ -204,8 +205,8 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
         dataSet->Refresh();
         ShowRecordDeletedAbort(this, text);
     }
-    // Reads the bookmark first, because saving the former record makes the view read all records
-    // again.
+    // Reads the bookmark before GotoBookmark() saves the previous record, because saving makes the
+    // view read all records again.
     const TBookmark bookmark = records_->Bookmark(record);
     dataSet->GotoBookmark(bookmark);
     Update(upActive);

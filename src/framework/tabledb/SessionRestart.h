@@ -14,11 +14,12 @@ class QObject;
 
 void RestartSession();
 
-// Returns whether open files fail for good, although new ones can be opened.
+// Returns whether the files opened before an outage can't be used any more, although the folder can
+// be reached again.
 bool NeedsSessionRestart();
 
-// Call this after an error because data can't be reached. Restarts the session as soon as files
-// fail for good and no record is being edited.
+// Call this after an error that says that data can't be reached. Restarts the session as soon as
+// NeedsSessionRestart() returns true and no record is being edited.
 void WatchOutage();
 // Returns the title of the window whose unsaved record delays the restart, or an empty text.
 QString WindowDelayingRestart();

@@ -186,12 +186,12 @@ void TPunchIntake::MoveRadioPunches(const std::vector<TListedCard>& cards,
 
 // Removes the punches of a card and adds them to removedPunches:
 //
-// - those of the runner who ran with the card, and the finish that they gave him
-// - those of runners who were entered with this card but have another one now
-// - those without a runner
+// - punches of the runner who ran with the card, and the finish time that he got from them
+// - punches of runners who were entered with this card but have another one now
+// - punches without a runner
 //
-// If card.ChipNr is 0, uses the card with which the runner was entered: he may have its punches
-// although a teammate ran with it.
+// If card.ChipNr is 0, uses the number of the card with which the runner was entered. A teammate
+// may have run with that card, but its punches were stored for this runner.
 void TPunchIntake::RemovePunchesAndFinishOfCard(const TListedCard& card,
                                                 std::vector<TOnlineStempelRec>& removedPunches) {
     if (!LocateRunner(card.IdNr)) return;
@@ -242,8 +242,8 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
     PostWithNewIdNr(spPunchDB_);
 }
 
-// If the row found for `punch` has the punch of another card, unassigns the row. The other card's
-// runner can get it later.
+// Call this after finding the table row for `punch`. If the row contains a punch of another card,
+// removes its team, so that the other card's runner can get it later. `punch` then needs a new row.
 void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
@@ -427,8 +427,8 @@ bool TPunchIntake::LocateRunner(int idNr) {
            katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value());
 }
 
-// Makes the runner to whom the punch belongs the current record. A deleted finish has no time, so
-// it belongs to the first runner with the card.
+// Several runners may have the punch's card. Makes the one who was running at the time of the punch
+// the current record. A deleted finish has no time, so this chooses the first of these runners.
 void TPunchIntake::LocateRunnerOfPunch(TPunch& punch) {
     const int entered = Number(teilnStDB_, TeilnSt::IdNr);
     std::vector<TRun> runs;

@@ -12,7 +12,9 @@ namespace {
 // A device may be listed before it can be opened, so this window tries several times.
 constexpr int TryInterval = 1000; // ms
 constexpr int Tries = 5;
-constexpr int OthersFirst = 2000; // ms, since another window may be waiting for the new device
+// Milliseconds before this window tries a newly connected device, unless it is the device that the
+// window used last. Another window may be waiting for this device, and can open it first.
+constexpr int OthersFirst = 2000;
 
 const QString ReceiveOnly = "Nur Empfang moeglich";
 

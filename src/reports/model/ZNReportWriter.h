@@ -112,8 +112,8 @@ public:
     bool SubHeaderAktiv = false;
     int SubHeaderLabelNr = 1;
 
-    // After a page break, the last line of this layout is repeated above the lines that belong to
-    // it. 0: none.
+    // Number of the layout whose lines are headings of the lines below them. After a page break,
+    // the last heading is repeated if lines that belong to it follow. 0: no layout.
     int BlockLabelNr = 0;
 
     QString InitRptZeile(int n) const { return RptLabelListe[n].InitRptZeile(); }

@@ -39,5 +39,6 @@ void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFi
 // Returns false if one of the files exists and the user wants to keep it.
 bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files);
 
-// Aborts instead of returning false. Call it last in ValidateData.
+// Like ConfirmOverwrite(), but throws EAbort if the user wants to keep a file. Call it last in
+// ValidateData().
 void ConfirmOverwriteOrAbort(TBaseDlgForm& dialog, const QStringList& files);

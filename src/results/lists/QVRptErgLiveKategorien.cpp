@@ -32,7 +32,8 @@ void TQVRptErgLiveKategorienForm::AfterVisible() {
     ScheduleAutoReport();
 }
 
-// Frees the number now, because the next window may open before this one is deleted.
+// Each open window has a number for its settings file. Frees the number when the window closes,
+// because another window may open before this object is deleted.
 void TQVRptErgLiveKategorienForm::BeforeClose() {
     TQVRptErgKategorienForm::BeforeClose();
     NummernInUse.erase(std::exchange(nummer_, 0));

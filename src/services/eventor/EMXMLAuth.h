@@ -13,7 +13,7 @@ public:
     void Finalize() override;
 
 private:
-    // As in IOF XML 3.0, skips unknown elements.
+    // Returns true, so that unknown elements are skipped as in IOF XML 3.0.
     bool IsVersion3OrAbort(const TTag&) const override { return true; }
     TChildReader BeginList(const TTag& root) override;
     TChild ReadUserChild(const TTag& tag);

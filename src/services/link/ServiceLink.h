@@ -67,8 +67,8 @@ public:
     void CreateCfgDB() const;  // replaces an existing table
     void EncryptCfgDB() const; // if an older program left its secret unencrypted
     void ReadCfg();
-    // Writes only if a member has changed, so that it doesn't undo changes by another PC. Without a
-    // table, the members get their defaults.
+    // Writes the table only if a member has changed, so that it doesn't undo changes by another PC.
+    // If there is no table, sets the members to their defaults.
     void WriteCfg();
 
     // --- Windows ---

@@ -84,7 +84,7 @@ protected:
     // Returns a translated warning about other changes that moving a start from `from` to `to`
     // would cause.
     virtual QString MoveWarning(TBoardKey key, int from, int to) { return {}; }
-    // Returns a warning before the panel is saved.
+    // Returns a warning that the user must confirm before the panel is saved, or an empty text.
     virtual QString SaveWarning(int from, int to) {
         return IsInMoveMode() ? MoveWarning(panelCell_.Key, from, to) : QString();
     }
@@ -93,7 +93,7 @@ protected:
     // Returns the later starts that can move along with a time: "H21 (12:30:00)".
     virtual QStringList FollowingStartTexts(TBoardKey key, int from, int to) { return {}; }
     virtual void LockForDrag() {} // throws to refuse dragging
-    // Called at every end of a drag, before errors are shown; maybe more than once.
+    // Releases what LockForDrag() has locked. Called when a drag ends, before errors are shown. May be called several times.
     virtual void UnlockAfterDrag() {}
     virtual QString DragText() { return fld_KatKurz->text(); }
     virtual void EnableOnlyMovedEdit() {}

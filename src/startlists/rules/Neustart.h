@@ -22,8 +22,9 @@ inline constexpr char OhneNotstartText[] =
 inline constexpr char AndereStartzeitText[] =
     "Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\")";
 
-// With TFollowingStarts::Move, the leg's mass start keeps its distance from the restart, and other
-// mass starts move if it would overtake them. No runner starts after his leg's mass start.
+// Moves the restart of leg lNr to `restartZ`. With TFollowingStarts::Move, the leg's mass start
+// keeps its distance from the restart. Other mass starts move only if they would be in the wrong
+// order otherwise. No runner starts after his leg's mass start.
 void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart);
 
 // Stores time and largest gap of a restart in the current class. restartZ is Zeit::Keine for no

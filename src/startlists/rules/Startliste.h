@@ -44,12 +44,12 @@ public:
     TStaffeln Staffeln(const std::function<bool(const TRaceTeam&)>& isWanted = {}) const;
     // Returns the runners of all restarted legs, or only of leg onlyLNr.
     static std::vector<TStlStart> RestartLaeufer(const TStaffeln& staffeln, int onlyLNr = 0);
-    // Returns the runners who would get another start by a new calculation of the restart. Empty
-    // once the restart is under way.
+    // Returns the runners whose start time would change if the restart were calculated again.
+    // Returns none once the restart is under way.
     std::vector<TChangedStart> FindChangedStarts(const TRaceKat& kat, int lNr) const;
-    // Returns the runners of all legs with a mass start at this time, sorted by start number and
-    // leg. Includes runners who started at an earlier handover. Leaves out vacant places without
-    // any finish.
+    // Returns the runners of all legs whose mass start is at `zeit`, sorted by start number and
+    // leg. Includes runners who had already started at their handover. Leaves out vacant places
+    // unless they have a finish time.
     std::vector<TStlStart> NotstartLaeufer(int zeit) const;
 
 private:

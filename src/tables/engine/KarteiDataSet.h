@@ -108,8 +108,9 @@ public:
     // Until cached updates end, the dataset works on a copy of the shown records, and filter, range
     // and master don't apply. Refresh replaces the copy and discards the changes.
     void BeginCachedUpdates();
-    // Both end cached updates, even if they throw. So does closing the dataset. ApplyCachedUpdates
-    // uses no transaction: what it has stored before an error stays.
+    // These two functions end cached updates, even if they throw. Closing the dataset ends them
+    // too. ApplyCachedUpdates uses no transaction: after an error, the changes stored before it
+    // stay.
     void ApplyCachedUpdates();
     void CancelCachedUpdates();
     bool CachingUpdates() const { return parked_ != nullptr; }

@@ -140,7 +140,8 @@ void TKarteiDatabase::SetDatabaseName(const QString& value) {
     databaseName_ = value;
 }
 
-// If the session has created a database of this name for tables, and none uses it now, deletes it.
+// Throws if the session has another database with this name. A database that the session has
+// created itself to open tables is deleted instead, if no table uses it any more.
 void TKarteiDatabase::EnsureNameIsUnused(const QString& name, TKarteiSession& session) const {
     TKarteiDatabase* const other = name.isEmpty() ? nullptr : session.FindDatabase(name);
     if (!other || other == this) return;

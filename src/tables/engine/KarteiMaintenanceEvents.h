@@ -27,12 +27,13 @@ public:
         OnDataLost;
 
 protected:
-    // Returns the handler in the engine's form, or nullptr if there is none. The engine then
-    // decides about losses by itself.
+    // The type of a handler that the engine can call. Its texts are 8-bit.
     template <class... TValues>
     using TForwarded =
         std::function<void(std::conditional_t<std::is_same_v<TValues, const QString&>,
                                               const std::string&, TValues>...)>;
+    // Returns a handler for the engine that calls `event`. If `event` isn't set, returns nullptr,
+    // and the engine uses its default, for example for data losses.
     template <class... TValues>
     TForwarded<TValues...> Forward(const std::function<void(TSelf&, TValues...)>& event) {
         if (!event) return nullptr;

@@ -57,9 +57,9 @@ public:
     int StationClockOffset(const QDateTime& moment) const;
     // Like SignedZeitAt(), but `moment` is by a station's clock.
     int SignedZeitOfStation(const QDateTime& moment) const;
-    // Adds the day to a time of day given by a person or a device. In a long race this gives the
-    // first such time after `start` or, without a start, the last one before `now`. In other races
-    // the time stays as it is.
+    // Adds the day to `zeit`, a time of day from a person or a device. In a race of more than 24
+    // hours, returns the first moment after `start` with this time of day. Without a start, returns
+    // the last such moment before `now`. In shorter races, returns `zeit` unchanged.
     int WithDeducedDay(int zeit, int start = Zeit::Keine,
                        const QDateTime& now = QDateTime::currentDateTime()) const;
     // Adds the day to a time of day that a person types to replace the time `former`. The new time

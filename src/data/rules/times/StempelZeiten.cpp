@@ -172,8 +172,8 @@ bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
     const int source = MeasuredZiel(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
     const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
-    // If the stored finish and the source's differ by whole days, the finish wasn't typed: it was
-    // stored with a wrong date or zero time.
+    // The finish was typed if it differs from the one that the former settings gave. A difference
+    // of whole days doesn't count: then the finish was stored with a wrong date or zero time.
     return former >= Zeit::Keine || (cut(ziel) - cut(former)) % Zeit::Tag != 0;
 }
 

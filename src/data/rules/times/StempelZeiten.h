@@ -25,8 +25,8 @@ public:
         bool IsChanged = false;       // another punch is the finish punch now
         int FormerZiel = Zeit::Keine; // the card's finish under the former settings
     };
-    // Returns the card of the runner with the IdNr `teilnSt`. `start` and `ziel` are those of the
-    // team. If `store` is set, stores a changed card within the transaction of the runner's team.
+    // Returns the card of the runner whose IdNr is `teilnSt`, checked with this start and finish.
+    // If `store` is set, stores a changed card within the transaction of the runner's team.
     using TReadCard =
         std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
 

@@ -68,8 +68,8 @@ struct TKarteiCallbacks {
     std::function<TKarteiCacheResponse(TKarteiCacheConflict& conflict)> OnCacheError = {};
 };
 
-// Sends a callback whose values `pack` adds after the type. Returns the client's answer, or
-// std::nullopt if there is none.
+// Sends the client a callback of this type, with the values that `pack` writes. Returns the
+// client's answer, or std::nullopt if it doesn't answer.
 using TKarteiCallbackSender = std::function<std::optional<TKarteiUnpacker>(
     TKarteiCallbackType type, const std::function<void(TKarteiPacker&)>& pack)>;
 
@@ -77,8 +77,8 @@ using TKarteiCallbackSender = std::function<std::optional<TKarteiUnpacker>(
 // answer, the work ends.
 TKarteiCallbacks MakeServerCallbacks(const TKarteiCallbackSender& send);
 
-// Calls the client's handler and packs its answer. Without a handler, the answer refuses or has the
-// values unchanged. Returns false if the type is unknown.
+// Calls the client's handler and packs its answer. If there is no handler, answers a question with
+// no, and sends other values back unchanged. Returns false if the type is unknown.
 bool ServeCallback(const TKarteiCallbacks& callbacks, TKarteiCallbackType type, TKarteiUnpacker& in,
                    TKarteiPacker& answer);
 

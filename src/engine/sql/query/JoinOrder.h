@@ -5,9 +5,10 @@
 
 namespace kartei {
 
-// A table with fewer records than the driver of the joins as written becomes the driver, unless the
-// joins could then use indexes less well. Counts only records that pass the active filters. An
-// UPDATE or DELETE keeps the changed table as its driver.
+// Chooses the driver, the table that is read first. This is the driver of the joins as written,
+// unless another table has fewer records and the joins can still use indexes as well. Counts only
+// records that pass the active filters. In an UPDATE or DELETE, the driver is always the changed
+// table.
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
 // Returns the conditions as one expression for the plan, with the target table on the right.

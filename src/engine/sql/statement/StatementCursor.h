@@ -16,8 +16,9 @@ struct TKarteiTableLocation {
     bool IsSameTable(const TKarteiTableLocation& other) const;
 };
 
-// "Teiln" and "Teiln.dat" are in the statement's database; "Memory\Teiln" and "/wk/Teiln" name
-// another one. A server's client can only name a database there, never a folder.
+// Finds the table that a statement names. "Teiln" and "Teiln.dat" are in the statement's own
+// database, "Memory\Teiln" is in the database "Memory", and "/wk/Teiln" in the folder "/wk". On a
+// server, clients can't name folders, only databases.
 TKarteiTableLocation ResolveTableReference(const TKarteiDatabaseManager& database,
                                            std::string_view reference);
 

@@ -26,7 +26,8 @@ bool TryTextToInt(std::string_view text, std::int64_t& value);
 std::int32_t TextToInt(std::string_view text);
 std::int64_t TextToInt64(std::string_view text);
 
-// Removes the text up to the first delimiter, or all of it. Returns it without the delimiter.
+// Removes the text up to the first delimiter and returns it, without the delimiter. If there is no
+// delimiter, removes and returns the whole text.
 std::string_view ExtractToken(std::string_view& text, char delimiter);
 
 bool IsIdentStart(char c); // a letter, "_" or a character from 128 to 254

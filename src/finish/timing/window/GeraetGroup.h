@@ -34,10 +34,10 @@ public:
     bool HasDevice() const { return fld_Device->currentIndex() >= 0; }
     void PreparePort(); // sets device and rate, and leaves the port closed
 
-    // Call it when the window opens. Takes the remembered device, or another one if it is missing.
+    // Call this when the window opens. Selects the remembered device, or another one if that device
+    // is missing.
     void SelectRememberedDevice();
-    // Replaces the driver's device by this one, which has become free. Does nothing if another
-    // window uses it.
+    // Makes a device that has become free the driver's device, if no other window has opened it.
     void UseDevice(const QString& name);
     // Call AcceptDevice() if the started device is the right one. Otherwise call
     // RejectIfReplacement(): if the driver has only chosen this device because the right one is

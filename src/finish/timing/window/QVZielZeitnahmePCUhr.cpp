@@ -172,9 +172,9 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
 bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
     MomentOf(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
-    // X11 repeats a key by a release and a press with the same timestamp. If the press arrives
-    // late, Qt reports it as a new one, which FormKeyDown() ignores. On other systems, real presses
-    // that had to wait may share a timestamp.
+    // While a key is held down, X11 sends releases and presses in pairs with the same timestamp. If
+    // the press arrives late, Qt reports it as a new one. So FormKeyDown() ignores a press with the
+    // timestamp stored here. On other systems, two real key presses may have the same timestamp.
     if (QGuiApplication::platformName() == "xcb") lastSpaceRelease_ = e->timestamp();
     return true;
 }

@@ -135,7 +135,8 @@ void TQVZielZeitnahmeBaseForm::StoreDeviceItems() {
         waiting_.WriteToDisk();
         return ShowCounters();
     }
-    // The focus stays with SportIdent, since a station also sends while people correct rows.
+    // With Daze, a new time gets the focus unless the user is working in the log. With SportIdent,
+    // the focus never moves, since a station also sends while people correct rows.
     StoreWaiting(false, !IsDaze || IsUserWorkingInLog());
 }
 
