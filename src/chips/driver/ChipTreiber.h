@@ -74,7 +74,7 @@ public:
     // first known station or the first entry. Returns its index, or -1 if the list is empty.
     int UpdateDeviceList(QStringList& items, bool onlySIUsb);
     int UpdateDeviceList(QComboBox& combo, bool onlySIUsb);
-    // Makes an entry the current device. Closes the port of another device.
+    // Makes items[index] the current device. If the port of another device is open, closes it.
     void UpdateaktDevice(const QStringList& items, int index);
     void UpdateaktDevice(const QComboBox& combo); // for a choice by the user
     // Returns `index` if the port of this entry can be opened. Otherwise returns the first entry

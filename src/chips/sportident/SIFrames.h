@@ -25,7 +25,7 @@ constexpr int TurnOff = 0xF8;
 constexpr int Beep = 0xF9;
 constexpr int SetRate = 0xFE;
 
-// Single bytes instead of frames.
+// These commands are sent as a single byte, without a frame.
 constexpr int Confirm = 0x06;
 constexpr int Refuse = 0x15;
 // Stands for received bytes that are damaged or in the protocol of older stations.

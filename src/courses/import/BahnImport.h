@@ -37,8 +37,8 @@ public:
     using TRecord = QList<TImportLine>; // lines that belong together, at least one
     // Makes each non-blank line a record. Formats with several lines for a course override it.
     virtual QList<TRecord> ParseRecords(const QStringList& lines, const TCSVFormat& format) const;
-    // Called before old courses are deleted. Rejects a record that can't be imported even after the
-    // deletion.
+    // Called before the import deletes old courses. Rejects a record that the import couldn't
+    // store.
     virtual void CheckRecord(const TImportLine& first) = 0;
     // Called for all records before the first one is imported.
     virtual void CollectVarianten(const TRecord&) {}

@@ -91,11 +91,12 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     return lNrs.value(order - 1);
 }
 
-// Returns the leg's LNrs in the order of the runners' numbers in the file. If the first place is
-// empty, as after entries from IOF XML, files made from start lists begin with number 2.
+// Returns the LNrs of the leg's runners, in the order in which the file numbers them. If the file
+// has no number 1, the leg's first record was empty when the file was made from a start list. The
+// list then begins with this record.
 //
-// If the file has a number 1, rejects the line once a card of the leg was read: the first place
-// then belongs to the runner whose result counts, and nobody knows who was number 1.
+// If the file has a number 1 but a card of the leg was already read, rejects the line. The first
+// record then belongs to the runner whose result counts, and nobody knows who was number 1.
 QList<int> TVerteilungImport::ComputeLNrOrder(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;
     bool isRead = false;

@@ -43,8 +43,8 @@ int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen);
 void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBahnDef>& bahnen);
 QString KombiField(int leg); // "Var1"
 
-// The result of PruefeTeam(). It is stricter than the check before storing: a team has to run all
-// variants.
+// The result of PruefeTeam(). This function requires that a team runs all variants, which isn't
+// checked when combinations are stored.
 enum TKombiStatus {
     ksOK,
     ksSimple,       // no error found, but forks in simple mode can't be checked

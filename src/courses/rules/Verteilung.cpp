@@ -22,8 +22,9 @@ void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList
     TLaeuferKombis staffel = formerKombis;
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
-        // After a result, different combinations on a leg stay: the first record then belongs to
-        // the runner whose result counts, and he may have another map.
+        // If the runners of a leg have different combinations, these stay once the leg has a
+        // result. The leg's first record then belongs to the runner whose result counts, and not
+        // always to the one who got the first map.
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;

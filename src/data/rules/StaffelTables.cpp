@@ -219,7 +219,8 @@ void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr) 
         const auto has = [&](int nr) { return times.Locate(FinishLog::StartNr, nr); };
         if (!has(formerStartNr) && !has(startNr)) return;
         TTableTransaction transaction({&times});
-        // Keeps times typed while no team had the number: it may be a typing error.
+        // Leaves out times with the error StartNrUnknown: their start number was typed when no team
+        // had it, and may be a typing error.
         const auto timesOfTeam = [](int nr) {
             return FilterText(FinishLog::StartNr, nr) + " and " +
                    FilterText(FinishLog::FCode, StartNrUnknown, "<>");

@@ -73,8 +73,8 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 // --- After a new result. The tables must be on the runner and the team, and stay there. katDB
 // moves to the team's class ---
 
-// If the leg's runner is an extra runner, he has a second record. Stores his result there too, so
-// that he keeps it if another runner counts later.
+// On a leg with extra runners, the leg's own runner also has a second record, as an extra runner.
+// Copies his result to this record, which keeps it if another runner counts for the team later.
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Makes the current extra runner the one who counts for the team, with finish and read card. The

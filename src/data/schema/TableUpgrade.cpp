@@ -87,7 +87,8 @@ static void SwapFiles(const QString& folder, const std::function<void()>& moves,
         try {
             RestoreOldTables(folder);
         } catch (...) {
-            // The next TUpgradeLock brings the old files back. The first error is reported.
+            // Ignores this error, since the next TUpgradeLock tries again to restore the old files.
+            // The first error is rethrown.
         }
         throw;
     }

@@ -488,9 +488,9 @@ public:
     virtual void DropFilter(int filterHandle);
     bool HasActiveCallbackFilter() const;
 
-    // RefreshRangeAndFilters finds all records that pass. Call it after the index, the range, the
-    // filters or the table have changed. If this cursor has only written or deleted one record,
-    // call one of the other two.
+    // Update the records that pass the range and the filters. Call RefreshRangeAndFilters() after
+    // the index, the range, the filters or the table have changed. If this cursor has only written
+    // or deleted a single record, call one of the other two functions, which are faster.
     void RefreshRangeAndFilters();
     void RefreshRangeAndFilterUpdate(int recordUpdated, const std::uint8_t* record,
                                      const std::uint8_t* oldRecord);

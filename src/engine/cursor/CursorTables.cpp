@@ -75,7 +75,7 @@ void TKarteiCursor::VisitShownRecords(const std::function<void(int recordNumber)
         for (int number = 0; FFilterBitmap.NextBitSet(number);) visit(number);
         return;
     }
-    // Throws if the index is damaged and misses records or leads in a circle.
+    // This loop counts the records to detect a damaged index, which may lack records or never end.
     int count = 0;
     TKarteiIndexTree tree(Index(), Keys());
     TKarteiIndexPlace place = FindShownRecord(tree, nullptr, dirForward);

@@ -481,9 +481,9 @@ bool TKarteiTableManager::PerformChangeDetection() {
     return true;
 }
 
-// On a network share, reading a single block takes as long as reading bytesPerMiss bytes at once.
-// When single blocks have taken as long as the whole data and index file would, reads both files
-// completely. So no task takes more than twice the necessary time.
+// Called when a block wasn't in memory and had to be read. On a network share, this takes as long
+// as reading bytesPerMiss bytes at once. When single blocks have taken as long as reading both
+// files completely, does that. So no task takes more than twice the necessary time.
 void TKarteiTableManager::HandleCacheMiss() {
     const std::int64_t bytesPerMiss = 64 << 10;
     const std::int64_t fewestMisses = 16, mostMisses = 100;

@@ -25,7 +25,7 @@ TAnzahlen Count(const auto& plaetze) {
     return kats;
 }
 
-// By class: the forked course of each leg, or 0 if its course isn't forked.
+// For each class number, the course number of each leg, or 0 if the leg's course isn't forked.
 using TGabelungen = std::map<int, std::vector<int>>;
 
 TGabelungen ReadGabelungen(const TKarteiTable& katDB) {

@@ -16,8 +16,8 @@
 
 static constexpr int MostNamed = 25; // the box must fit on the screen
 
-// Returns the runners who have read a card. Extra runners come last, since they may take over the
-// leg's record.
+// Returns the runners whose card was read. Extra runners come last, since a new result may move
+// them to the leg's first record.
 static std::vector<int> RunnersWithCards(const TQVWKDaten& wk, const std::set<int>& teams) {
     TTableCursor cards(wk.CreateWKTable(Chip::Table)), table(wk.CreateWKTable(TeilnSt::Table));
     std::set<int> read;

@@ -12,7 +12,8 @@
 
 #include <span>
 
-// Runners per transaction. Few, since other PCs wait meanwhile.
+// Number of runners corrected in one transaction. It is small, since other PCs can't save during a
+// transaction.
 constexpr std::size_t CorrectionBatchSize = 25;
 
 // --- Cards. They must have been checked against their course ---

@@ -25,7 +25,7 @@ private:
     void WriteVerdict();
     QString LastSeenText(const TZielLaeufer& laeufer) const;
 
-    // These members exist only during a build.
+    // These members have values only while the report is being built.
     QDateTime now_;
     std::optional<TFinishCheck> check_;
     std::optional<TSightingText> sightingText_;

@@ -10,7 +10,8 @@ QString HandoverWarning(const TRaceLegs& legs, int lNr, int ziel) {
     if (neverCame && ziel >= Zeit::Keine) return {};
     if (legs[leg].IsRestartUncalculated) return MLText(NichtBerechnetText);
     const bool isKnown = start < Zeit::Keine;
-    // No warning if the team is already out, and no mass start can give the runner a time.
+    // If the team is out already and the leg has no mass start, the runner can't get a start time.
+    // So a missing start needs no warning.
     const bool isMoot = legs.IsOutBefore(leg) && legs[leg].NotstartZeit >= Zeit::Keine;
     const bool isRight = isKnown ? ziel >= Zeit::Keine || start < ziel : isMoot;
     if (leg < 2 || isRight) return {};

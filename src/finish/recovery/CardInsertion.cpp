@@ -82,7 +82,8 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
     return -1;
 }
 
-// The mate gets this card's number when the card is stored. Here the runner gets the mate's number.
+// Two runners have exchanged their cards. Gives the runner `idNr` the card number of `mate`. The
+// mate gets the other number later, when the card is stored.
 void AssignChipNrOfMate(TCardTables& db, int mate, int idNr) {
     const std::vector<TField*> fields =
         db.TeilnSt.FieldList(Keys(TeilnSt::ChipNr, TeilnSt::MietChip));

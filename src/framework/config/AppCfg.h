@@ -95,8 +95,8 @@ public:
     QString aktDatenVerz, LastDatenVerzLokal, LastDatenVerzRemote;
     QString aktArchivDatenVerz, LastArchivDatenVerzLokal, LastArchivDatenVerzRemote;
     QString LastWKVerz, LastWKVerzLokal, LastWKVerzRemote;
-    // Set if the last event couldn't be opened. The settings file then keeps the event's folder
-    // until the user chooses another event.
+    // Set if the last competition couldn't be opened. The settings file then keeps its folder until
+    // the user chooses another competition.
     bool PreservesStoredLastWK = false;
     QString LastArchivVerz, LastArchivVerzLokal, LastArchivVerzRemote;
 

@@ -53,7 +53,7 @@ public:
     bool FormKeyDown(QKeyEvent* e) override;
 
 protected:
-    // `name` is also the section of the settings file with the dialog's size.
+    // `name` is also the section of the settings file in which the dialog stores its size.
     TBaseDlgForm(QWidget* owner, const char* name);
 
     // --- The hooks, in the order in which they run. What a dialog needn't do it leaves out. ---

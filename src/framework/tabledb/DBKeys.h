@@ -24,6 +24,7 @@ void SetNextIdOnInsert(TKarteiTable& table);
 // to a TKarteiTable.
 bool IsFieldUnique(const TField& field);
 bool IsFieldUnique(const TField& field, const QString& fieldName, const QVariant& value);
-// Like IsFieldUnique, but false for Null. With mustBeAbsent, checks the current record too.
+// Like IsFieldUnique(), but returns false if the value is Null. If mustBeAbsent is true, the
+// current record must not have the value either.
 bool IsValueUnique(TKarteiTable& table, const QString& fieldName, const QVariant& value,
                    bool mustBeAbsent);

@@ -122,7 +122,8 @@ protected:
     TZNGridColumn* NameCol = nullptr;    // see ConnectNameSorting()
     TZNGridColumn* VornameCol = nullptr;
     bool CanCloseQuery = true; // false: CloseQuery() has agreed and isn't called again
-    // Shows whole seconds, even if finish times are more exact.
+    // Set if the window shows planned times. They are shown in whole seconds, even if finish times
+    // are more exact.
     bool HasPlannedTimes = false;
 
     // --- What the window knows of itself ---

@@ -80,7 +80,7 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
         }
         detailDB_->Refresh();
     }
-    // If the user himself has gone to another master, he may edit its details at once.
+    // If the user has selected another master record himself, he may edit its details at once.
     if (isOther && !tvWorkGridDB->IsFocusedRecordUnseen()) detailView_->AcknowledgeFocusedRecord();
     return true;
 }

@@ -15,8 +15,8 @@ QRect GetFehlerRect(const TZNGridColumn& column) {
     return cell.isEmpty() ? QRect() : cell.adjusted(2, 0, 0, 2);
 }
 
-// The text of a mark is wider than its cell. If it would hide another mark, moves it away from its
-// row line by line, if there is room.
+// Moves `panel`, the text of a mark, if it would hide another mark: the text is wider than its
+// cell. Moves it line by line away from the cell's row, if there is room.
 void MoveAwayFrom(const std::vector<QWidget*>& others, QWidget& panel, const QRect& cell) {
     const int step = panel.y() < cell.top() ? -panel.height() : panel.height();
     QRect place = panel.geometry();

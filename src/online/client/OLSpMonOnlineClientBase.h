@@ -60,8 +60,8 @@ protected:
 
     bool DoNotReceive = false; // set it to interrupt storing, then call ProcessPunches()
     bool IsDaze = false;
-    // Whether InitClient() starts the source. Otherwise the user does, and a missing server is only
-    // reported then.
+    // Whether InitClient() starts the source. If false, the user starts the source, and a missing
+    // server is reported only then.
     bool StartsSource = true;
 
     // --- Hooks of the base ---

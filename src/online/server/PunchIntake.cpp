@@ -56,7 +56,8 @@ static int DayCorrection(int wkZeit, int opTyp, int teamStart, int begin,
     return isOneDay && wkZeit >= first + Zeit::Tag ? -Zeit::Tag : 0;
 }
 
-// A punch with the number of the runner's main card.
+// A received punch. If the runner has punched with his additional card, ChipNr is the number of his
+// main card.
 struct TPunchIntake::TPunch : TOnlineStempelRec {
     int TeamStart = Zeit::Keine;
     int WKZeit = Zeit::Keine;

@@ -51,8 +51,8 @@ public:
     long ResponseCode() const;
     QString ErrorText() const; // of the last request, in English: for the log
 
-    // Says goodbye to the server. This may take as long as a request, or up to a second after
-    // Cancel.
+    // Logs out and closes the connection. This may take as long as a request, or up to a second
+    // after Cancel().
     void Close();
 
     // Ends the running request within a second, and all later ones at once.

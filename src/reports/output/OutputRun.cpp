@@ -10,7 +10,7 @@
 
 namespace {
 
-// Property of the status line's hint: the failure that the hint shows.
+// Name of the property in which the status line's hint stores the failure text that it shows.
 const char FailureProperty[] = "OutputFailure";
 
 // Removes the failure from the status line, unless another text has replaced it.

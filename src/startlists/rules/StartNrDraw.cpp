@@ -21,11 +21,12 @@ namespace {
 
 constexpr int NoRange = 999999999; // sorts after every first number
 
-// The numbers that a class's teams have, maybe outside its planned range.
+// The start numbers of a class's teams. Some may be outside the range that is planned for the
+// class.
 struct TRange {
     int KatNr;
     QString KatLang;
-    int First; // the lowest number; without numbers, the planned first one or NoRange
+    int First; // the lowest of StartNrs; if there are none, the planned first number or NoRange
     std::set<int> StartNrs;
     int NumberedTeamCount = 0; // teams with a number
     // How far the class has to move to share no number with the classes before it.

@@ -22,7 +22,8 @@ public:
     // Called before the database closes. The client must close everything that it has open there,
     // even if a handler throws. It may rethrow errors afterwards.
     virtual void Disconnect() = 0;
-    // Throws while the engine waits for a handler of the client. Nothing is closed then.
+    // Throws if the client can't disconnect now, because the engine is waiting for one of its
+    // handlers. The database then closes nothing.
     virtual void CheckCanDisconnect() const {}
     virtual TKarteiDataSet* AsDataSet() { return nullptr; }
 

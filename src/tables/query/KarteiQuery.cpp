@@ -313,8 +313,8 @@ private:
         return action;
     }
 
-    // A value set for the first statement applies to all others, even if one between doesn't use
-    // it.
+    // Prepares the next statement of the script. A parameter that has got a value keeps it for all
+    // later statements, even if a statement in between doesn't use this parameter.
     void NextStatement() {
         query_.FreeStatement();
         query_.current_ = ScanStatement(query_.sql_, query_.current_.Next);

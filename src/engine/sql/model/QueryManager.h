@@ -113,7 +113,8 @@ public:
     bool InPlaceResult = false;
     int RowsAffected = 0;
 
-    // Both begin with the inner queries. ExecuteQuery() returns false after a cancel.
+    // These functions prepare or execute the inner queries first. ExecuteQuery() returns false if
+    // it was cancelled.
     void PrepareQuery();
     bool ExecuteQuery();
     bool WasExecuted() const { return FWasExecuted; }       // false if an inner query was cancelled

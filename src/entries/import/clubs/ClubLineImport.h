@@ -24,8 +24,8 @@ public:
     TDataSet* ArchivAdressDB = nullptr;
     bool UsearchivClubNr = false;
 
-    // A club in another program's last list, and its number here. It may have been renamed here
-    // since.
+    // A club from the list that was last imported from another program. ClubNr is its number in
+    // this competition, where users may have renamed the club since that import.
     struct TFormerClub {
         int ClubNr = -1;
         TImportLine Line{QString()};

@@ -529,7 +529,8 @@ TFinishLog::TFormerTimes TFinishLog::FormerTimes() const {
     return former;
 }
 
-// Deletes the times of other races, and undated punches that older versions stored before them.
+// Deletes the times and punches of other races. Older versions stored punches without a date: these
+// are deleted if a row of another race follows them.
 void TFinishLog::DeleteFormerTimes() {
     std::vector<int> former, undated;
     for (const auto& [idNr, row] : rows_) {

@@ -183,7 +183,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
-            // If two runners may have the card, a typed start number doesn't tell who has punched.
+            // If several runners may have this card, a start number typed for the time doesn't show
+            // which of them has punched.
             return CanBePunchOf(ownRow, punch) && (ownRow.StartNr <= 0 || owners.empty());
         };
         if (const TLogRow* const ownRow =
@@ -219,7 +220,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             row.StartNr = owner ? owner->StartNr : -1;
             row.LNr = owner ? owner->LNr : -1;
             row.ChipNr = owner ? owner->ChipNr : punch.ChipNr;
-            // A runner who has already finished needs no time for another punch.
+            // If the runner has finished already, this punch needs no time, and so gets no error
+            // code.
             row.FCode = isHome            ? LogFehler::None
                         : row.StartNr > 0 ? LogFehler::Unchecked
                                           : LogFehler::UnknownChip;

@@ -10,7 +10,8 @@
 // Assumptions about runners, as probabilities and seconds. Half or twice the value hardly changes a
 // result.
 static constexpr double UnpairedProbability = .1; // a time has no punch, or a punch no time
-// The same after another unpaired item: the punches are trials, or nobody takes the times.
+// The same probability if the previous time or punch was unpaired too: then the punches are
+// probably trials, or nobody takes the times.
 static constexpr double UnpairedAgainProbability = .5;
 static constexpr double SameMoment = 1;     // s; the beam detects an arm and then the body
 static constexpr double PunchDuration = 1;  // s, while the next runner waits
