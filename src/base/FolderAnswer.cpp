@@ -53,8 +53,8 @@ bool TFolderAnswer::StartThread() {
     }
 }
 
-// Usually asks once, and an error is an answer too. But if the folder was silent, asks until it
-// answers without an error: before that, the next call could hang again.
+// Asks the folder's server once. An error counts as an answer. But if the folder was silent before,
+// asks until it answers without an error, since until then the next call could hang again.
 void TFolderAnswer::PollUntilAnswer() {
     bool isReached = IsFolderReached(FFolder);
     std::unique_lock lock(FSection);

@@ -18,9 +18,10 @@ public:
     // exists until the program ends.
     static TFolderAnswer& Of(const std::string& path);
 
-    // Asks the server if the last answer is older than RecentTime. The first call without an answer
-    // waits up to Patience; later calls return false at once until the folder is back. An error
-    // counts as an answer: the caller gets the error from its own system call.
+    // Returns whether the folder's server answers. Asks it if the last answer is older than
+    // RecentTime. If the server is silent, the first call waits up to Patience, and later calls
+    // return false at once until the folder is back. An error counts as an answer: the caller gets
+    // it from its own system call.
     bool Answers() {
         return TClock::now().time_since_epoch() < FRecentUntil.load() || WaitForAnswer();
     }

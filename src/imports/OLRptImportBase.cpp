@@ -365,7 +365,8 @@ void TOLRptImportBaseForm::ImportFile() {
     LogNewInconsistencies(before);
 }
 
-// If the open competition can't be read, the import continues without this check.
+// Returns the inconsistencies in the open competition. If it can't be read, returns none, so that
+// the import continues.
 std::vector<TInconsistency> TOLRptImportBaseForm::ReadInconsistencies() {
     std::vector<TInconsistency> all;
     const auto read = [&] { all = FindInconsistencies(ReadWKSnapshot(*AktWK())); };

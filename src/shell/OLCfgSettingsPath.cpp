@@ -161,8 +161,9 @@ void TOLCfgSettingsPathForm::ValidateData() {
     CheckWriteAccess();
 
     isNewVerz_ = !IsSameFolder(settings, AppCfg().AppSettingsVerz);
-    // If the user chooses the former folder, whose drive is connected again, doesn't ask whether to
-    // copy the settings.
+    // The former settings folder may have been missing because its drive wasn't connected. If the
+    // user chooses this folder again, keeps its settings, and doesn't ask whether to copy the
+    // present ones.
     isMissingVerzBack_ = isNewVerz_ && !missingSettingsVerz_.isEmpty() &&
                          IsSameFolder(settings, missingSettingsVerz_) && IsFolder(settings + "Cfg");
     DoCopyAppSettings = !isMissingVerzBack_;

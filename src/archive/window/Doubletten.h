@@ -12,7 +12,8 @@ class TZNGridView;
 
 // Searches in the order of the dataset, and reads only the given fields.
 bool LocateNextDoublette(TDataSet& table, const QStringList& fields);
-// In the order of the grid's rows.
+// Focuses the next row with the same values in `fields` as the row before it. Returns false if
+// there is none.
 bool FocusNextDoublette(TZNGridView& view, const QStringList& fields);
 
 QStringList SortingFields(const TZNGridView& view); // also those by which the view is grouped

@@ -21,7 +21,8 @@ constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits for the end of a card's readout
 
 constexpr int Tries = 3;
-// Refusals until a command fails. A station that lies on the connected one needs some to wake up.
+// A command fails after so many refusals. A station that lies on the connected one refuses some
+// commands while it wakes up.
 constexpr int Refusals = 5;
 constexpr int RingSize = SIBackupEnd - SIBackupStart;
 constexpr std::size_t RememberedPunches = 1000;
@@ -356,7 +357,8 @@ void TSITreiber::ProcessFrames(bool isStale) {
     state_->Input.isEmpty() ? state_->StaleTimer.stop() : state_->StaleTimer.start(StaleTime);
 }
 
-// While a command waits, reports no error, since the command repeats its request itself.
+// Handles a damaged frame. Reports no error while a command waits for its answer, since the command
+// then repeats its request.
 void TSITreiber::HandleBrokenFrame() {
     state_->MayHaveLostPunch = true;
     if (state_->Card) {

@@ -15,8 +15,8 @@ bool GetsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, co
 //
 // - Call it inside a transaction, since it may throw after writing some runners.
 // - Leaves teilnStDB filtered to the team's runners.
-// - If the runners of a leg have different combinations, those without one stay without. After a
-//   result on such a leg, its combinations don't change.
+// - If the runners of a leg have different combinations, a runner without a combination gets none.
+//   If such a leg has a result, its combinations don't change.
 void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                  const QList<TBahnDef>& legs);
 

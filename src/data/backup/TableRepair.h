@@ -34,7 +34,8 @@ public:
         QStringList LeftOut;  // descriptions of records that were lost
         QStringList Doubtful; // descriptions of damaged records that were kept
 
-        // Returns how many records were lost without a description.
+        // Returns how many lost records couldn't be read at all, so that LeftOut doesn't describe
+        // them.
         int UnreadableCount() const {
             return std::max(RecordsBefore - RecordsAfter - int(LeftOut.size()), 0);
         }

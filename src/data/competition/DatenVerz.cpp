@@ -101,7 +101,7 @@ bool HasOpenTables(const QString& verz) {
         } catch (const EKarteiEngineError& error) {
             if (IsInUseError(error)) return true;
         } catch (const EDatabaseError&) {
-            // Damaged tables don't count as open.
+            // Ignores other errors, since a damaged table isn't in use.
         }
         tables.push_back(std::move(table));
     }

@@ -264,8 +264,8 @@ static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners
     if (!LocateDuplicateOf(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
-    // If the runner was removed, the result stays with the leg. The extra runner's record becomes
-    // an empty place without a result.
+    // If the user has removed the runner, the leg's own record keeps the result. The extra runner's
+    // record becomes an empty place without a result.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});
@@ -390,7 +390,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
         StoreResultInDuplicate(runners, cards, *former);
         kept = IdNrOf(runners);
         moved[lNr] = runners.FieldByName(TeilnSt::LNr).AsInteger();
-        // The former runner's result is kept together with the card.
+        // Copies the former runner's card to the record that keeps his result.
         if (kept != xtra) CopyCard(cards, runner, kept);
     }
 

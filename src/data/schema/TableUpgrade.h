@@ -16,8 +16,8 @@
 #include <functional>
 #include <string_view>
 
-// Makes sure that only one PC upgrades a folder. The constructor brings the old tables back if a
-// Commit() was interrupted, and deletes leftovers of new ones.
+// Makes sure that only one PC upgrades a folder. If a Commit() was interrupted, the constructor
+// restores the old tables. It also deletes new tables that were never committed.
 class TUpgradeLock {
 public:
     explicit TUpgradeLock(const QString& folder); // throws while another PC has the lock

@@ -7,7 +7,8 @@
 
 namespace kartei {
 
-// Deeper trees exist only in damaged files, as circles.
+// The highest possible number of levels. A tree with more levels is damaged: its pages form a
+// circle.
 static const std::size_t MaxLevels = 64;
 
 // Pages

@@ -1,5 +1,5 @@
-// The words in a table's texts: searching a text for them, and the full-text index, which has one
-// key for each word of an indexed field of a record, except for stop words.
+// Searches the texts of a table for words, and updates its full-text index. The index has one key
+// for each word of each indexed field of a record, except for stop words.
 //
 // A key is the byte 1, the position of the field (2 bytes), the word in upper case (61) and the
 // record's ID (4). Each cursor has a TKarteiTextIndex, even if no field is indexed.

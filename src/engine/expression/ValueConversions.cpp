@@ -94,7 +94,7 @@ struct TConversion {
         return true;
     }
 
-    // Stores only as many low bits as the target type has.
+    // Writes a whole number. If it is too large for the target type, only its low bits are stored.
     bool WriteWhole(const std::optional<std::int64_t>& value) const {
         if (!value) return false;
         const auto size = Target.DataType == dtLargeInt ? 8 : Target.DataType == dtInteger ? 4 : 2;

@@ -14,7 +14,8 @@ namespace kartei {
 
 namespace {
 
-// Deeper trees exist only in damaged files, as circles.
+// The highest possible number of levels. A tree with more levels is damaged: its nodes form a
+// circle.
 const int MaxLevels = 64;
 
 // The parts of a condition such as "column = constant".

@@ -58,7 +58,8 @@ private:
 
 class TKarteiDatabaseLockManager {
 public:
-    // Opens the lock file. A remote database has none here, and counts as read-only.
+    // Opens the lock file. With isRemote, there is none, since the server has it, and ReadOnly()
+    // returns true.
     TKarteiDatabaseLockManager(TKarteiEngineManager& engine, const std::string& directory,
                                bool inMemory, std::string properDatabaseName,
                                bool isRemote = false);

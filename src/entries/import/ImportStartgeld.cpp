@@ -40,8 +40,8 @@ void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNewInList
     }
 }
 
-// Lists of other programs contain the paid amount instead of a mark. Compares it with the fee if
-// one of them has changed.
+// Lists of other programs contain the paid amount instead of the mark "Bezahlt". If this amount or
+// the fee has changed, sets the mark if the amount covers the fee.
 void TQVRptMldImportForm::SetBezahlt(const TImportLine& line, bool isNewInList) {
     const TField& stored = TeilnDB.FieldByName(Teiln::IstStartgeld);
     TField& mark = TeilnDB.FieldByName(Teiln::Bezahlt);

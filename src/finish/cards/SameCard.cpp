@@ -34,7 +34,8 @@ int End(const TPunches& punches) {
 
 } // namespace
 
-// If an uncleared card has the stored punches and later ones, it is another run.
+// Returns whether both readings show the same run. If `read` has the stored punches and later ones,
+// the card wasn't cleared before another run.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read) {
     if (stored.IsEqual(read)) return true;
     const TPunches known = ControlAndFinishPunches(stored), controls = ControlPunches(read);

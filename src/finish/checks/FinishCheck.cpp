@@ -144,8 +144,8 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     }
 }
 
-// Returns the stored start, or Zeit::Keine if it is no handover: it may be the finish that the
-// previous runner got when he tried out his card before his own start.
+// Returns the stored start, or Zeit::Keine if it isn't a real handover. The previous runner may
+// have tried out his card before his own start, and got this time as his finish.
 int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
@@ -156,7 +156,8 @@ int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     return wasTried ? Zeit::Keine : laeufer.Start;
 }
 
-// Returns the start, or Zeit::Keine if it may come from a teammate's card that was only tried out.
+// Returns the runner's start, or Zeit::Keine if it is doubtful: it may be the finish that the
+// previous runner got when he only tried out his card.
 int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
     if (IsInNeustart(laeufer)) return MassStartOf(laeufer);
     if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;

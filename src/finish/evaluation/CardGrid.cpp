@@ -100,8 +100,8 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
     }
     view.SetTopRow(top);
     TGridRecord record = view.FindRecord(IdNr, focused);
-    // If the runner isn't in the focused record any more, focuses the nearest row with his name:
-    // all reserve runners have the same one.
+    // If the focused record now belongs to another runner, focuses the nearest row with the former
+    // runner's name. There may be several, since all reserve runners have the same name.
     if (PersonAt(view, record) != person) {
         int nearest = view.RowCount() + formerRow;
         for (int row = 0; row < view.RowCount(); ++row) {

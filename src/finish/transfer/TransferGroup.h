@@ -30,7 +30,7 @@ public:
     TZNLabel* fld_ServerStatusExt;
     TZNMenuItem *btn_ConnectExt, *btn_DisConnectExt;
 
-    // Use the sections "Server" and "ServerList".
+    // These functions use the sections "Server" and "ServerList" of the settings file.
     void ReadSettings(const IniFile& ini);
     void WriteSettings(IniFile& ini) const;
 

@@ -35,7 +35,7 @@ private:
     std::map<QString, QString> shown_;
 };
 
-// Lets the rules of entries mark the edits of a panel.
+// Lets the input checks mark errors at the edits of a panel.
 class TPanelCheck : public TSpaltenCheck {
 public:
     TPanelCheck(TBaseWorkForm& form, TZNGridView& view, const TPanelFelder& felder)

@@ -18,7 +18,7 @@ public:
 
     TTransferQueue Queue; // rows of SpPunch
 
-    // These functions throw.
+    // Count() and Resend() throw if they can't use the table SpPunch.
     struct TCounts {
         int Punches = 0, NotTransferred = 0;
     };

@@ -8,8 +8,8 @@
 namespace {
 
 constexpr int Overlap = 15 * Zeit::Sekunde;
-// In a race of one day, a time above this was before the zero time: 9:00 gives 23 hours if the race
-// begins at 10:00.
+// In a race of one day, a competition time above this limit means a moment before the zero time. If
+// the zero time is 10:00, 9:00 is stored as 23 hours.
 constexpr int LastOfOneDay = 20 * Zeit::Stunde;
 constexpr int ReadAhead = 200; // cards that a step checks; records that a table reads at once
 constexpr std::size_t BatchSize = 100; // rows in a transaction, plus those of one more card
@@ -107,7 +107,7 @@ void TPunchUpdate::ProcessCard() {
         laeufer->Staffel->IsReserve()) {
         return;
     }
-    // Leaves a card that was read during this reconciliation to the next one.
+    // If the card was read again since this reconciliation began, leaves it to the next one.
     const std::pair times{chipDB_.FieldByName(Chip::ChipLesezeit).AsDateTime(),
                           chipDB_.FieldByName(Chip::ChipManzeit).AsDateTime()};
     if (times.first != laeufer->LeseZeit) return;
@@ -143,7 +143,8 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // --- The rows ---
 
-// Returns whether the last stored time belongs to this punch, not to a test before the start.
+// Returns whether the stored time `last` belongs to the punch at wkZeit. It doesn't if it is from a
+// test before the runner's start.
 static bool IsStored(int last, int wkZeit, int start) {
     return start >= Zeit::Keine || last > start || wkZeit <= start;
 }

@@ -21,8 +21,9 @@ public:
     bool SetDownloadVerz(const QString& verz); // false if the folder doesn't exist
 
     void Show();
-    // Both throw EError with a translated text if the connection fails. They abort if the user
-    // doesn't want to continue after an error, and return normally after "Abbruch".
+    // Both throw EError with a translated text if the connection fails. If a file fails, they ask
+    // whether to continue, and throw EAbort if the user refuses. After a click on "Abbruch" they
+    // return normally.
     void UploadAll();
     void DownloadAll();
 

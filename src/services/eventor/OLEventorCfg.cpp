@@ -144,7 +144,8 @@ void TOLEventorCfgForm::ValidateData() {
     }
 }
 
-// Stores the login too: on another PC, the user may have typed only that.
+// Also stores the login. If the event was chosen on another PC, the user may have typed only the
+// login here.
 void TOLEventorCfgForm::SaveData() {
     TEventSearchForm::SaveData();
     static_cast<TEventorEvent&>(link_) = event_;

@@ -54,8 +54,8 @@ void TOLEventorWKAssignForm::InitWKListe(const std::vector<TImportLine>& lines) 
         for (int i = 0; i < std::ssize(event.EvRaceIdNr); ++i) {
             event.EvRaceIdNr[i] = line.Int(EvEventFeld::RaceIdNr + i);
         }
-        // Uses UTC, so that the change to summer time can't shift the start. Without a time, it is
-        // midnight.
+        // Uses UTC, so that the change to summer time can't shift the start. If the event has no
+        // time, uses midnight.
         OrgDatumNz.emplace_back(XMLStrToDate(line.Text(EvEventFeld::Datum)),
                                 XMLStrToTime(line.Text(EvEventFeld::Zeit)), Qt::UTC);
         AddLine({IntToVar(event.EvIdNr), event.EvWKBez, {}, {}, event.EvWKTyp});

@@ -94,8 +94,9 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// At a control, the time is that of the class's clock. A runner with a result code gets no place,
-// even if the team continues with an extra runner.
+// Returns the team's standing at the finish or a control. At a control, its time is the time since
+// the start of the class. A runner with a result code gets no place, even if the team continues
+// with an extra runner.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int ziel) const {
     TRaceStanding stand{{KatClockTime(*team.Kat, lNr, ziel), team.ExpectedLeg(lNr).Gesamt.NCKen},

@@ -59,7 +59,7 @@ struct TNeustartResult {
     int Restarted = 0;                  // teams that start with their gap
     int ImNotstart = 0;                 // teams in the mass start, also because of a large gap
     std::vector<int> WithoutStart = {}; // IdNrs of teams in a mass start without a time
-    // IdNrs of teams that were in the mass start before, and now start with their gap.
+    // IdNrs of teams that this calculation has moved from the mass start to a start with their gap.
     std::vector<int> Released = {};
     // Teams that keep their start although a new calculation gives another one.
     std::vector<TChangedStart> Kept = {};

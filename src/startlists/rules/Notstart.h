@@ -51,8 +51,9 @@ class TNotstartFixer {
 public:
     TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& katDB);
 
-    // A released runner starts at the handover again. On a restarted leg he starts with his gap, or
-    // has no start while his team has no total.
+    // Assigns the runner to the mass start of his leg, or releases him from it. A released runner
+    // starts at the handover. On a restarted leg he starts with his team's gap, or has no start
+    // while the team has no total time.
     void SetFixed(int stIdNr, int lNr, bool isFixed);
     // Returns whether SetFixed() would change a start of a team with finish times.
     bool ChangesResults(int stIdNr, int lNr, bool isFixed);
@@ -70,6 +71,6 @@ struct TFixedStart {
 };
 std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr);
 
-// Removes the mass starts of all legs of the class, and releases the runners who were put into one.
-// On a restarted leg, the runners stay assigned for a later mass start.
+// Removes the mass starts of all legs of the class, and releases the runners who were assigned to
+// them. On a restarted leg, the runners stay assigned, in case the leg gets another mass start.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

@@ -41,8 +41,8 @@ public:
     std::function<void(int done, int count, const QString& name)> OnProgress;
     std::vector<TVakantChange> VakantChanges; // stored changes only
 
-    // Counts what a draw of these classes would overwrite: start numbers, and occupied vacant
-    // places that it would delete.
+    // Counts what a draw of these classes would overwrite: start numbers, and vacant places that
+    // the draw would delete although runners are entered there.
     TVerluste CountDrawVerluste(const std::function<bool(int katNr)>& kats, bool withStartNr,
                                 bool withVakant);
     // Counts the start numbers that VerschiebenKategorie() would delete, because they would be

@@ -99,7 +99,8 @@ public:
     int RemoteReadSize() const { return remoteReadSize_; }
     void SetRemoteReadSize(int value);
 
-    // Returns the master's fields that limit this dataset, and the fields here that equal them.
+    // Returns the fields that link this dataset with its master: the master's fields, and this
+    // dataset's fields that must have the same values.
     virtual void GetDetailLinkFields(std::vector<TField*>& masterFields,
                                      std::vector<TField*>& detailFields) = 0;
 

@@ -33,8 +33,8 @@ void Trigger(const THandler& handler, std::uint16_t errorCode, TKarteiDatabaseMa
     }
 }
 
-// If the record is about to be deleted, the handler gets a copy, since changes would never be
-// stored, and must not stay in the cursor.
+// Passes the record to a handler. If the record is about to be deleted, passes a copy, since the
+// handler's changes must not stay in the cursor.
 template <class TCall>
 void WithRecord(TKarteiCursor& cursor, int number, void* image, void* oldImage, bool isEditing,
                 bool isDeleting, TCall call) {

@@ -39,8 +39,9 @@ TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
 
 } // namespace
 
-// While the engine calls a handler, the proxy's OnPassword replaces that of the engine's session,
-// which the engine restores afterwards.
+// Returns the component that represents the engine's session for handlers. While a handler runs,
+// the component's OnPassword replaces that of the engine's session. The engine restores it
+// afterwards.
 TKarteiSession& TKarteiSession::ProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {

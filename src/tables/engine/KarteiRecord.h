@@ -42,8 +42,8 @@ public:
 
     // --- For the code that calls the handlers ---
 
-    // Each cursor has two such objects: one for triggers, with the table's stored fields, and one
-    // with its own fields.
+    // Returns the cursor's record object for this numbering. Each cursor has two: one for triggers,
+    // with the table's stored fields, and one with the cursor's own fields.
     static TKarteiRecord& Of(kartei::TKarteiCursor& cursor, kartei::TKarteiNumbering numbering);
     // Refers to `record` until the returned guard ends. oldRecord, the values before the change,
     // may be nullptr.

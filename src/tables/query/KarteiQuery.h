@@ -67,7 +67,7 @@ public:
     // Totals of all statements of the last run; the time is in seconds.
     int RowsAffected() const { return rowsAffected_; }
     double ExecutionTime() const { return executionTime_; }
-    // These two belong to the last statement.
+    // The plan and the type of the last statement.
     const QStringList& Plan() const { return plan_; }
     TSQLStatementType SQLStatementType() const { return statementType_; }
     // Returns nullptr unless the query is prepared or open.

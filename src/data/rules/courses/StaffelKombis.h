@@ -63,7 +63,7 @@ void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int le
 // more maps on a leg.
 void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage);
-// Adds an empty extra runner's place for the leg's next map, and returns its LNr.
+// Adds an empty place for an extra runner, who gets the leg's next map. Returns the place's LNr.
 int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
 
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB);

@@ -39,8 +39,8 @@ TRaceZeit StoredResult(const TDataSet& teilnDB, const TDataSet& teilnStDB);
 // Returns what a runner's result will be if `result` is stored over the present result `stored`.
 TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result);
 
-// Cuts a taken time to the precision of times in teams, which is the competition's
-// WKCalcZeitFormat.
+// Cuts a measured time to the precision of the format. The times in team records have the
+// competition's WKCalcZeitFormat.
 int CutZeit(int zeit, TWKZeitFormat calcFormat);
 
 // Sets the result of leg 1 to 10 without posting it. If anything differs, the team is in edit state

@@ -281,7 +281,8 @@ void TKarteiRemoteSession::SendQueuedReleases() {
     }
 }
 
-// If many objects are closed without a connection, only the first one tries to reconnect.
+// Releases an object on the server. If many objects are closed without a connection, only the first
+// call tries to reconnect. The others are queued.
 void TKarteiRemoteSession::ReleaseOnServer(TKarteiRequestCode code, int id) {
     const auto lock = StartRemoteRequest();
     if (!FLoggedIn) return;

@@ -192,8 +192,8 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         UnpackState(reply);
-        // The client has answered for all its callback filters at once (see Passes()). So the
-        // remaining ones must check the records again without this one.
+        // The client has answered for all its callback filters at once (see Passes()). After one of
+        // them is removed, the remaining ones must check the records again.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             SyncServerPosition();

@@ -7,7 +7,8 @@
 
 namespace kartei {
 
-// Requests may be added only before the first connection is made.
+// Returns the codes of the requests that may be sent again if their reply is lost. Add codes only
+// before the first connection is made.
 std::set<std::uint16_t>& RepeatableRequests();
 
 } // namespace kartei

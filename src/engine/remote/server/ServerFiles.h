@@ -11,8 +11,9 @@ namespace kartei {
 class TKarteiDatabaseManager;
 class TKarteiServerSession;
 
-// For an export or import. Administrators may use any file, other users those in the database's
-// folder except the engine's own: tables, locks, journal, configuration and backups.
+// Returns the full path of a text file for an export or import. Throws if the user may not use the
+// file. Administrators may use any file, other users those in the database's folder except the
+// engine's own: tables, locks, journal, configuration and backups.
 std::string CheckedTextFile(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name);
 

@@ -22,7 +22,7 @@ void TKarteiStrangers::EndOldConnections() {
     while (!FStrangers.empty() && TClock::now() - FStrangers.front().Since >= Time) EndOldest();
 }
 
-// The connection's own thread notices the shutdown and cleans up.
+// Shuts down the oldest connection without a login. Its thread notices this and cleans up.
 void TKarteiStrangers::EndOldest() {
     FStrangers.front().Socket->Shutdown();
     FStrangers.pop_front();

@@ -154,7 +154,8 @@ int TLetterOrder::Compare(std::string_view a, std::string_view b, bool caseInsen
     const auto differing = std::mismatch(a.begin(), a.end(), b.begin(), b.end());
     auto i = static_cast<std::size_t>(differing.first - a.begin());
     if (i == a.size() && i == b.size()) return 0;
-    // Step back to where a letter or a group certainly begins in both texts.
+    // Steps back to a place where a letter begins in both texts. Several characters can be sorted
+    // as one letter, such as "ch".
     while (i > 0 && (IsContinuedAt(a, i) || IsContinuedAt(b, i))) i--;
 
     TReader readerA(*this, a.substr(i)), readerB(*this, b.substr(i));

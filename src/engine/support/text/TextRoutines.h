@@ -47,9 +47,9 @@ struct TKarteiCharSet {
 std::string CharSetToText(const TKarteiCharSet& set); // in ascending order, without character 0
 TKarteiCharSet TextToCharSet(std::string_view text);
 
-// Returns whether the whole value matches. "*" stands for any number of characters. In SQL mode "%"
-// does, and "_" stands for one character. Unless escapeChar is 0, the character behind it stands
-// for itself.
+// Returns whether the whole value matches the pattern, in which "*" stands for any number of
+// characters. In SQL mode, "%" stands for any number of characters and "_" for one. The character
+// after escapeChar stands for itself, unless escapeChar is 0.
 bool WildcardMatch(std::string_view value, std::string_view pattern, bool sqlMode = false,
                    char escapeChar = 0, bool caseSensitive = false);
 

@@ -54,8 +54,9 @@ bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     if (!ImportClubFields(line, NrField)) return false;
     if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
     const auto former = FormerClubs.constFind(KeyOf(line, NrField));
-    // Imports only addresses that are new since the last list. But if the club has none here,
-    // imports all: it may have been deleted, and created again from this program's list.
+    // Imports only addresses that are new since the last list. But if the stored club has no
+    // address, imports all: the club may have been deleted, and created again from a list that this
+    // program has exported.
     const bool hasAdresse = !std::ranges::all_of(ValuesOf(AdressLinks(clubDB_)), &QVariant::isNull);
     const bool isOld = match_ == mtExisting && former != FormerClubs.constEnd() && hasAdresse;
     ImportClubAdressen(isOld ? ChangesOfClub(line, former->Line) : line, FirstAdresse, clubDB_,

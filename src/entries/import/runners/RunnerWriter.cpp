@@ -270,8 +270,8 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     const QString formerText = PersonText(teilnStDB_);
     const bool isSameRunner =
         runner.HasOnlyChanges || runner.Name.isEmpty() || IsCurrentRunner(runner);
-    // Removes a replaced runner's address. If the place had no name, the address was entered for
-    // the new runner and stays.
+    // Removes the address of a replaced runner. But if the place had no name before, the address
+    // was entered for the new runner, and stays.
     const QVariant adresse = teilnStDB_.FieldByName(TeilnSt::AdressIdNr).Value();
     const bool isLeft =
         !isSameRunner && !adresse.isNull() && !TRunnerIdentity(teilnStDB_).HasNoName();
@@ -305,7 +305,8 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
 // Keeps values that the file doesn't contain, unless another runner takes the place.
 void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
-    // If this program's list changes the surname, an empty first name is written too.
+    // If a list that this program has exported changes the surname, writes the first name too, even
+    // if it is empty.
     const TField& name = field(TeilnSt::Name);
     const bool isRenamed = runner.IsFromOwnExport && !runner.Name.isEmpty() &&
                            AsStored(name, runner.Name) != name.AsString();

@@ -43,7 +43,8 @@ struct TMeasuredTime {
     int StartNr = -1;
     int LNr = -1;
     QDateTime Lesezeit = QDateTime::currentDateTime();
-    // The zero time of Zeit. Needed if the competition's may change before the time is stored.
+    // The zero time from which Zeit counts. Set it if the competition's zero time may change before
+    // the time is stored.
     std::optional<int> Nullzeit = {};
     bool MayBeStored = false; // an earlier attempt may have stored the time
 };
@@ -122,8 +123,8 @@ public:
     // Returns by how much this PC's clock is ahead of the device that took the last times. Corrects
     // the times that people take with the space bar if the device fails.
     int PCClockAhead() const;
-    // Returns how many milliseconds ago the station's clock showed this time of day. Earlier
-    // punches or measured times show how that clock differs.
+    // Returns how many milliseconds ago the station's clock showed this time of day. Uses earlier
+    // punches or measured times to find out by how much that clock is wrong.
     qint64 MsSincePunch(int codeNr, int codeZeit) const;
     // Returns times that can be written to their teams now, but couldn't before, e.g. because a
     // team was locked.
@@ -137,7 +138,7 @@ public:
         bool IsApplied = true; // false: the team couldn't be written
         bool IsToSend = false; // the receiver PC must get it
     };
-    // May give other times to the punches of the last minute.
+    // Stores a time in the log. May also assign the punches of the last minute to other times.
     TStored AppendFinishLog(const TMeasuredTime& time);
     // Stores a punch in its runner's row or a new one, and then moves it to the row of its most
     // probable time.

@@ -412,7 +412,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     std::vector<TObservation> times, punches;
     for (const TLogRow& row : rows_) {
         if (row.IsMeasured() && row.Lesezeit.isValid()) {
-            // People type a time later, but read it from the clock that takes the other times.
+            // A typed time arrives late, so its own arrival doesn't count. People read it from the
+            // clock that took the last measured time, so computes the moment from that time.
             const bool isTyped = row.ChipCnt & LogFlag::Typed;
             times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Measured, row.Zeit,
                              isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit

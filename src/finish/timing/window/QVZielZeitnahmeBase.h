@@ -114,7 +114,8 @@ protected:
     // Stores a time for the start number in the entry bar, if one is typed.
     void StoreTimeWithTypedStartNr(int zeit, int flags);
     void FocusStartNr();
-    // Converts a moment to competition time, as exact as the window or the competition needs it.
+    // Returns the competition time of the moment. Uses the time format of the window or that of the
+    // competition, whichever is more precise.
     int ToWKZeit(const QDateTime& moment) const;
     // Returns TFinishLog::PCClockAhead(), and shows it to the user. In the emergency mode, the
     // former value stays, since the emergency log has no times of the device.
@@ -222,7 +223,8 @@ private:
     std::optional<TLogRow> FindNeighbourOrReport(bool isNext, bool (*accepts)(const TLogRow& row));
     bool RunCorrection(const std::function<bool()>& correction);
     void SaveAssignment(const TLogRow& seen, int startNr, int lNr, bool isRunnerChosen);
-    // Returns false if there is nobody to choose from.
+    // Shows the runners of the leg, so that the user can choose who gets the time. Returns false if
+    // there are none.
     bool ShowXtraSelection(const TLogRow& seen, int startNr, int lNr);
     void TakeXtraSelection();
     void HideXtraSelection();

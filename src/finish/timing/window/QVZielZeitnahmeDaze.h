@@ -1,4 +1,4 @@
-// Finish times from a Daze timing device, on a port of its own beside the one that reads punches.
+// Takes finish times from a Daze timing device. The device that reads punches has another port.
 #pragma once
 
 #include "finish/timing/window/QVZielZeitnahmeBase.h"

@@ -1,5 +1,6 @@
-// Finish times from the clock of the PC. The space bar takes a time wherever the focus is, even if
-// a message box is open. If it replaces a failed device, the times follow that device's clock.
+// Takes finish times from the clock of the PC. The space bar takes a time wherever the focus is,
+// even if a message box is open. If a timing device has failed, the times are converted to the
+// device's clock.
 #pragma once
 
 #include "finish/timing/KeyClock.h"

@@ -206,7 +206,8 @@ void TQVZielZeitnahmeBaseForm::btn_InsertTimeClick() {
     StoreTime(row->Zeit, LogFlag::Typed);
 }
 
-// Shows no message box, since times may come in.
+// Runs a correction. Shows a failure in the status line, not in a message box, since new times may
+// come in meanwhile.
 bool TQVZielZeitnahmeBaseForm::RunCorrection(const std::function<bool()>& correction) {
     constexpr std::chrono::milliseconds typedLockWait{1500};
     const QScopedValueRollback correcting(isCorrecting_, true);

@@ -164,7 +164,8 @@ TNames GetEntries(TServer& server, TName owner) {
                         Kind.Names(owner));
 }
 
-// If `holds` is false, throws the error `code`, or another one if the owner is missing.
+// Throws if `holds` is false: the error `code`, or another one if the owner of the entry doesn't
+// exist.
 template <const TOwnerKind& Kind>
 void CheckEntry(TServer& server, bool holds, TKarteiErrorCode code, TName owner, TName entry) {
     if (!holds) GetEntries<Kind>(server, owner);
