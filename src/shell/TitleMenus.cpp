@@ -144,7 +144,8 @@ void ChangeLanguage(TWKMainForm& main) {
                           ToSystemPath(GetHelpDateiName(language)));
 }
 
-// On the first start, the main window itself opens the competition and the windows afterwards.
+// Lets the user choose another settings folder. On the first start, doesn't open the competition
+// and the windows, since the main window does this afterwards.
 void ChangeSettingsPath(TWKMainForm& main) {
     const bool isFirstStart = !AppCfg().VerzRegKeyFound;
     const int result =

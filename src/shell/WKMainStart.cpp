@@ -27,7 +27,8 @@ namespace {
 constexpr int OrgHeight = 400;
 constexpr int OrgWidth = 900;
 constexpr int Margin = 10; // distance to the edges of the screen, and between the two windows
-// Milliseconds. If the session hasn't ended by then, another program has refused the shutdown.
+// Milliseconds. If the program still runs so long after it has agreed to a shutdown of the system,
+// another program has refused the shutdown.
 constexpr int EndOfSession = 60'000;
 
 constexpr char BuildDateKey[] = "BuildDate"; // build date of the program that ran last

@@ -121,8 +121,8 @@ void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
 
 // --- The lines ---
 
-// If a runner is rejected, his new club and class stay. If an address is rejected, its runner
-// stays.
+// Imports a runner with his club, class and address. If the runner is rejected, the new club and
+// class stay. If the address is rejected, the runner stays.
 void TOLRptArchivImportTeilnehmerForm::ImportLine(const TImportLine& line) {
     bool isWritten = false;
     TryLine(line.Raw(), NotImported, [&] {

@@ -76,8 +76,9 @@ TStempelRec TChipSatz::ToWKZeit(TStempelRec punch) const {
     return punch;
 }
 
-// Keeps the card's weekday if it leads to the same competition time. A computed weekday would
-// become wrong when people correct the date of the zero time.
+// Converts a punch from competition time to weekday and time of day. Keeps the card's weekday if it
+// leads to the same competition time. A computed weekday would become wrong when people correct the
+// date of the zero time.
 TStempelRec TChipSatz::ToStored(TStempelRec punch) const {
     int tag = 0, zeit = 0;
     GetAbsStempelZeitsc6(punch.CodeZeit, tag, zeit);

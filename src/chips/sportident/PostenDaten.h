@@ -71,7 +71,7 @@ struct TPostenDaten {
 QString GetSIStationModeName(int mode);
 QString GetSIModusText(bool training);
 
-// A combo box for SIAccess.
+// Functions for a combo box in which the user chooses an SIAccess value.
 void FillSIMSModeCombo(QComboBox& combo);
 char GetSIMSModeChar(const QComboBox& combo);
 void SetSIMasterDirectCombo(QComboBox& combo, char mode); // with a tooltip

@@ -46,7 +46,7 @@ struct TSIFrame {
 };
 
 int SICheckSum(const QByteArray& commandLengthData);
-// Begins with the byte that wakes up a station.
+// Returns a frame for a station. It begins with the byte that wakes up the station.
 QByteArray EncodeSIFrame(int command, const QByteArray& data);
 
 // Removes the first frame and any noise before it from the input. Returns std::nullopt if the frame

@@ -32,7 +32,8 @@ private:
     QList<int> EnsureVarianten(const QList<TVariante>& varianten);
     void ImportVariante(const TImportLine& line);
 
-    // Families have their full names in upper case here, since tables shorten long names.
+    // These tables contain the full names of course families, in upper case. The competition's
+    // tables shorten long names.
     QHash<int, QString> families_;               // courses imported so far, by BahnNr
     QHash<QString, QList<TVariante>> varianten_; // variants in the file, by family
     QHash<QString, QList<int>> tbNrs_; // their stored numbers, see TVarianten::FindStoredNumbers

@@ -20,7 +20,7 @@ private:
 
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
-    // The legs' courses before leg 1 was changed. Used to restore the other legs if a half-typed
-    // name has matched another course, which was copied to them.
+    // The courses of the legs before the user changed leg 1, whose course is copied to the other
+    // legs. If a half-typed name has matched another course, the other legs are restored from here.
     std::optional<QList<int>> legsBefore_;
 };

@@ -5,5 +5,6 @@ class QWidget;
 
 constexpr int LargeArchivSize = 20000; // runners
 
-// Returns false if the user wants to change the option.
+// If the option "Schnell oeffnen" doesn't suit the size of the archive, asks whether to change it.
+// Returns false if the user agrees.
 bool CheckArchivSchnellOeffnen(QWidget* owner, int anzTeiln, bool schnellOeffnen);

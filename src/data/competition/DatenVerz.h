@@ -51,8 +51,8 @@ constexpr auto NeedsExclusiveText =
 // Returns an unused name for the subfolder that keeps the files replaced by a repair.
 QString UnusedRepairVerz(const QString& verz);
 
-// Deletes a folder's tables before a new competition is created there, and the links to online
-// services, which would send the new results to the former event.
+// Deletes a folder's tables and settings files before a new competition is created there. They
+// include links to online services, which would send the new results to the former event.
 void DeleteTablesAndIniFiles(const QString& verz);
 
 struct TDeletionResult {

@@ -14,5 +14,6 @@ void AddWKToLogVerz(const QString& wkVerz);
 void RemoveWKFromLogVerz(const QString& wkVerz);
 // Returns the other competitions that exist, or may exist on a disk that isn't connected.
 QStringList OtherWKsInLogVerz(const QString& wkVerz);
-// Call this after logs were moved from the first folder to the second.
+// Adds the competitions of the first log folder to those of the second one. Call this after the
+// logs were moved there.
 void MergeWKsOfLogVerz(const QString& fromLogVerz, const QString& toLogVerz);

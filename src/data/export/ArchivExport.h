@@ -25,7 +25,8 @@ void DefineArTeilnLabelFields(ILabelFieldDefs& labelLayout);
 bool LoadLabelArTeiln(ILabelFields& label, const QVariant& idNr, TDataSet& teilnDB, TDataSet& katDB,
                       int nameLayout);
 
-// Returns a runner as a competitor in IOF XML: 2.0.3, and 3.0 with "V3" in the name.
+// Return a runner as a competitor in an IOF XML file: LoadExportXMLArTeiln() for version 2.0.3, and
+// LoadExportXMLV3ArTeiln() for version 3.0.
 QString LoadExportXMLArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,
                              TDataSet& clubDB, TDataSet& katDB);
 QString LoadExportXMLV3ArTeiln(const QVariant& idNr, TDataSet& teilnDB, TDataSet& adressDB,

@@ -20,6 +20,7 @@ void ClubLabelFields(ILabelFieldDefs& labelLayout);
 // Returns false if there is no such club.
 bool ClubLabelLoad(ILabelFields& label, const QVariant& clubNr, TDataSet& clubDB);
 
-// Returns a club in IOF XML: 2.0.3, and 3.0 with "V3" in the name.
+// Return a club as an element of an IOF XML file: ClubXMLElement() for version 2.0.3, and
+// ClubXMLV3Element() for version 3.0.
 QString ClubXMLElement(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB);
 QString ClubXMLV3Element(const QVariant& clubNr, TDataSet& clubDB, TDataSet* adressDB);

@@ -146,7 +146,7 @@ public:
     void CheckExclusive() const;   // KARTEI_NEEDEXCLACCESS
     void CheckNotReadOnly() const; // KARTEI_OSEACCES
     void CheckNotOpen() const;     // KARTEI_TABLEOPEN
-    // Commits an open transaction, except for a query's result in a table of its own.
+    // Commits an open transaction, unless the cursor is a query's result with a table of its own.
     void CheckTransaction();
     [[noreturn]] void
     RaiseTableError(TKarteiErrorCode errorCode) const; // with the names of table and database

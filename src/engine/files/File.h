@@ -49,9 +49,9 @@ public:
     // Locks a range of bytes, which may lie behind the end of the file, up to 2^63-2. Never waits:
     // returns false if the range overlaps any other lock, also one of this process.
     bool Lock(std::int64_t offset, std::int64_t length);
-    // Unlocks the range that begins at `offset`. Returns false if there is none. If the system
-    // can't unlock the range, the next Lock() first repeats this, and returns false if the range
-    // still can't be unlocked.
+    // Unlocks the range that begins at `offset`. Returns false if no such range is locked. If the
+    // system can't unlock the range, the next Lock() tries to unlock it first, and returns false if
+    // this fails again.
     bool Unlock(std::int64_t offset);
     // Returns whether the last Lock() failed for another reason than another user's lock, so that
     // waiting is useless.

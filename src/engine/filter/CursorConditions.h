@@ -1,4 +1,4 @@
-// Adds conditions to a cursor as filters. Its indexes answer them as far as they can.
+// Adds conditions to a cursor as filters, which use the cursor's indexes as far as possible.
 #pragma once
 
 #include "engine/cursor/Filter.h"

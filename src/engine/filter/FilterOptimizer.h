@@ -8,9 +8,9 @@ namespace kartei {
 
 class TKarteiCursor;
 
-// Rates every node; needs read access. With calculateCosts, counts the matching records. If an
-// index would find far too many for one side of an AND, this side is only tested on the records
-// that the other side finds.
+// Determines for every node of the condition how far indexes can answer it. Needs read access. With
+// calculateCosts, also counts the matching records. If an index would find far too many for one
+// side of an AND, this side is only tested on the records that the other side finds.
 TKarteiOptimizeLevel RateExpression(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                     bool calculateCosts);
 

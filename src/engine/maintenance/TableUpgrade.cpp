@@ -164,7 +164,8 @@ void TKarteiTableUpgrade::ConvertRecord(int number, const std::uint8_t* old, std
     }
 }
 
-// Blocks of deleted records and empty fields become free.
+// Converts a field's reference to its first BLOB block. If the record is deleted or the field is
+// empty, removes the reference, so that the blocks become free.
 void TKarteiTableUpgrade::ConvertBlobField(std::uint8_t* value, bool isDeleted) {
     const int firstBlock =
         isDeleted || *value == 0 ? 0 : BlockNumber(LoadValue<std::int32_t>(value + 1));

@@ -90,8 +90,8 @@ void TKarteiLockFile::Open() {
     FReadOnly = true;
 }
 
-// Creates the file with a list of the existing tables. While anyone has it open, nobody can create
-// it again, so a list that was read after opening stays valid.
+// Creates the lock file with a list of the existing tables. While a program has the file open,
+// nobody can create it again. So a list that was read after opening the file stays valid.
 void TKarteiLockFile::Create() {
     std::vector<std::string> names = FEngine.Files.GetFileNames(
         FDirectory + "*" + FEngine.DataExtension, FFile.InMemory, false, false);

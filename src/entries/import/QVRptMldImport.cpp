@@ -203,8 +203,8 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     // If there are no teams, as in a copy of last year's competition, treats all lines as new.
     const auto isVakant = [](const TTeamIdentity& team) { return team.ClubNr == VakantClubNr; };
     if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) lastEntries_->Clear();
-    // Users may have renamed a club since the last import. So finds the stored club of each club in
-    // the last list by looking where its teams are now.
+    // Users may have renamed a club since the last import. So identifies each club of the last list
+    // by its teams: it is the club to which they belong now.
     constexpr int SeveralClubs = -1;
     const int first = IsXMLImport() ? TClubLineImport::NrField : TeamFeld::ClubNr;
     for (int line = 0; line < finder_.Count(); ++line) {

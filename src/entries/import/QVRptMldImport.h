@@ -64,8 +64,8 @@ protected:
 
     // Finds the team of the line. If it is already stored, makes it TeilnDB's current record.
     TTeamFinder::TTarget MatchTeamOrReject(const TImportLine& line);
-    // Returns the team's line from the last import, or std::nullopt if all values are to be
-    // written.
+    // Returns the team's line from the last import, so that only changed values are written.
+    // Returns std::nullopt if all values must be written.
     std::optional<TImportLine> FormerLineToCompare() const;
     // Writes number, club and class (KatDB's current record) into the record being edited.
     void SetTeamKeys(const TImportLine& line, const std::optional<TImportLine>& former);

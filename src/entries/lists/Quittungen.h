@@ -12,7 +12,8 @@ int CountRechnungLines(const TRechnung& rechnung);
 // Writes the price of a team's rented cards into its line, if it has any.
 void WriteMietChipBetrag(ILabelFields& zeile, const TMldStaffel& staffel);
 
-// Declare it as a member of the window. It adds an item to the window's menu.
+// Adds the menu item "Leere Quittungen", which prints blank receipts. Declare the object as a
+// member of the window.
 class TLeereQuittungen {
 public:
     explicit TLeereQuittungen(TBaseReportForm& form);

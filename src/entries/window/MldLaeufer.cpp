@@ -234,7 +234,8 @@ void TQVMldTeilnehmerForm::ReplacePersonalData(const TPersonKey& former) {
         TField& field = TeilnStDB.FieldByName(name);
         if (field.IsNull() || field.Value() == field.OldValue()) field.SetValue(id);
     }
-    // If the place had no name, its address was entered for the new runner and stays.
+    // Replaces the former runner's address. But if the place had no name before, the address was
+    // entered for the new runner, and stays.
     const bool isForAnybody = TRunnerIdentity(former).HasNoName() && personalData->Adresse.empty();
     if (!isForAnybody) spAdresse->ReplaceForNewRunner(personalData->Adresse);
 }

@@ -8,7 +8,8 @@ double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB
         .FeeFor({useStartgeld2, fld_MldUseStgAdd->isChecked()});
 }
 
-// Reads the settings again, since another PC may have just changed the surcharge.
+// Sets the team's entry fee. If the user hasn't typed another surcharge, reads it from the settings
+// again, since another PC may have just changed it.
 void TQVMldTeilnehmerForm::SetStartgeld() {
     if (TypedStgAdd() == stgAdd_) {
         AktWK()->ReadWKCfgOrThrow();

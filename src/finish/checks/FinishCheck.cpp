@@ -55,8 +55,8 @@ static bool IsInNeustart(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
 
-// Returns the mass start or chasing start of the runner's leg, or his own time in the chasing start
-// once it is calculated. A stored start before RestartZ is left from a handover.
+// Returns the runner's own time in the chasing start if it is calculated, otherwise the leg's mass
+// start or chasing start. Ignores a stored start before RestartZ, since it is left from a handover.
 static int MassStartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
@@ -126,8 +126,8 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     return !IsTrialReading(wk_, *card, runner);
 }
 
-// Collects the runners without a card who may have carried this unknown card, since it shows their
-// course.
+// Collects the runners who may have carried a card of unknown owner: their course matches its
+// punches, and no card of their own was read after the run.
 void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     std::map<const TZielBahn*, bool> fits;
     for (const TZielStaffel& staffel : snapshot_.Staffeln()) {
@@ -270,8 +270,8 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
-// Two runners may change places between the line and the finish station. Returns whether that may
-// decide a rank.
+// Returns whether the runner's rank is doubtful, because he and a close rival may have changed
+// places between the line and the finish station.
 bool TFinishCheck::HasCloseRival(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;

@@ -193,8 +193,8 @@ void TQVZielChipsAuswertenForm::PostRecord() {
         if (!tables_.RunShowingErrors(correct)) Abort();
     }
     SetGeaendert(false);
-    // If another runner of the leg counts now, the two have exchanged their records, so all rows
-    // are read.
+    // If another runner of the leg now counts for the team, the two runners have exchanged their
+    // records. So all rows are read again.
     runner == former ? ShowFocusedCard() : RefreshData();
 }
 

@@ -194,8 +194,8 @@ void TChipLogForm::LogCards(TMemoryCards& memory, const std::vector<int>& record
     memory.Log(cards);
 }
 
-// Inserts the cards in the order of reading, however the list is sorted. If a card was used twice,
-// this order decides the legs.
+// Inserts the cards in the order of reading, however the list is sorted. If a card was used on two
+// legs, this order decides which reading belongs to which leg.
 void TChipLogForm::WriteSelectedRecords() {
     const TInsertOptions options = InsertOptions();
     const std::vector<int> selected = SelectedIdNrs();

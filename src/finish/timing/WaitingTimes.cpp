@@ -57,7 +57,8 @@ int TWaitingTimes::TimeCount() const {
     }));
 }
 
-// Entries on the disk lack the new start numbers, so the entries are replaced.
+// Moves the items of `held` to this list, and gives start numbers to times without one. Replaces
+// the entries of these times on the disk, since they lack the new numbers.
 void TWaitingTimes::AppendFrom(TWaitingTimes& held,
                                const std::function<void(TMeasuredTime&)>& giveNumber) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {

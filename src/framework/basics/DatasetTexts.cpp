@@ -2,7 +2,8 @@
 
 #include "tables/dataset/Dataset.h"
 
-// If the second part is missing, a blank remains behind the first, except with nlNameComma.
+// Joins the names in the order of the layout. If the second one is empty, the text ends with a
+// blank, except with nlNameComma.
 QString FormatName(const QString& name, const QString& vorname, int layout) {
     const QString last = name.trimmed(), first = vorname.trimmed();
     const auto join = [](const QString& front, const QString& back) {

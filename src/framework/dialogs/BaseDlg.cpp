@@ -130,8 +130,8 @@ void TBaseDlgForm::InitControls() {
     InitFormFonts(this);
 }
 
-// The window's title is already translated. The label gets it here, so that it isn't translated
-// again.
+// Copies the window's title to the label only after the title was translated. Otherwise it would be
+// translated twice.
 void TBaseDlgForm::InitFormCaption() {
     FormCaption = windowTitle();
     FormTitleText->setText(FormCaption);

@@ -8,7 +8,7 @@
 
 class TBaseDlgForm;
 
-// A member of the dialog. The dialog owns the controls.
+// Make this object a member of the dialog. The dialog owns the controls.
 class TCSVDelimiterFields {
 public:
     TCSVDelimiterFields() = default;

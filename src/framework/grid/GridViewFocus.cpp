@@ -174,7 +174,8 @@ void TZNGridView::FocusNone() {
     FocusChanged();
 }
 
-// Moves the dataset to the record. If the dataset agrees, the focus follows.
+// Moves the dataset to the record. The focus follows, unless the dataset refuses to leave its
+// current record.
 void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     if (!records_->Exists(record)) return;
     // If another record has replaced the focused one and the user has typed in it, he hasn't

@@ -17,7 +17,7 @@ public:
     void SetWKZeitAbs(bool absolut) { Set(absolut_, absolut); }
 
     bool NegativErlaubt = false;
-    // Shows device errors as "Err1" to "ErrE", otherwise as nothing.
+    // If true, device errors are shown as "Err1" to "ErrE", otherwise as an empty cell.
     bool ShowSIErrText = false;
 
     QString DisplayText(const QVariant& value) const override;

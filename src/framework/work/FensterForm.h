@@ -77,7 +77,7 @@ protected:
     virtual void ReadSettings();
     virtual void InitStatusLine();
     virtual void TranslateForm() {} // translates texts that MLTranslateForm() doesn't find
-    // After these functions, the tables are linked and opened.
+    // After TranslateForm(), the tables are linked and opened.
 
     // --- When it is shown for the first time, in this order ---
     virtual void ReadGridLayout();

@@ -36,7 +36,7 @@ void TWorkColumnChooser::FillWorkGridColumns(TZNGridView& view, int band) {
     for (const TZNGridColumn* column : view.ColumnsByPosition()) {
         const bool isInBand = band < 0 || column->BandIndex() == band;
         if (!isInBand || !(column->Customizing || column->Visible())) continue;
-        // The "*" marks columns in yellow that are always visible.
+        // Columns that are always visible get a "*", which the list shows in yellow.
         auto* entry =
             fld_WorkGridColumns->AddCheckItem(MLText(column->CaptionOrFieldName()),
                                               column->Visible(), column->Customizing ? "" : "*");

@@ -39,7 +39,7 @@ protected:
     // that fails, logs the error and returns false; ProcessPunches() is called again later.
     bool StorePunches(std::span<const TOnlineStempelRec> punches);
 
-    // Sets the day on which a live punch must have been punched, whatever the control's date.
+    // Sets the day of a live punch from the present time, since the control's date may be wrong.
     // Reports wrong dates. Punches from a station's memory keep their day.
     void SetPunchDay(TOnlineStempelRec& punch);
     void LogWrongDate(int codeNr, const QString& date); // once for each control

@@ -42,7 +42,7 @@ static void FilterFormerPunches(TKarteiTable& spPunchDB, const TSpPunch& punch, 
     spPunchDB.First();
 }
 
-// Adds a new row for a corrected time, so that the server forwards it too.
+// Replaces the runner's former punches by a new row, so that the server forwards a corrected time.
 static std::optional<int> ReplacePunchRow(TKarteiTable& spPunchDB, TSpPunch punch, bool byChip) {
     const TFilterGuard filter(spPunchDB);
     FilterFormerPunches(spPunchDB, punch, byChip);

@@ -35,7 +35,8 @@ bool IsDay(int tag) {
     return tag >= -1 && tag <= LastDay;
 }
 
-// Returns whether this is a forwarded record, with start number and leg instead of the day.
+// Returns whether another server has forwarded the record. Such a record has a start number and a
+// leg instead of the day.
 bool HasRunner(const QByteArray& bytes) {
     const auto punch = TOnlineStempelRecExt::FromBytes(bytes);
     const int leg = SplitLNr(punch.LNr).Leg;

@@ -80,8 +80,8 @@ public:
     std::vector<TPunchResult> Store(std::span<const TOnlineStempelRec> punches,
                                     const TOnRunnerLocated& atRunner = {});
 
-    // In one transaction, runs `move`, which gives cards to other runners, and assigns the cards'
-    // punches anew.
+    // Runs `move`, which gives cards to other runners, and then assigns the cards' radio punches to
+    // these runners. Does both in one transaction.
     void MoveRadioPunches(const std::vector<TListedCard>& cards, const std::function<void()>& move);
 
     void ReadAdditionalChips(); // call it after changes; they are read once automatically

@@ -1,7 +1,8 @@
 // "Online-Stempel Abgleich": if a radio punch never arrived, adds it from the read card. Runs on
 // request or by a timer, and shows no message box.
 //
-// "Chips ab" only advances after a complete run, so that the next run repeats an incomplete one.
+// "Chips ab" is the readout time of the first card to check. It only advances after a complete run,
+// so that the next run repeats an incomplete one.
 #pragma once
 
 #include "online/network/IntervalEdit.h"

@@ -1,5 +1,6 @@
-// The "Daze Online Service" returns the incidents of a unit as JSON. Each unit has its own request,
-// but all have the same start time. So the service may repeat incidents, which are ignored.
+// The "Daze Online Service" returns the incidents of a unit as JSON. Each unit is asked separately,
+// but all requests contain the same start time. So an answer may repeat earlier incidents, which
+// are ignored.
 //
 // An empty answer means that the unit has nothing new.
 #pragma once

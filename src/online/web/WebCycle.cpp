@@ -51,7 +51,7 @@ QString RequestFailureText(const TWebService& service, int resultCode, const QSt
              resultCode == hrNotSent ? errorText : GetHttpFehlerText(resultCode));
 }
 
-// Two windows may send requests in the same millisecond.
+// Waits for a new time stamp, since two windows may send requests in the same millisecond.
 QString NewAnswerFileName(const TWebService& service) {
     static QString last;
     QString stamp = GetDateTimeStamp();
@@ -169,9 +169,9 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
             .CodeZeit = TagesZeit(punch.Zeit.time())};
 }
 
-// Returns the record of a punch from another day if it must be stored after all. The first answers
-// may contain punches of any day. A new punch in a later answer is live, so its control has a slow
-// clock or a wrong date.
+// Returns the record of a punch with another date if it must be stored anyway. The first answers
+// may contain old punches. But a new punch in a later answer was just made, so the control has a
+// slow clock or a wrong date.
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     if (seenOtherDays_.contains(WebPunchKey(punch))) return {};

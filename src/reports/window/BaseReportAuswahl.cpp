@@ -117,7 +117,7 @@ static bool IsInMemory(TDataSet* table) {
     return stored ? stored->DatabaseName() == "Memory" : dynamic_cast<TMemTable*>(table) != nullptr;
 }
 
-// If all rows were selected, also selects the new ones.
+// Reads the rows for the selection again. If all rows were selected, selects new rows too.
 void TBaseReportForm::RefreshAuswahl() {
     const bool all = tvReportAuswahl->AllSelected;
     const QSet<QString> keys = all ? QSet<QString>() : SelectedKeys();

@@ -1,4 +1,5 @@
-// The imports that follow a download, with the event or the archive at the top; see DownloadLink.h.
+// The runs that import a downloaded file. Their protocols begin with the event or the archive. See
+// DownloadLink.h.
 #pragma once
 
 #include "archive/import/OLRptArchivImportClubs.h"

@@ -1,4 +1,5 @@
-// The downloads from Eventor: each is a dialog and a run.
+// The downloads from Eventor. Each consists of a dialog that fetches a file and a run that imports
+// it.
 #pragma once
 
 #include "services/download/DownloadForms.h"

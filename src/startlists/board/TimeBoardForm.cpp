@@ -184,7 +184,7 @@ void TTimeBoardForm::SelectKat() {
 void TTimeBoardForm::ShowPanel(const TBoardCell* cell) {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const bool hasKat = cell && KatDB.Active() && KatDB.Locate(Kat::KatNr, cell->Key.KatNr);
-    // Clears the errors of a cell that was dropped before.
+    // If the panel gets another cell, clears the error marks of the former cell.
     if (!hasKat || cell->Key != panelCell_.Key) ClearFehler();
     panelCell_ = hasKat ? *cell : TBoardCell();
     const auto value = [&](const char* field) {

@@ -70,7 +70,7 @@ protected:
 
     virtual void WriteTeamColumns(ILabelFields& zeile, const TRaceTeam& staffel, int lfdNr);
     virtual void WriteStartColumns(ILabelFields& zeile, const TStlStart& start, int lfdNr);
-    // The runner's team and class are the current records.
+    // Returns the start time for a runner's label. His team and class are the current records.
     virtual int StartZeitForLabel(int lNr);
 
     // --- Hooks of the bases ---

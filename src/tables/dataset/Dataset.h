@@ -156,8 +156,9 @@ public:
     bool Filtered() const { return filtered_; }
     void SetFiltered(bool filtered);
 
-    // A new order keeps the active record. Setting one property clears the other. Empty means the
-    // table's own order.
+    // The order of the records, either by the name of an index or by a list of fields. Setting one
+    // property clears the other. If both are empty, the records have the table's own order. The
+    // active record stays when the order changes.
     QString IndexName() const { return isIndexFields_ ? QString() : index_; }
     void SetIndexName(const QString& name);
     QString IndexFieldNames() const { return isIndexFields_ ? index_ : QString(); }

@@ -15,7 +15,8 @@ struct TStoredType {
     int UsualSize = 0;
 };
 
-// If two types are stored in the same way, a stored field gets the first of them.
+// The types of fields, and how the engine stores them. If two types are stored in the same way, a
+// field that is read from a table gets the first of them.
 const TStoredType StoredTypes[] = {
     {ftString, dtString, subNone, 20},
     {ftFixedChar, dtString, subFixedChar, 20},

@@ -151,8 +151,8 @@ int TKarteiStore::GotoFormerPosition(const TStoreRecord& record) {
     return cursor_->CompareKeys(cursor_->CurrentKey(), key, cursor_->KeySize());
 }
 
-// Goes to a record to change it, even if range or filters hide it. A server finds only records that
-// are shown. Call RepositionCurrentRecord() afterwards.
+// Goes to a record to change it, even if a range or filter hides it. In a remote session, finds
+// only records that are shown. Call RepositionCurrentRecord() afterwards.
 void TKarteiStore::GotoForChange(const TStoreRecord& record) {
     const TPlace place = PlaceOf(record);
     if (IsAt(place)) return;

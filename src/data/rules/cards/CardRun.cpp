@@ -134,8 +134,8 @@ bool TCardRun::IsPunchedTooOften(int codeNr) const {
            std::ranges::find_if(punches_, isIt)->CountOnCourse;
 }
 
-// Returns whether a new run begins at `place`: most of its controls were punched before too, or
-// there was a long rest.
+// Returns whether a new run begins with the punch at `place`: most controls from there on were
+// already punched before, or there was a long rest before this punch.
 bool TCardRun::IsRunBoundary(int place, int zeit) const {
     TPart before, behind; // without punches on the wrong side of `zeit`
     for (int i = 0; i < std::ssize(punches_); ++i) {

@@ -7,7 +7,8 @@
 
 #include <functional>
 
-// Returns what the tables know of the current runner. Punch isn't set.
+// Returns the current runner as a holder of a card, with his start and finish. The caller sets
+// Punch.
 TCardHolder ReadCardHolder(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB);
 
 // Calls `atHolder` for each runner whose `field` is `chipNr`, sorted by leg and then by entry,

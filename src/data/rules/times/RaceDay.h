@@ -35,11 +35,11 @@ public:
 
     const QDateTime& Nullzeit() const { return null_; } // invalid if the competition has no date
 
-    // Returns the competition time of a moment at which a PC has taken a time: the time of day
-    // after the zero time, and in a long race also the days.
+    // Returns the competition time of a moment measured by a PC's clock. This is the time since the
+    // zero time, without whole days except in a long race.
     //
-    // If the clocks change during a night race, nobody sets the stations, so the time that has
-    // really passed counts.
+    // If summer time begins or ends during a night race, nobody sets the stations' clocks. So the
+    // time that has really passed counts.
     int ZeitAt(const QDateTime& moment) const;
     // Returns the competition time with its real day: it is negative before the zero time.
     // Zeit::Keine if the competition has no date.

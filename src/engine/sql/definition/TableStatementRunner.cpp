@@ -105,7 +105,8 @@ void TKarteiTableStatementRunner::ExecuteAlterTable() {
     if (!definition) return;
     FCursor.OnProgress = FQuery.Statement.OnProgress;
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
-    // As with CREATE UNIQUE INDEX, records are only lost if OnDataLost agrees.
+    // Without an OnDataLost handler that agrees, no record may be lost. CREATE UNIQUE INDEX has the
+    // same rule.
     FCursor.KeepsAllRecords = !FCursor.OnDataLost;
     AlterTable(FCursor, std::move(*definition), FQuery.NoBackups);
 }

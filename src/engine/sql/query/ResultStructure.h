@@ -13,9 +13,9 @@ enum TKarteiResultShape { shPlainRows, shDistinctRows, shGroupedRows, shSingleRo
 inline constexpr int ResultIndexPos = 1;
 
 // Returns the definition of the result's table, and sets the columns' helper fields. The primary
-// index has the order of the result. Without ORDER BY and GROUP BY, this is the driver's primary
-// key, as far as the result contains it. For INTERSECT, the last field marks the rows that both
-// SELECTs have.
+// index has the order of the result. Without ORDER BY and GROUP BY, this is the order of `driver`'s
+// primary key, as far as the result contains its fields. For INTERSECT, the last field marks the
+// rows that both SELECTs have.
 TKarteiTableDefinition BuildResultDefinition(const TKarteiQuerySources& sources,
                                              TKarteiResultColumns& columns,
                                              TKarteiResultShape shape,

@@ -75,8 +75,8 @@ void TKarteiRemoteStatement::UnpackParameterTokens(TKarteiUnpacker& reply, int c
     }
 }
 
-// A result that isn't live is in a database that clients can't open. On the client it belongs to
-// the statement's database.
+// Opens the statement's result. If it isn't live, it is in a database of the server that clients
+// can't open. So the client treats it as part of the statement's own database.
 void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared) {
     if (prepared.IsLiveResult) {
         std::string name;
@@ -154,8 +154,8 @@ void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
                   newTableName, bool(OnProgress));
 }
 
-// Asks the server which transactions are open: a statement on a whole table commits that of its
-// database, even if it fails later.
+// Asks the server which transactions are still open. A statement that changes a whole table commits
+// the transaction of its database, even if the statement fails later.
 void TKarteiRemoteStatement::SynchTransactionState() const {
     const TKarteiSessionManager& session = Database().Session();
     for (int handle = 0; TKarteiDatabaseManager* database = session.NextDatabase(handle);) {

@@ -207,7 +207,8 @@ bool TChipOwner::HasTeamAndLegOf(const TLogRow& row) const {
 }
 
 const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit) {
-    // If two holders of the card start further apart, the later one has it: the other never came.
+    // If the classes of two runners with this card start further apart, the later runner has the
+    // card, since the earlier one never came. Otherwise the owner is unknown.
     constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;

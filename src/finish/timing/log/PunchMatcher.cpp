@@ -256,8 +256,8 @@ struct TPair {
     bool IsGuess;
 };
 
-// Returns the most probable set of pairs that keeps the order. A punch may stay without a time.
-// Settled pairs stay, and only determine the order of the others.
+// Returns the most probable pairs of times and punches, which are in the same order. A punch may
+// stay without a time. Pairs that may not change any more stay, and only limit the others.
 std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punches,
                                          const TTable& probable) {
     const std::size_t n = times.size(), m = punches.size();

@@ -218,8 +218,8 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
     ShowStatus("Offline");
 }
 
-// If the light beam fails, users open the window for the PC clock, which may be waiting for this
-// station.
+// Offers this window's device to the other timing windows. If the light beam fails, users open the
+// window for the PC's clock, which may be waiting for the device.
 void TQVZielZeitnahmeBaseForm::OfferDeviceToOthers() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);

@@ -71,7 +71,7 @@ void TQVZielZeitnahmeBaseForm::ProcessChipPunch(const TBaseOnlineStempel& punch)
     }
 }
 
-// The device sends a card again and again while it stays there.
+// Ignores repetitions: the device sends a card again and again while the card stays there.
 void TQVZielZeitnahmeBaseForm::ProcessDazePunch(const TDazeOnlineStempel& punch) {
     const int last = std::exchange(LetzteECardNr, punch.ChipNr);
     if (punch.ChipNr > 0 && punch.ChipNr == last) return;
@@ -183,8 +183,8 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
-        // Focuses the time for which a number is typed, so that the user can delete it if it is
-        // nobody's.
+        // If the user is typing a start number, focuses the time that will get it. So he can delete
+        // the time if it belongs to no runner.
         const bool isTyping = !fld_StartNr->IsNull() && FindUnnumberedTime();
         const bool takesFocus = !keepsFocus && !isRetry;
         if (takesFocus) FocusLogRow(isTyping ? unnumberedTimes_.front() : last);
