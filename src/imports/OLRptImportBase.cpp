@@ -116,8 +116,8 @@ void TOLRptImportBaseForm::AfterVisible() {
     DoRefresh();
 }
 
-// Returns false if the import only adds records, or applies only what is new in another program's
-// list.
+// Returns whether the import may overwrite values that users have entered. It doesn't if it only
+// adds records, or only applies what is new in another program's list since the last import.
 bool TOLRptImportBaseForm::OverwritesData() const {
     const int action = ImportHandler.ImportAction;
     return AsksBeforeOverwriting && action != iaAdd && (IsOwnExport() || action == iaUpdate);
@@ -168,8 +168,8 @@ static const char* ActionDescription(int action) {
     }
 }
 
-// Adds to the question when the file was created, and the file's event if it isn't the open
-// competition. The run reports errors in the file.
+// Asks the question. The text also says when the file was created, and names the file's event if it
+// isn't the open competition. Errors in the file are reported later, by the import itself.
 bool TOLRptImportBaseForm::ConfirmWithFileInfo(const QString& question, bool isHarmless) {
     QString event;
     QDateTime created;

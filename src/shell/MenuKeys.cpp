@@ -124,7 +124,8 @@ bool TMenuKeys::HandleMenuKey(TZNMenuItem* menu, int key) {
     }
 }
 
-// `entry` is the menu itself if the mouse has opened it.
+// `entry` is the focused entry of the menu. If the mouse has opened the menu, no entry has the
+// focus yet, and `entry` is the submenu itself.
 bool TMenuKeys::HandleEntryKey(TZNMenuItem* menu, QWidget* entry, int key) {
     const std::vector<QWidget*> entries = SelectableEntriesOf(menu->SubMenu());
     const bool isEntry = std::ranges::find(entries, entry) != entries.end();

@@ -230,7 +230,7 @@ void TQVMainForm::CloseWK() {
     MarkAsOpen({});
 }
 
-// If the competition is damaged, stores its folder for the repair.
+// Opens the competition that was open last. If it is damaged, remembers its folder for the repair.
 void TQVMainForm::OpenWK() {
     CloseWK();
     const QString folder = AppCfg().LastWKVerz;

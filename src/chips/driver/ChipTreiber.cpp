@@ -69,8 +69,9 @@ void TBaseChipTreiber::SaveProvenDevice() {
     (void)RunUnattended({}, [this] { WriteToIni(); });
 }
 
-// Stores only a proven device. One that was used for lack of another would be preferred next time.
-// Former versions stored such devices too, but without "PortProven".
+// Stores the device only if it was proven to work. If a device was only used because there was no
+// other, storing it would prefer it next time. Former versions stored such devices too, but without
+// "PortProven".
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;
     IniFile ini(iniDateiName_);

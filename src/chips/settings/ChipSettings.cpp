@@ -33,7 +33,8 @@ std::optional<TStempelZeiten::TCardZiel> ReadCardZeiten(TChipSatz& chip, TKartei
     TChipSatz formerChip = chip;
     formerChip.ChipOptions = former;
     formerChip.SetStartZiel(start, ziel);
-    // A finish punch that was corrected by hand has no day any more.
+    // If a finish punch was corrected by hand, its day isn't known any more, so the card has no
+    // former finish.
     const bool isCorrected = chip.ManuellZeit.isValid() && chip.ZielStempel.CodeTag < 0;
     if (isCorrected) formerChip.Ziel = Zeit::Keine;
     const bool isChanged = chip.CheckDazeZielStempel();

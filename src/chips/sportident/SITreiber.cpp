@@ -15,8 +15,8 @@ constexpr int FastRate = 38400, SlowRate = 4800;
 constexpr int DetectTime = 300;
 constexpr int AnswerTime = 900;
 constexpr int StaleTime = 300; // silence after which an incomplete frame is broken
-// Pause after the first refusal. Later ones are longer, since a station may be busy at regular
-// intervals.
+// Pause after a station has refused a command for the first time. After further refusals the pauses
+// are longer, since the station may be busy at regular intervals.
 constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits for the end of a card's readout
 

@@ -7,7 +7,8 @@
 namespace {
 
 constexpr int VarField = 2; // index in the line of a part
-// Marks the only branch of a section, such as a common end. All variants run it.
+// Stands for the variant if a section of the course has only one branch, such as a common end. All
+// runners of the course run this branch.
 constexpr auto EachVar = "*";
 
 bool IsWholeNumber(const QString& text) {

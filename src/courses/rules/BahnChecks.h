@@ -47,7 +47,8 @@ QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 
-// Returns false if a code is in another pair too. This is allowed, but deserves a warning.
+// Returns false if a control of the current pair (a control and its replacement) also belongs to
+// another pair. This is allowed, but deserves a warning.
 bool IsPosReservUniqueOrAbort(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
 // Returns warnings about the current record of posReservDB, a control and its spare control. The
 // texts are German, not translated.

@@ -7,8 +7,8 @@
 #include "data/rules/courses/StaffelKombis.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns whether the runner gets the combination given to his leg. He keeps his own if it differs
-// from the first runner's and the course has it.
+// Returns whether the runner gets a combination that is stored for his whole leg. He keeps his own
+// combination if it differs from that of the leg's first runner and the course has it.
 bool GetsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, const TBahnDef& bahn);
 // Stores the combinations of teilnDB's current team: one text for each leg, from leg 1. Runners of
 // further legs get none.

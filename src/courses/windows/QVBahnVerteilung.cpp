@@ -210,9 +210,10 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
     return texts;
 }
 
-// In simple mode, a text without "#" is a name as printed on the maps: "2" may be the name of
-// variant number 10. If no variant has this name, "2" means variant number 2. But if this variant's
-// name is another number, the text stays, and the check asks for "#".
+// In simple mode, a text without "#" is first taken as a variant's name, as printed on the maps:
+// "2" may be the name of variant number 10. If no variant has the name "2", the text means variant
+// number 2. But if variant number 2 has another number as its name, the text stays unchanged, and
+// the check asks for "#".
 QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);

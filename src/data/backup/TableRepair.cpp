@@ -204,7 +204,7 @@ bool TTableRepair::ReadByStoredLayout(const QString& tableName) {
     try {
         table.UpgradeTable();
     } catch (const EDatabaseError&) {
-        // RepairTable() below repairs the table.
+        // Ignores the error, since RepairTable() below repairs the table.
     }
     for (const QString& index : {QString(), readVerz_.filePath(tableName + ".idx")}) {
         if (!index.isEmpty()) DeleteUnusedFile(index); // the engine creates a new index
@@ -293,7 +293,7 @@ void TTableRepair::CopyWithStoredLayout(TTableState& tabelle, const QString& tab
     }
 }
 
-// Returns Null for a number above the largest zero time, which no setting can have.
+// Returns Null for a negative number or one above the largest zero time: no setting can have it.
 static QVariant PlausibleSetting(const TField& field) {
     const QVariant value = PlausibleValue(field);
     const bool isNumber = value.typeId() == QMetaType::Int;

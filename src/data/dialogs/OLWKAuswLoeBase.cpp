@@ -109,7 +109,8 @@ void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
     fld_AktDatenVerz->SetVerz(verz);
 }
 
-// The list stays as it is until the typed text is a folder.
+// Shows the competitions of the typed folder. As long as the text isn't an existing folder, the
+// list stays as it is.
 void TOLWKAuswLoeBaseForm::UpdateListForDatenVerz() {
     const QString verz = fld_AktDatenVerz->Verz();
     if (!fld_AktDatenVerz->Exists() || verz == NeuaktDatenVerz) return;

@@ -36,8 +36,9 @@ void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& sco
 
 TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record
 
-// A complete card without a finish is stored as "Disqu". While officials are still typing finish
-// times, that is no disqualification, unless a person has set it (`isDecided`).
+// Returns whether only the finish is missing on the runner's card, which is stored as "Disqu".
+// While officials are still typing finish times, this doesn't mean a disqualification, unless a
+// person has set the result code (`isDecided`).
 bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided);
 
 // --- Functions for teilnDB's current team. They move katDB to the team's class ---

@@ -84,7 +84,8 @@ void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk);
 // Deletes katDB's current class, which must have no teams, and its radio controls. Throws like
 // LocateOrThrowIfChanged() if another PC has changed the class.
 void DeleteKategorie(TKarteiTable& katDB);
-// Call this after the class has got another number. Changes it in the class's radio controls too.
+// Gives the class's radio controls the new number of the class. Call this after the number has
+// changed.
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);
 
 // Returns whether another runner of the team has the same address.

@@ -400,8 +400,8 @@ bool TKarteiCursor::WriteDirtyBlobs() {
     return !writers.empty();
 }
 
-// Empties the BLOBs of a record that is being deleted. Their blocks stay with the record's slot for
-// the next record there.
+// Empties the BLOBs of a record that is being deleted. Their blocks stay with the record's slot,
+// and the next record in this slot uses them again.
 void TKarteiCursor::DeleteAllBlobs(std::uint8_t* record) {
     struct TEmptied {
         const TKarteiFieldDefinition& Field;

@@ -149,7 +149,7 @@ int TKarteiCursor::ReadBlock(const TBlockStart& start, int& numRecords, std::uin
     return result;
 }
 
-// Blocks of records to write. The header of each record gets its result.
+// Writing blocks of records. Each record's header gets the result of writing the record.
 
 void TKarteiCursor::PutRecordResult(std::uint8_t* record, TKarteiRecordStatus status, int code) {
     TKarteiRecordHeader header = RecordHeader(record);

@@ -82,7 +82,7 @@ int TKarteiCursor::AddFilter(std::unique_ptr<TKarteiFilter> filter) {
     return RegisterFilter(std::move(filter));
 }
 
-// Filters that start from the results of other filters come last.
+// Adds the filter to FFilters. Filters that start from the results of other filters come last.
 int TKarteiCursor::RegisterFilter(std::unique_ptr<TKarteiFilter> filter) {
     if (FFilters.size() == MaxFilterCount) RaiseTableError(KARTEI_INTERNALLIMIT);
     TKarteiFilter& added = FFilterHandles.AddObject(std::move(filter));
@@ -159,8 +159,8 @@ void TKarteiCursor::RemoveFilter(const TKarteiFilter& filter) {
     FFilterHandles.RemoveObject(filter.Handle());
 }
 
-// Rebuilds the sets of filters that started from the result of changedFilter, or of any filter if
-// it is null.
+// Rebuilds the record sets of the filters that start from the results of earlier filters. If
+// changedFilter isn't null, only rebuilds those that come after it.
 void TKarteiCursor::UpdateDependentFilters(const TKarteiFilter* changedFilter) {
     const auto changed = std::find(FFilters.begin(), FFilters.end(), changedFilter);
     std::vector<TKarteiFilter*> builtOnOthers;

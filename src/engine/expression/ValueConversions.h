@@ -17,8 +17,8 @@ struct TKarteiValueType {
 };
 
 // Converts the value in place. The buffer must have room for the old and the new value;
-// ValueBufferSize is enough for any text. If the target type has no such value, returns false and
-// stores zeros, or 30 December 1899 if a text is no date or timestamp.
+// ValueBufferSize is enough for any text. If the target type can't represent the value, returns
+// false and stores zeros, or 30 December 1899 if a text is no date or timestamp.
 bool ConvertDataValue(const TKarteiValueType& source, void* buffer, const TKarteiValueType& target,
                       int localeID);
 

@@ -11,7 +11,8 @@ namespace kartei {
 // Needs read access.
 class TKarteiWordCondition {
 public:
-    // Returns std::nullopt if the index can't answer the condition, which must outlive the result.
+    // Returns std::nullopt if the index can't answer the condition. The condition must outlive the
+    // result.
     static std::optional<TKarteiWordCondition> Make(TKarteiCursor& cursor,
                                                     const TKarteiExprToken& condition);
     TKarteiSparseBitmap FindRecords() const;

@@ -169,7 +169,7 @@ static bool AlterInPlace(TKarteiCursor& cursor, const TKarteiTableDefinition& de
     return true;
 }
 
-// Choosing the cheapest way
+// Altering a table in the cheapest way
 
 void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool suppressBackups) {
     CheckCanReplaceTable(cursor);

@@ -31,8 +31,8 @@ public:
     void CloseFile() override;                   // changed blocks that were not flushed are lost
 
     // Returns a block and holds it until PutBuffer(). Returns nullptr if another user has changed
-    // the table: then start over. The number behind the last block appends an empty one.
-    // definitionPos is the index that a page belongs to.
+    // the table: then start over. If bufferNum is the last block's number + 1, appends an empty
+    // block. definitionPos is the index that a page belongs to.
     TKarteiBuffer* GetBuffer(TKarteiBlockReader* reader, std::uint8_t definitionPos, int bufferNum,
                              bool readAhead = false, TKarteiDirection direction = dirNone);
     void PutBuffer(TKarteiBuffer* buffer); // nullptr does nothing

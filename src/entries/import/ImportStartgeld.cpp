@@ -14,8 +14,8 @@ bool TQVRptMldImportForm::NeedsZuschlag(const TImportLine& line) const {
     return UseStgAdd && !(entered.isValid() && late.isValid() && entered < late);
 }
 
-// If another program's list has only the usual fee of the class, computes the fee, since late
-// entries cost more.
+// Stores the team's fee. If another program's list only contains the usual fee of the class,
+// computes the fee instead, since late entries cost more.
 void TQVRptMldImportForm::SetStartgeld(const TImportLine& line, bool isNewInList) {
     TField& fee = TeilnDB.FieldByName(Teiln::IstStartgeld);
     const TField& kat = TeilnDB.FieldByName(Teiln::KatNr);

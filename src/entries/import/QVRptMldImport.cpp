@@ -234,8 +234,8 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
         .IsNumberEntryId = isByEntry,
-        // In this program's list, all runners of a team may have been replaced. An import that only
-        // adds teams doesn't consider that.
+        // In a list that this program has exported, all runners of a team may have been replaced
+        // since. An import that only adds teams doesn't consider this.
         .IsFromOwnExport = line.IsFromOwnExport() && !InsertOnly};
     if (IsVakantName(club[2])) identity.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunnerField())) {
@@ -386,8 +386,9 @@ bool TQVRptMldImportForm::LogIfDeletedAtDesk(const TImportLine& line) {
     return true;
 }
 
-// If the list names the same class as in the last import, locates the team's present class: users
-// may have renamed or merged it.
+// Makes the class of the line's team KatDB's current record. If the list names the same class as in
+// the last import, uses the team's present class: users may have renamed or merged the class in the
+// list.
 bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
                                     const std::optional<TImportLine>& former) {
     const bool isOld =

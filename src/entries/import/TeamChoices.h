@@ -7,8 +7,8 @@
 // The value of the choice is a TImportAction.
 void AddTeamActionChoice(TImportChoice& choice, TControlPlace to,
                          const QString& caption = "Staffeln");
-// Selects the action of the last entry import, but iaAddUpdate instead of iaUpdate, which would
-// undo changes made here.
+// Selects the action of the last entry import. Instead of iaUpdate, selects iaAddUpdate, since
+// iaUpdate would undo changes that users have made in this program.
 void PreselectTeamAction(TImportChoice& choice, const TImportHandler& last);
 // Adds a disabled button which says that no teams are added.
 void AddFixedTeamAction(TImportChoice& choice, TControlPlace to);

@@ -150,8 +150,8 @@ QStringList DuplicateStartNrs(TDataSet& teilnDB) {
     return Duplicates(std::move(numbers));
 }
 
-// Compares the cards only of runners in SortedRunnersByTeam(). It leaves out the second record of
-// an extra runner whose result counts.
+// Returns the card numbers that several runners have. Only compares the runners in
+// SortedRunnersByTeam(), which leaves out the second record of an extra runner whose result counts.
 QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
     std::set<int> listed;
     for (const auto& [team, runners] : SortedRunnersByTeam(teilnStDB)) {

@@ -1,5 +1,6 @@
 // Checks a changed runner before he is saved, and asks the user where necessary. The table's
-// current record is the runner being edited. Other runners are read as all PCs have stored them.
+// current record is the runner being edited. All other runners are compared as they are stored,
+// with the changes of other PCs.
 #pragma once
 
 #include "data/rules/TableChanges.h"

@@ -74,7 +74,8 @@ TStoredCard BuildStoredCard(TCardTables& db, const TChipSatz& card) {
     if (card.IsFehlstempel) stored.Missing = card.GetMissingPosten();
     stored.IsUncleared = HasOnlyOldPunches(db.WK, card);
     stored.IsTrialReading = IsTrialReading(db, card);
-    // Skips cards that were only tried out: last week's punches would look like a wrong PC clock.
+    // Doesn't check the PC clock with a trial reading: last week's punches would make the clock
+    // look wrong.
     if (!stored.IsTrialReading) stored.IsPCClockRight = IsPCClockRight(db.WK, card);
     // If the competition has no courses at all, no card is reported as lacking one.
     stored.HasCourse = !card.Sollposten.isEmpty() || db.HasNoCourses();
@@ -158,7 +159,7 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     if (isOfFormer || (!manualNCKen && manualNCKenOfCard))
         SetManualNCKen(db.TeilnSt, manualNCKenOfCard);
     TManualDecision decision = ManualDecisionOf(db, former ? &*former : nullptr);
-    // The stored result doesn't contain manualNCKenOfCard yet.
+    // `decision` is based on the stored result, which doesn't contain manualNCKenOfCard yet.
     if (!decision.NCKen) decision.NCKen = manualNCKenOfCard;
     const bool hasGoneBack = hadRun && IsContinuedRun(*former, card);
     TStoredCard stored = StoreCardAndResult(db, std::move(card), false,

@@ -74,7 +74,8 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
 
 // Fills the gaps of the runner's card, such as a missing finish, from his second card. Stores the
 // second card in a team for such cards (ReserveTeiln.h) or, if the runner's team has no start
-// number, in a reserve team. If it is stored already, second.IdNr must be its runner.
+// number, in a reserve team. If the second card is stored already, second.IdNr must be the runner
+// with whom it is stored.
 TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second);
 
 // Also deletes the runner's team if it was created only for this card.

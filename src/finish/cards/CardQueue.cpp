@@ -129,8 +129,8 @@ void TCardQueue::RunUnlessFolderHangs(const std::function<void()>& work) {
     work();
 }
 
-// Returns whether the first try has stored the card. Then the second one has changed nothing, and
-// the first result must be reported.
+// Returns whether the first try to store the card has succeeded. The second try has then changed
+// nothing, and the result of the first one must be reported.
 static bool WasStoredByFirstTry(TCardTables& db, const std::optional<TStoredCard>& first,
                                 const TStoredCard& second) {
     if (!first || (!second.IsOutdated && !second.IsSecondCard)) return false;

@@ -179,9 +179,9 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     return sentOff;
 }
 
-// If the start isn't sure, returns when the first runner of the previous leg was back. If that
-// whole leg dropped out, returns the mass start or, if there is none, when the last runner dropped
-// out.
+// Returns the latest time at which the runner can have started. If no start is known for sure, this
+// is when the first runner of the previous leg was back. If that whole leg dropped out, it is the
+// mass start or, if there is none, when the last runner dropped out.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
     const int massenstart = MassStartOf(laeufer);
     const int start = SureStartOf(laeufer);

@@ -40,8 +40,8 @@ public:
     static bool TakesPart(const TZielStaffel& staffel);
     TFinishIssue IssueOf(const TZielLaeufer& laeufer) const;
     std::map<int, TFinishCount> CountMissing() const; // by KatNr, without the reserve class
-    // Returns the cards of the reserve class that were read since the first start and belong to
-    // nobody who is entered. Whoever carried them is back.
+    // Returns the cards that were read since the first start, but belong to no entered runner. They
+    // are stored in the reserve class. The runners who carried them are back.
     const std::vector<const TZielLaeufer*>& UnknownCards() const { return unknownCards_; }
 
     // --- The evidence ---

@@ -22,7 +22,8 @@ enum class TLegColumn {
 
 struct TRunnerColumnOptions {
     TLegColumn Leg = TLegColumn::Starred;
-    // Written instead of the stored start and finish. The leg time is then the time between them.
+    // If set, these times replace the stored start and finish, and the leg time is the time between
+    // them.
     std::optional<int> Start = {};
     std::optional<int> Ziel = {};
 };

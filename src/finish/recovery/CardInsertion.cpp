@@ -61,7 +61,8 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
         return stored && IsRealRun(db, *stored);
     };
     const int chipNr = ChipNrOf(db, idNr).toInt();
-    // A runner who is entered with another card hasn't mixed up his card.
+    // If the runner is entered with another card's number, he hasn't mixed up his card with a
+    // teammate's.
     const bool isOtherNumber = chipNr > 0 && chipNr != card.ChipNr;
     if (isOtherNumber || hasRun(idNr)) return -1;
     db.Check(card);

@@ -34,8 +34,8 @@ public:
     TZNCombobox* fld_SchnellwModus;
     TEvent<> OnSetUp; // the user has set up the printing, so the focus can go back
 
-    // The printer has refused a sheet, which is sent again every few seconds. The same text isn't
-    // reported again until a sheet succeeds.
+    // Called if the printer has refused a sheet. The sheet is sent again every few seconds, but the
+    // same error is only reported again after a sheet has succeeded.
     TEvent<const QString&> OnPrintError;
 
     // Returns the window's own table, which is open while tickets are written.

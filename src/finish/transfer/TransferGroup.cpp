@@ -125,8 +125,8 @@ void TTransferGroup::ConnectExt() {
     TestConnection(true);
 }
 
-// If leaving a field has started the test, the user is already typing elsewhere. Then only the
-// status shows a failure.
+// If the user hasn't started the test himself (`byUser`), he may be typing elsewhere. A failure is
+// then only shown in the status, without a message box.
 void TTransferGroup::TestConnection(bool byUser) {
     fld_PortExt->SetValue(Port());
     chosen_ = Receiver();

@@ -43,7 +43,7 @@ QString DoubleAmpersand(QString text);
 
 int HexByteToInt(const QString& text);           // two hexadecimal digits; 0 for any other text
 bool IsHexStr(const QString& text);              // accepts upper case only; true for an empty text
-// Unreadable: 0 with `zeroIfUnreadable`, else -1.
+// Returns the number in the text. If there is none, returns 0 with `zeroIfUnreadable`, else -1.
 int StrToIntVal(const QString& text, bool zeroIfUnreadable);
 template <class T>
 bool IsInRange(T value, T min, T max) {

@@ -25,7 +25,8 @@ void TZNGridView::ReadRecords() {
         fields.push_back(column->FindField());
         column->Bind(fields.back());
     }
-    // Edited rows keep their places only if the user can sort them again.
+    // A changed record stays in its row instead of moving to its new place in the sort order, but
+    // only if the user can sort the rows again.
     records_->Read(fields, Options.GridMode, Options.Editing && Options.ColumnSorting);
 }
 

@@ -65,7 +65,8 @@ static void CloseQuietly(TKarteiTable& table) {
     try {
         table.Close();
     } catch (...) {
-        // The next step needs a closed table, and reports the error.
+        // Ignores the error: the next step needs a closed table, so it fails too and reports the
+        // error.
     }
 }
 

@@ -68,7 +68,8 @@ class TPunchIntake {
 public:
     explicit TPunchIntake(TQVWKDaten& wk);
 
-    // Without a second receiver, rows are marked as transferred at once.
+    // Whether the punches are forwarded to another receiver. If not, they are marked as transferred
+    // at once.
     bool HasReceiver = false;
 
     // Called for each punch that isn't ignored and has a known runner, who is the current record.

@@ -181,7 +181,8 @@ public:
             else
                 Sleep(1);
         }
-        // The operations are members, so they end before port_ is closed.
+        // read_ and write_ are destroyed before port_, so no operation is running when the port is
+        // closed.
     }
 
     bool Begin(int baudRate) {

@@ -45,8 +45,8 @@ public:
     int Perform();
 
     QByteArray Received; // the data of the last request
-    // Gets the data piece by piece on the worker's thread, instead of Received. If it throws,
-    // Perform ends the request and rethrows the exception.
+    // If set, gets each piece of the data on the worker's thread, and Received stays empty. If
+    // OnData throws, Perform ends the request and rethrows the exception.
     std::function<void(QByteArrayView data)> OnData;
     long ResponseCode() const;
     QString ErrorText() const; // of the last request, in English: for the log

@@ -76,7 +76,7 @@ protected:
 
     QHBoxLayout* WorkArea; // the scroll area is its last item
 
-    // Adds an item. After its command, the layout gets the focus again.
+    // Adds a menu item. After its command has run, the layout gets the focus back.
     TZNMenuItem* AddItem(TControlPlace to, const char* name, const QString& caption,
                          const QString& hint, TEditorImage image, std::function<void()> click);
     // Adds an item whose command marks the layout as changed.

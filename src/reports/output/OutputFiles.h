@@ -17,8 +17,8 @@ QString NumberedFileName(const QString& mainFileName, int number);
 // Returns a name such as "Herbststaffel 2026 - Ergebnis.pdf" in the folder of the last output.
 QString ProposedFileName(const QWidget* report, const QString& title, const QString& extension);
 
-// Returns `lastFile`, or a proposal if there is none. If it was proposed for another competition,
-// replaces the competition's name.
+// Returns `lastFile`, or a proposed name if `lastFile` is empty. If `lastFile` was proposed for
+// another competition, it gets the name of the open one.
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile);
 

@@ -1,4 +1,4 @@
-// The outputs of a report window.
+// The commands of a report window that print, export, publish or e-mail the report.
 #include "framework/controls/forms/ZNMessageDlg.h"
 #include "framework/dialogs/ZNWarteDlg.h"
 #include "reports/window/BaseReport.h"

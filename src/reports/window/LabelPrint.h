@@ -13,6 +13,6 @@ public:
     // Writes the text into all fields of the label, except for fixed texts and lines.
     virtual void WriteFeldtextAll(const QString& text) = 0;
     virtual void WriteDaze(const QString& dateiname) = 0; // adds a picture to this label only
-    // Removes what was written into these fields of the label.
+    // Removes the text that was written into the current label's fields with this ID.
     virtual void DeleteFields(int feldId) = 0;
 };

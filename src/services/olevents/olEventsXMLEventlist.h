@@ -3,7 +3,7 @@
 
 #include "imports/XMLImportIOF.h"
 
-// The fields of a line, with the texts of the reply.
+// The fields of an event's line. They contain the texts as olEvents has sent them.
 namespace olEvEventFeld {
 enum { IdNr = 1, Club, Bez, Datum, Zeit, Typ };
 }

@@ -16,8 +16,8 @@ public:
     bool IsLinked() const override { return Event.IdNr > 0; }
     void AddEventGroup(TControlPlace place) const override;
 
-    // Returns the event of any key, without changing the link. On failure shows a message and
-    // aborts.
+    // Returns the event to which the key belongs, but doesn't link the competition with it. If the
+    // request fails, shows a message and aborts.
     TApiKeyEvent OResGetEvent(const QString& apiKey) const;
     QString UploadPath(TUploadKind kind) const override;
 

@@ -25,9 +25,9 @@ struct TRadioColumns {
     // isn't among these, by the total time.
     static TRadioColumns FromLabels(const QStringList& labels, const QString& sortLabel = {});
 
-    // Returns those of `controls` that the text `saved` names. If the ranking control is gone,
-    // ranks by the first one. If the text is invalid or names none of `controls`, returns all of
-    // them.
+    // Returns the columns that Text() has saved, without those that aren't in `controls` any more.
+    // If the ranking control is gone, ranks by the first column. If `saved` is invalid or no column
+    // is left, returns all `controls`.
     static TRadioColumns Read(const QString& saved, const QStringList& controls);
     QString Text() const;
 };

@@ -32,8 +32,8 @@ std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTe
                                .ChipNr = runner->ChipNr,
                                .WKZeit = runner->Ziel};
         if (havePunched.contains(runner) || punch.WKZeit >= Zeit::Keine) continue;
-        // Skips a runner without a card number of his own, whose punch would be given to another
-        // runner.
+        // A runner without a card number of his own is skipped, since MatchRunner() would give his
+        // punch to another runner.
         if (MatchRunner(kat, team, punch) == runner) punches.push_back(punch);
     }
     return punches;
@@ -222,7 +222,8 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RankingRuleOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }
-        // If the counted punch has an unknown card, the team's best punch gives the place.
+        // If the punch that counts has an unknown card, no item has a place yet. Then the team's
+        // best item gets the place.
         const auto ofTeam = std::span(list.Items).subspan(before);
         if (hasPlace || mayWait || ofTeam.empty()) continue;
         std::ranges::min_element(ofTeam, {}, [](const TItem& item) {

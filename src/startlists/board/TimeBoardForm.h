@@ -73,8 +73,9 @@ protected:
     // --- Storing. KatDB has just been read, and the class is its current record. Errors of the
     // engine are shown to the user, and the board is rebuilt afterwards ---
 
-    // Stores the checked panel. In move mode, moves the time of all classes that have it. Runs in a
-    // transaction, so it must not show messages.
+    // Stores the values of the class panel, which have been checked. In move mode, also moves the
+    // time of all other classes that have the same time. Runs in a transaction, so it must not show
+    // messages.
     virtual void WriteKatPanel() = 0;
     virtual void RemoveTime(TBoardKey key) = 0;
     virtual QString RemovalWarning(TBoardKey key); // translated; about times that get lost

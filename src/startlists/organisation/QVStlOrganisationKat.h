@@ -39,7 +39,8 @@ protected:
     void UnlockAfterDrag() override;
 
 private:
-    // Returns the vacant places of KatDB's current class, or the default without a plan.
+    // Returns how many vacant places are planned for KatDB's current class, or the default number
+    // if nothing is planned.
     int PlannedVakant() const;
 
     TKarteiTable TeilnDB;

@@ -45,7 +45,7 @@ void MoveNeustart(const TKarteiTable& katDB, int from, int to,
 
 // --- The starts of a class's teams ---
 
-// Leaves out vacant places without any finish.
+// Reads the class's teams for the restart of leg lNr. Leaves out vacant places without any finish.
 TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr);
 
 struct TNeustartResult {

@@ -114,9 +114,9 @@ TNotstartFixer::TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& 
       runners_(TKarteiTable(teilnDB.DatabaseName(), TeilnSt::Table)),
       chips_(TKarteiTable(teilnDB.DatabaseName(), Chip::Table)) {}
 
-// Reads the handover inside the transaction, since a card readout may be storing it now. If the
-// runner has finished, checks his card with the new start, unless the caller has begun the
-// transaction.
+// Puts the runner into the mass start, or releases him from it. Reads the handover inside the
+// transaction, since a card readout may be storing it now. Afterwards checks the team's cards with
+// the new start, unless the caller has begun the transaction.
 void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
     const bool isNested = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});

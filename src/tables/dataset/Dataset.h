@@ -114,8 +114,9 @@ public:
     // Goes to the first record with these values. If there is none, returns false and keeps the
     // active record. Several key fields are separated by ";" and need a QVariantList.
     bool Locate(const QString& keyFields, const QVariant& keyValues, TLocateOptions options = {});
-    // Returns resultFields of the first record with these values without going there. Null if there
-    // is none. Several fields give a QVariantList.
+    // Returns the value of resultFields in the first record with these key values, or Null if there
+    // is no such record. The active record stays the same. Several result fields give a
+    // QVariantList.
     QVariant Lookup(const QString& keyFields, const QVariant& keyValues,
                     const QString& resultFields);
     // Goes to the first record that isn't below keyValues in the current index, or else to the last

@@ -29,7 +29,7 @@ private:
     int exceptions_; // std::uncaught_exceptions() when the scope began
 };
 
-// Restores filter text, options, event, and whether they apply.
+// Restores the dataset's filter: its text, options and event, and whether the dataset is filtered.
 class TFilterGuard : TDataSetGuard {
 public:
     explicit TFilterGuard(TDataSet& dataSet);

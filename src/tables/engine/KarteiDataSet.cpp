@@ -128,8 +128,8 @@ void TKarteiDataSet::RunWithOpenCursor(const TCursorWork& work) {
 void TKarteiDataSet::Transfer(TTransfer transfer, const TCursorWork& work) {
     if (Active()) FinishEditing();
     const bool addsRecords = transfer == trImport || transfer == trLoad;
-    // The cursor of a query result or of cached updates isn't marked as read-only, so the dataset
-    // decides.
+    // The engine rejects new records if the cursor is read-only. The cursor of a query result or of
+    // cached updates isn't marked as read-only, so the dataset checks this itself.
     if (addsRecords && Active() && !Cursor()->ReadOnly) CheckCanModify();
     TKarteiScopeGuard show([&] {
         if (!addsRecords || !Active()) return;

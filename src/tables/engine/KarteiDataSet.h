@@ -149,7 +149,8 @@ protected:
     void CheckCanClose() const override;
 
     // OpenEngineCursor also acquires the database, and DropEngineCursor releases it. In between,
-    // CloseEngineCursor writes a table's changes. If it throws, it is called again later.
+    // CloseEngineCursor writes a table's changes. If CloseEngineCursor throws, it is called again
+    // later.
     virtual kartei::TKarteiCursor& OpenEngineCursor() = 0;
     virtual void CloseEngineCursor(kartei::TKarteiCursor& cursor) {}
     virtual void DropEngineCursor(kartei::TKarteiCursor& cursor) noexcept = 0;

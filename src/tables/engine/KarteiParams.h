@@ -88,7 +88,8 @@ public:
     void SetData(const QByteArray& data);
     void ToToken(kartei::TKarteiExprToken& token) const;
 
-    // Changes to the type that the engine expects, unless this changes the value.
+    // Changes the parameter's type to the one that the engine expects, unless this changes the
+    // value.
     void AdoptType(TFieldType dataType);
 
 private:

@@ -67,8 +67,9 @@ public:
     void Refresh() override;
     void FlushBuffers() override;
 
-    // Cached updates (KarteiCachedUpdates.cpp). Both replace `record` by the same record of the
-    // other cursor. All records that were read before become invalid.
+    // Switch between the table and the private copy that collects cached updates
+    // (KarteiCachedUpdates.cpp). `record` becomes the same record in the other cursor. All records
+    // that were read before become invalid.
     void SwitchToCopy(TStoreRecord& record);
     void SwitchToTable(TStoreRecord& record);
     bool IsCopyModified() const { return isCopyModified_; }

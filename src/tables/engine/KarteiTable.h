@@ -47,7 +47,8 @@ public:
 
     // --- Which table. This changes only while the table is closed ---
 
-    // With or without the extension of data files. A full path also sets the folder.
+    // The name may have the extension of data files. If it is set as a full path, it also sets the
+    // folder.
     QString TableName() const override { return tableName_; }
     void SetTableName(const QString& value);
 

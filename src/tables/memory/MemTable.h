@@ -26,7 +26,7 @@ public:
 
     QString TableName() const override { return tableName_; }
 
-    // Deletes the records. The table must be closed.
+    // Replaces the fields, and deletes all records. The table must be closed.
     void SetFieldDefs(const std::vector<TFieldDef>& fields);
     void AddIndex(const TMemIndex& index);
 

@@ -51,8 +51,9 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
 // start, restart or leg with a result. teilnDB must be on the team, and katDB moves to its class.
 std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 
-// Stores the result of teilnStDB's current runner: in the team's record for a leg's own runner, in
-// the runner's record for an extra runner, and in both if the runner has both (Strecken.h).
+// Stores the result of teilnStDB's current runner. The team's record has the result of the runner
+// who counts for the team, and an extra runner's record has his own. If both apply to the runner
+// (Strecken.h), both records get the result.
 //
 // On a leg with extra runners, another runner may have to count for the team afterwards. So callers
 // that store nothing else call StoreResultAndPromoteBest() (XtraWertung.h) instead.

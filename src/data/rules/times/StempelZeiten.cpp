@@ -69,8 +69,8 @@ int TStempelZeiten::ZielInFinishLog(int lNr) const {
     return own < Zeit::Keine ? own : ZeitInFinishLog(chipNr, 0, 0, ziel);
 }
 
-// Returns the finish log's time from which the stored finish `ziel` was cut to the former
-// precision.
+// The stored finish `ziel` was cut to the former precision. Returns the exact time from the finish
+// log, or `ziel` if the log has no such time.
 int TStempelZeiten::UncutZiel(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
     for (const int taken : {ZielInFinishLog(lNr), ZeitInFinishLog(0, startNr, lNr, ziel)}) {

@@ -13,8 +13,7 @@ enum class TKarteiExprNumbering;
 // For each feature, the first version of the engine that supports it.
 inline constexpr TKarteiVersion RestrictedTransactionVersion = Version(4, 6);
 inline constexpr TKarteiVersion FilterTimeVersion = Version(4, 6);
-// Older versions send an additional, unused byte with a filter.
-inline constexpr TKarteiVersion ShortFilterVersion = Version(4, 11);
+inline constexpr TKarteiVersion ShortFilterVersion = Version(4, 11); // no unused byte in filters
 inline constexpr TKarteiVersion TablePasswordVersion = Version(4, 16);
 inline constexpr TKarteiVersion KeepTablesOpenVersion = Version(4, 17);
 inline constexpr TKarteiVersion StreamModeVersion = Version(4, 17);

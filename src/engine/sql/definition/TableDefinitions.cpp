@@ -27,7 +27,8 @@ bool ApplyColumnOptions(TKarteiFieldDefinition& field, const TKarteiCreateField&
         field.Length = item.Length;
         field.Decimals = item.Decimals;
     }
-    // hasOptions is already true in this case, since a new name requires a type.
+    // Needn't set hasOptions for a new name: a new name requires a type, so hasOptions is already
+    // true.
     if (!item.NewFieldName.empty()) field.FieldName = item.NewFieldName;
     hasOptions |= AssignIfWritten(field.Description, item.Description);
     hasOptions |= AssignIfWritten(field.Required, item.Required);

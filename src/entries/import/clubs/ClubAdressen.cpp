@@ -92,8 +92,8 @@ void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTabl
 
 namespace {
 
-// Chooses which of the club's three addresses another program's address replaces, or 0 if all
-// belong to other persons.
+// A club has up to three addresses. Chooses which of them is replaced by an address from another
+// program's list. AssignSlot() returns 0 if all three belong to other persons.
 class TAdressSlots {
 public:
     TAdressSlots(TDataSet& clubDB, TKarteiTable& adressDB) {

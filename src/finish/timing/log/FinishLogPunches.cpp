@@ -70,9 +70,9 @@ int TFinishLog::PunchDelay(const TLogRow& pair) const {
     return TimeOfDayDifference(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
 
-// Times arrive late and truncated, so the smallest difference between time and arrival counts. Once
-// three differences agree, older times are ignored: a clock may have been set since, or the device
-// replaced.
+// Compares the device's times with this PC's clock when they arrived. Times arrive late and
+// truncated, so the smallest difference is the best one. Once three differences agree, ignores
+// older times: the clock may have been set or the device replaced after them.
 int TFinishLog::PCClockAhead() const {
     constexpr int maxCount = 10, agreeingCount = 3, tolerance = 150;
     const QDateTime now = QDateTime::currentDateTime();
@@ -279,7 +279,8 @@ void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool ignoresLaterRows
         StoreReassignments(groups[i].Changes);
 }
 
-// Returns whether people have overruled this row: its runner has "N Ang", another finish or none.
+// Returns whether the row's time was a runner's finish, but people have changed this: the runner
+// now has "N Ang", another finish or none.
 bool TFinishLog::IsOverruled(const TLogRow& row) {
     const bool wasFinish = row.StartNr > 0 && row.HasZeit() && row.FCode == LogFehler::None;
     if (!wasFinish || isNotfall_) return false;
@@ -392,8 +393,8 @@ void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
     punch.IsFromCard = true;
     punch.Lesezeit = log.Clock.Now().addMSecs(-log.MsSincePunch(punch.CodeNr, punch.CodeZeit));
     const int idNr = log.MergeChipPunch(punch).IdNr;
-    // A punch long before the first time gets no time, since most are trials. This one is on a read
-    // card, so it gets one.
+    // The log gives no time to a punch long before the first time, since most such punches are
+    // trials. This punch is on a card that was read, so it gets a time.
     log.StoreChanges([&]() -> TChanges {
         const TLogRow* const row = log.FindRow(idNr);
         if (!row || row->HasZeit() || row->StartNr <= 0) return {};

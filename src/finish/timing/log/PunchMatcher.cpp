@@ -47,8 +47,9 @@ struct TObservation {
 };
 using TObservations = std::span<TObservation>;
 
-// Computes when each item happened. A device's clock may be hours off, but runs evenly: an item
-// that took longer than others to arrive was delayed. A key press waits for some seconds at most.
+// Estimates when each time was taken or each punch made. A device's clock may be hours off, but
+// runs evenly. So if an item took longer to arrive than others from the same clock, it was delayed
+// by the difference. A key press is delayed by some seconds at most.
 void ComputeMoments(std::vector<TObservation>& all) {
     for (TObservation& seen : all) {
         const int maxDelay = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
@@ -184,8 +185,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
          delay += 3 * spread) {
         spread = .2 + std::abs(delay) / 15;
         const auto [alone, aloneAgain, pair] = ComputeWeights(times, punches, share, delay, spread);
-        // Between two pairs, unpaired punches come before unpaired times. Otherwise the same
-        // pairing would count several times.
+        // Assumes that between two pairs, the unpaired punches come before the unpaired times.
+        // Otherwise the same pairing would count once for each possible order.
         std::vector<double> timeAlone(m + 1);
         for (std::size_t i = 0; i <= n; ++i) {
             double together = 0, punchAlone = 0;
@@ -429,8 +430,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     const auto excluded = std::ranges::stable_partition(times, &TObservation::Counts);
     const TObservations counting(times.begin(), excluded.begin());
 
-    // Only MaxRows rows are known. The oldest punches stay unchanged, since their times may be
-    // missing here.
+    // The matcher only gets the newest MaxRows rows. It leaves the oldest punches unchanged, since
+    // the times that belong to them may be missing.
     const double completeSince = rows_.size() < MaxRows
                                      ? -INFINITY
                                      : counting.front().Moment + ReassignSeconds + LongestRest;

@@ -16,7 +16,7 @@ TDazeGroup::TDazeGroup(int codeDigits) : TZNGroupbox("Daze") {
     rb_DazeFest->setChecked(true);
     for (TZNRadioButton* button : {rb_DazeFest, rb_DazeSamlingsbox}) {
         button->OnClick = [this] {
-            // The choice hasn't changed.
+            // Does nothing if the click hasn't changed the choice.
             if (fld_DazeCodeNr->isEnabled() == rb_DazeFest->isChecked()) return;
             ShowDazeCodeMode();
             OnCodeModeChange();

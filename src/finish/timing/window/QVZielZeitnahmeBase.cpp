@@ -67,7 +67,7 @@ void TQVZielZeitnahmeBaseForm::InitStatusLine() {
     WorkStatusLine->InitLayout({stf_Geaendert, sep_Geaendert, stf_Hint, separator, ZnLED, CSLed});
 }
 
-// Needed only once: later the log opens its tables by itself.
+// Opens the finish log while the window is created. Later the log opens its tables by itself.
 void TQVZielZeitnahmeBaseForm::OpenTables() {
     if (!Creating) return;
     try {

@@ -159,7 +159,7 @@ void TQVZielZeitnahmeBaseForm::ReadMissedPunches(int boardnumber) {
     if (!wasFollowed) return;
     const auto isWanted = [&](const TStempelRec& punch) {
         const int zeit = ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
-        // A guess from a card that was read meanwhile doesn't replace the punch of the station.
+        // A row whose runner was only guessed from a card doesn't make the station's punch known.
         const auto isKnown = [&](const TLogRow& row) {
             return (row.ChipCnt & LogFlag::Device && row.Zeit == zeit) ||
                    (row.AssignedBy() > TAssignedBy::Guess && row.CodeNr == punch.CodeNr &&

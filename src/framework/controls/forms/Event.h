@@ -3,8 +3,9 @@
 
 #include <functional>
 
-// Holds one handler, which may replace itself or delete the control while it runs. Exceptions go to
-// the code that causes the event, or to the error handler if Qt causes it (Guard.h).
+// Holds one handler, which may replace itself or delete the control while it runs. If the handler
+// throws, the exception reaches the code that caused the event. If Qt caused the event, the
+// exception reaches the error handler (Guard.h).
 template <class... Args>
 class TEvent {
 public:

@@ -1,4 +1,5 @@
-// Requests about BLOBs. They need no right, because the changes are only stored with the record.
+// Requests about BLOBs. They need no access right: a changed BLOB is only stored with its record,
+// and storing the record needs the right.
 
 #include "engine/remote/server/requests/CursorReplies.h"
 

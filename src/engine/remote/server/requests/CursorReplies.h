@@ -13,7 +13,7 @@ inline constexpr std::int64_t MaxUnsentBytes = 64 << 20;
 
 void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false
 
-// For the tables of rules: runs Handler, but throws if the cursor isn't open.
+// Wraps a request handler, so that the request fails if the cursor isn't open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
 void RequireOpen(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(cursor.IsOpen());

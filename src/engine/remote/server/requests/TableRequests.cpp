@@ -31,8 +31,8 @@ void ReplyTextIndexParams(TKarteiRequest& request, TKarteiCursor& cursor) {
 
 // Closed tables
 
-// Wraps a handler in the list of requests below: sets the table's name and exclusive use, and runs
-// `Handler`. Throws if the cursor is open.
+// Wraps a request handler for closed tables: sets the table's name and exclusive use, then runs
+// Handler. The request fails if the cursor is open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
 void RequireClosed(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.CheckNotOpen();
