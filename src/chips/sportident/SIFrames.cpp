@@ -14,7 +14,7 @@ constexpr int Commands[] = {
     SICmd::Access,     SICmd::ReadNewCard, SICmd::EraseBackup, SICmd::SetClock,  SICmd::GetClock,
     SICmd::TurnOff,    SICmd::Beep,        SICmd::SetRate,
 };
-// Events of older stations: card 5, punch, card 6.
+// Commands with which older stations report a card 5, a punch or a card 6.
 constexpr int OldEvents[] = {0x46, 0x53, 0x66};
 
 // The input must begin with 02 and a command.

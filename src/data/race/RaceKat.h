@@ -63,8 +63,8 @@ struct TRaceKat {
         return IsRestartLeg(lNr) && Notstart[lNr] < RestartZ[lNr];
     }
     std::vector<int> Bahnen() const;
-    // Returns the legs from 2 on with the time `zeit` in `zeiten`, which is Notstart or RestartZ.
-    // Zeit::Keine finds legs without a time.
+    // Returns the legs from 2 on whose mass start or restart is at `zeit`. `zeiten` is Notstart or
+    // RestartZ. Zeit::Keine finds the legs without such a time.
     std::vector<int> LegsWithZeit(const TZeitByLeg& zeiten, int zeit) const;
     // Returns how long the class has been running at `zeit`. After a restart this is the leader's
     // total plus the time since.

@@ -142,7 +142,7 @@ void TStaffelTables::DeletePunchesAndUnassignTimes() {
     if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0) {
         const QString startNrFilter = FilterText(FinishLog::StartNr, startNr) + " and ";
         ReassignFinishTimes(startNrFilter + FilterText(FinishLog::LNr, lNr), otherLNr);
-        // Times of an unknown runner of the leg have the LNr 200, 300 …
+        // If it isn't known which runner of the leg has a time, the time has the LNr 200, 300 …
         if (xtraNr == 0)
             ReassignFinishTimes(startNrFilter + FilterText(FinishLog::LNr, XtraLNr(leg, 0)));
     }

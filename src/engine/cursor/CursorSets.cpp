@@ -241,7 +241,7 @@ void TKarteiCursor::CombineFilterBitmaps() {
         FFilterBitmap.SetBits();
     for (const TKarteiFilter* filter : FFilters)
         if (filter->IsActive) FFilterBitmap.AndBits(filter->Bitmap);
-    // Without filters and range, the set includes deleted records, so its size isn't used.
+    // Without filters and range, FFilterBitmap includes deleted records, so its size isn't used.
     FFilterRecordCount = HasActiveFilter() || FRangeInEffect
                              ? std::min(FFilterBitmap.TotalBitsSet(), TotalRecordCount())
                              : TotalRecordCount();

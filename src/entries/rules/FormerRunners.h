@@ -20,8 +20,8 @@ bool IsPersonReplaced(const TDataSet& runner, bool isKnownInClub = false);
 
 class TFormerRunners {
 public:
-    // Finds the data of the runner whose name was typed, in another place of his club or among the
-    // overwritten names.
+    // Finds the data of the runner whose name was typed. Searches the other runners of his club and
+    // the names that were overwritten.
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
     // Call this before a runner is stored under another name, while teilnStDB is editing his
     // record. Returns the new person's data, which may be empty, or std::nullopt if it is the same

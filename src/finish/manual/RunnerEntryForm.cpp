@@ -167,8 +167,8 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// If the settings of times have changed, a typed time may mean another one: aborts, so that the
-// user can check it. If the time comes from the clock, only shows it in the new format.
+// If the time settings have changed, a typed time may have another meaning. Then aborts, so that
+// the user can check it. A time from the clock is only shown in the new format.
 void TRunnerEntryForm::CheckSettingsUnchanged() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();

@@ -197,8 +197,8 @@ public:
     // Returns whether another record has replaced the focused one, or another PC has changed it
     // since it was shown. The user must go to it again before he can edit it.
     bool IsFocusedRecordUnseen() const { return isFocusedRecordReplaced_; }
-    // Confirms that the user has gone to the focused record. Call it if code gives the view the
-    // keyboard focus at the user's request.
+    // Marks the focused record as seen by the user, so that he can edit it. Call it if code gives
+    // the view the keyboard focus at the user's request.
     void AcknowledgeFocusedRecord();
     // Puts the focused record into edit state. If another PC has changed it since it was shown,
     // shows the new values and a message, and throws EAbort.

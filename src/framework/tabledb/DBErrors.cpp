@@ -201,8 +201,8 @@ static bool RefreshOrReportDeleted(TDataSet& dataSet, const QString& record) {
     return false;
 }
 
-// Returns daRetry after another user's change, when the record has been read again. Otherwise shows
-// the error and returns daAbort.
+// If another user has changed the record, reads it again and returns daRetry. Otherwise shows the
+// error and returns daAbort.
 static TDataAction RefreshOrShowRecordError(TDataSet& dataSet, const EKarteiEngineError& error,
                                             const QString& record) {
     if (error.ErrorCode != KARTEI_KEYORRECDELETED) {

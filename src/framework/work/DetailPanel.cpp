@@ -66,8 +66,8 @@ void TDetailPanel::BeginNewRecord(const std::function<void()>& fill) {
     fill();
 }
 
-// Setting a text field to its own value marks the record as modified. Setting a number might have
-// side effects.
+// Marks the record as modified by setting a text field to its own value. Setting a number might
+// have side effects.
 static void MarkModified(TDataSet& record) {
     for (int i = 0; i < record.FieldCount(); ++i) {
         TField& field = record.Fields(i);

@@ -230,7 +230,8 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
     }
 }
 
-// Ignores an unreachable folder. Then some punches are stored twice after a restart.
+// Stores up to which punch the service was read. If the folder can't be reached, only logs the
+// error: after a restart, some punches are then stored twice.
 void TQVSpMonOnlineClientIPForm::WriteWebCfg() {
     if (writtenCfg_ == cfg_) return;
     try {

@@ -21,5 +21,6 @@ void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& start,
 
 QString InParentheses(const QString& text); // an empty text stays empty
 
-// Uses the spreadsheet format if the user has chosen it.
+// Returns the time as text for a CSV file, in the format for spreadsheets if the user has chosen
+// it.
 QString CSVZeit(int wert, TWKZeitFormat format);

@@ -84,7 +84,7 @@ private:
     TKarteiRecord& owner_;
 };
 
-// The dataset is always in its edit state, since only there fields have old values.
+// The dataset is always in edit state, since fields only have old values in this state.
 class TKarteiRecord::TKarteiRecordDataSet : public TDataSet {
 public:
     explicit TKarteiRecordDataSet(TKarteiRecord& owner)

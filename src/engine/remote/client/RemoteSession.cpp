@@ -129,8 +129,8 @@ void TKarteiRemoteSession::Connect() {
     FRemoteUniqueID.clear();
     FSentParams.reset();
     FQueuedReleases.clear();
-    // The ping's thread reconnects with this thread's number too: old servers recognise the client
-    // by it.
+    // Old servers recognise a client by its thread number. So the ping's thread also sends the
+    // number of this thread when it reconnects.
     FIdentity = {FSettings.Encrypted, SystemComputerName() + std::to_string(SystemProcessID()),
                  static_cast<std::int32_t>(SystemThreadID())};
 

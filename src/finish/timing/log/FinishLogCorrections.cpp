@@ -80,7 +80,8 @@ bool TFinishLog::RecheckClearedFinish(TChange& change) {
     return false;
 }
 
-// Returns the newest other time of a runner who has lost his finish and got no new one.
+// If the runner of `former` has no finish any more, returns the newest of his other times in the
+// log.
 std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TChanges& changes) {
     const auto isOtherTime = [&](const TLogRow& row) {
         return row.StartNr == former.StartNr && row.LNr == former.LNr && row.HasZeit() &&

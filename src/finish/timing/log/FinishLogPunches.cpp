@@ -70,9 +70,9 @@ int TFinishLog::PunchDelay(const TLogRow& pair) const {
     return TimeOfDayDifference(pair.Zeit + wk_.NullZeit, pair.ChipStempel);
 }
 
-// Compares the device's times with this PC's clock when they arrived. Times arrive late and
-// truncated, so the smallest difference is the best one. Once three differences agree, ignores
-// older times: the clock may have been set or the device replaced after them.
+// Compares the device's times with this PC's clock at their arrival. Times arrive late and
+// truncated, so the smallest difference counts. Once three differences agree, ignores older times:
+// they may come from another device, or from before a clock was set.
 int TFinishLog::PCClockAhead() const {
     constexpr int maxCount = 10, agreeingCount = 3, tolerance = 150;
     const QDateTime now = QDateTime::currentDateTime();

@@ -394,7 +394,7 @@ void TQVZielZeitnahmeBaseForm::TakeXtraSelection() {
     HideXtraSelection();
     FocusLogRow(seen.IdNr);
     SaveAssignment(seen, startNr, lNr, true);
-    // Leaves the cell of the leg: while focused, it would show the LNr of the runner's record.
+    // Moves the focus away from the leg's cell, which would show the LNr of the runner's record.
     tvFinishLog->FocusColumn(&tvFinishLog->Column(LogColumn::StartNr));
 }
 

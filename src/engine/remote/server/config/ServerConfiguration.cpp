@@ -41,8 +41,8 @@ bool MatchesAny(const std::string& text, const std::vector<std::string>& pattern
                        [&](const std::string& pattern) { return WildcardMatch(text, pattern); });
 }
 
-// Returns the server's own password, or else the common one. Also returns the common one if they
-// differ only in letter case, since existing files use it.
+// Returns ServerConfigPassword or, if it is empty, RemoteEncryptPassword. If they differ only in
+// letter case, returns RemoteEncryptPassword, since existing files use it.
 std::string ConfigPassword(const TKarteiEngineSettings& settings) {
     const std::string& own = settings.ServerConfigPassword;
     const std::string& common = settings.RemoteEncryptPassword;
