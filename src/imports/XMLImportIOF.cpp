@@ -66,7 +66,8 @@ TXMLImportIOF::TElement TXMLImportIOF::TextAppendedTo(QString& field) {
     return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
 }
 
-// Only adds the tag to the list of ignored tags. openElements_ tracks where the element ends.
+// Adds the element's tags to the list of ignored tags. Needn't search the end of the element, since
+// openElements_ tracks it.
 TXMLImportIOF::TElement TXMLImportIOF::Ignore(const TTag& tag) {
     ExplicitIgnoreTag(tag.Name);
     CheckIgnoreTag(tag.Name);

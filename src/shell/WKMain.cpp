@@ -132,7 +132,8 @@ void TWKMainForm::CascadeForm(QWidget* form) const {
     if (place != original) MoveAside(form, place);
 }
 
-// Processes events before the window loads its data, so the window may be closed by then.
+// Shows the window, processes events, and then lets the window load its data. The user may have
+// closed the window by then.
 void TWKMainForm::ShowForm(QWidget* form, const TZNGraphicButton* item) {
     const QPointer<QWidget> opened = form;
     forms_.emplace_back(form);

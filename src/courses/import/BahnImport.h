@@ -100,7 +100,7 @@ protected:
     TVariante& AppendVariante();
     void MarkVarianteImported(int tbNr); // for a variant stored exactly as in the file
 
-    // Writes into the current part.
+    // Writes the values into the current part of the course.
     void StoreTeil(const TOptionalText& importVar, const TOptionalText& km, const TOptionalText& hm,
                    const std::optional<QList<int>>& posten);
 
@@ -111,7 +111,8 @@ private:
 
     QSet<int> posten_;
     TBahnTeile importedTeile_;
-    // The legs' courses: from the file if it names the leg, otherwise from before the import.
+    // The courses of the classes' legs. A leg that the file doesn't name has its course from before
+    // the import.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;
     // For each class, the courses that the file names without a leg.

@@ -24,8 +24,8 @@ namespace {
 
 constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
 
-// Ending of the folder with an extracted copy while the dialog needs it. If the copy is left for
-// the user after a failure, its folder loses the ending, and isn't deleted.
+// Ending of a temporary folder with an extracted copy. Such folders are deleted later. If the copy
+// is left for the user after a failure, the folder is renamed without this ending, and stays.
 const QString InUse = ".temp";
 
 QString UnusedTempVerz() {

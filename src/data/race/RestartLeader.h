@@ -21,9 +21,9 @@ public:
         sign.IsInFront |= start == restartZ_;
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
-    // Returns the most frequent total, or Zeit::Keine if there is none. If several are equally
-    // frequent, prefers one whose team started first in the restart, otherwise the one that was
-    // added last.
+    // Returns the leader's total from which most starts were calculated, or Zeit::Keine if there
+    // are no starts. If several totals fit equally many starts, prefers one that fits a team that
+    // started first, then the one that was found last.
     int Gesamt() const { return gesamt_; }
 
 private:

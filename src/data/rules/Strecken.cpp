@@ -320,8 +320,9 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
     return TCountedLeg{0, 0, result[0], result[1]}.HasResult();
 }
 
-// Stores the result of the leg's own runner in the runner's second record, and moves `runners` to
-// it. Creates that record if necessary. An unnamed runner may get any empty place without a result.
+// Copies the result of the runner who counts on the leg into the runner's second record, as an
+// extra runner. Creates that record if necessary. Afterwards it is the current record of `runners`.
+// An unnamed runner may get any empty place without a result.
 void StoreResultInDuplicate(TTableCursor& runners, TTableCursor& cards,
                             const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);
@@ -379,7 +380,8 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 
     if (!LocateRunner(runners, IdNrOf(teams), lNr)) return -1;
     const int runner = IdNrOf(runners);
-    // If this runner counts already, the team has no other runner's result to keep.
+    // If the extra runner is the person who counts already, there is no other runner's result to
+    // keep.
     std::optional<TCountedLeg> former;
     if (laeufer.IsNobody() || !(TPersonKey(runners) == laeufer)) {
         former = CountedLegWithXtras(teams, runners, katDB);

@@ -140,7 +140,8 @@ std::vector<int> TKarteiCursor::BuildIndexAndFindDuplicates(int indexPos,
     return duplicates;
 }
 
-// Asks OnDataLost about each record that must be removed, and throws if it rejects the loss.
+// Asks the handler OnDataLost about each record that must be removed. Throws if the handler rejects
+// the loss, or if there is no handler.
 void TKarteiCursor::ConfirmDuplicateRemoval(int indexPos, std::size_t count) {
     bool stopAsking = false;
     for (std::size_t i = 0; i < count && !stopAsking; i++) {

@@ -90,9 +90,9 @@ TProtocol ProtocolOf(const std::string& folder) {
     return type == NFS_SUPER_MAGIC ? NFS : Local;
 }
 
-// Opens a file with a server handle of its own: if two users shared a handle, one would lose his
-// locks when the other closes the file. The SMB client reuses the last handle of a file if the
-// flags are the same. So first opens the file with other flags.
+// Opens a file with its own handle on the file server. If two users shared a handle, one would lose
+// his locks when the other closes the file. The SMB client reuses the last handle of a file if the
+// flags are the same, so this first opens the file with other flags.
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;

@@ -1,7 +1,8 @@
 // The records that a table manager has locked against other editors.
 //
 // The more locks there are, the slower the system grants the next one. So a transaction that
-// changes many records also locks their neighbours, unless other users have locked these.
+// changes many records uses few large locks, which include neighbouring records, unless other users
+// have locked these.
 #pragma once
 
 #include <map>

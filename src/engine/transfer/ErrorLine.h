@@ -1,4 +1,4 @@
-// Line numbers for errors that a record causes, such as a duplicate key.
+// Adds line numbers to errors that are caused by a record, such as a duplicate key.
 #pragma once
 
 #include "engine/support/errors/EngineError.h"

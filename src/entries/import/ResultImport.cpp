@@ -44,8 +44,8 @@ void TKatLegs::AddTeam(const TImportLine& line, TWKZeitFormat format) {
     }
 }
 
-// The last runner of a leg can only start before the handover to him if there was a mass restart.
-// Then stores his start as its time.
+// Stores which legs have extra runners or a mass restart. If the last runner of a leg started
+// before the handover to him, the leg had a mass restart at the time of his start.
 void TKatLegs::WriteTo(TDataSet& katDB) const {
     for (int lNr = 1; lNr <= katDB.FieldByName(Kat::AnzL).AsInteger(); ++lNr) {
         const TLeg& leg = legs_[lNr - 1];

@@ -13,7 +13,8 @@ public:
     // them.
     TClubPanel(TBaseWorkForm& form, TKarteiTable& clubDB, TKarteiTable& adressDB);
 
-    // Also assigns a new club's number to the record, unless the record has got another club since.
+    // Checks the input. Also writes the number of a new club into the record, unless another club
+    // was chosen for the record meanwhile.
     void Check() override;
     void Save(); // shows a message and aborts if it fails
     // Stores the club in the transaction of clubDB and adressDB. `store` must write the record and

@@ -11,8 +11,8 @@ public:
     TKatTypPanel(TBaseWorkForm& form, TKarteiTable& katTypDB);
 
     void Check() override;
-    // Also assigns a new type's number to the class, unless the class has got another type since.
-    // Shows a message and aborts if it fails.
+    // Saves the class type. If that fails, shows a message and aborts. Also writes the number of a
+    // new type into the class, unless another type was chosen for the class meanwhile.
     void Save();
     // Stores the type in katTypDB's transaction. `store` must write the class and commit. If it
     // throws, class and panel are as before.

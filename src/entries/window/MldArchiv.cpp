@@ -66,8 +66,8 @@ void TQVMldTeilnehmerForm::LinkArchiv() {
     usesArchivClubNrs_ = Archiv->HasArchiv() && AppCfg().UseArchivClubNr;
 }
 
-// Tests the size of the archive before any runner is read, since reading takes long in the wrong
-// mode.
+// Opens the archive and shows its runners. With testSize, first proposes the loading mode that fits
+// the archive's size, since reading the runners takes long in the wrong mode.
 void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
     if (!Archiv->HasArchiv()) return;
     const auto show = qScopeGuard([this] { Guarded([this] { EnableControls(); }); });

@@ -160,9 +160,9 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (ChipTreiber->IsPortOpen()) ChipTreiber->ShowLED(ChipLSReady);
     // Ignores a Daze card that is read again and again while it lies on the reader.
     if (IsDaze() && cards.back().ChipNr == ChipReading.LetzteChipNr) return;
-    // Rejects the card while a question is open or the user is typing, since the rest of his text
-    // would get into the next runner. The reader gives no signal then, so the card is inserted
-    // again.
+    // Only beeps while a question is open or the user is typing: the rest of the typed text would
+    // get into the next runner's fields. The card reader gives no signal then, so people insert the
+    // card again.
     const bool wasInField = dynamic_cast<const QLineEdit*>(focusWidget()) && !IsChipNrFocused();
     if (WouldCardInterrupt() || isChipBusy_ || PostPressed || QApplication::activeModalWidget() ||
         !PrepareToFillLaeufer()) {

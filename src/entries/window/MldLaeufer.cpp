@@ -210,8 +210,8 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     refused.dismiss();
 }
 
-// If the user rejects a card number, the former one is restored. If nothing else was changed,
-// editing ends.
+// Ends editing if no value has changed. This happens when the user rejects a card number, and the
+// former number is restored.
 void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
     if (!IsEditingDetail() || WorkDB.Modified()) return;
     for (const TDetailPanel* panel : DetailPanels()) {
@@ -224,7 +224,8 @@ void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
     TeilnStDB.Cancel();
 }
 
-// A new runner doesn't keep the ids and address of the former one, but gets back his own.
+// If the user has typed another runner over the former one, replaces the former runner's ids and
+// address by those of the new runner.
 void TQVMldTeilnehmerForm::ReplacePersonalData(const TPersonKey& former) {
     const auto personalData = formerRunners_.RememberFormerAndFindNew(
         TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());

@@ -183,7 +183,8 @@ protected:
     void CheckKatAndUpdateTeams();
     // Runs `change` in one transaction. If it fails, shows a message and aborts.
     void RunInTransactionOrAbort(const std::function<void(TStaffelTables& staffeln)>& change);
-    // Does the same for a change that deletes teams or moves them to another class.
+    // Like RunInTransactionOrAbort(), but for a change that deletes teams or moves them to another
+    // class. Also applies TTeamFollowUp.
     void RunWithTeamFollowUp(const std::function<void(TStaffelTables& staffeln)>& change);
     // Calls `remove`, which deletes the team or makes it a vacant place, unless another PC has
     // changed the team: `seen` is the hash of the record that the user saw.

@@ -80,7 +80,8 @@ TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnSt
     if (isOK && !change.NCKen && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine) return change;
     TCardTables db(*AktWK());
     const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
-    // If the runner was deleted, storing the result throws.
+    // If the runner was deleted, the result code doesn't matter, since the caller can't store the
+    // result.
     if (isThere) change.NCKen = AcceptManualNCKen(db, change);
     return change;
 }

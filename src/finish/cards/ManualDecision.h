@@ -24,8 +24,8 @@ struct TManualDecision {
 std::optional<int> ManualNCKen(const TDataSet& teilnStDB);
 // If ncKen is std::nullopt, the card decides the result code.
 void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
-// `card` is the current runner's card as it was checked for his present result, or null if he has
-// none.
+// Returns what people have decided about the current runner. `card` is the runner's card, checked
+// with the stored result, or null if the runner has no card.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
 // Returns the decided result code, or else the card's. If finish punches count and no finish was
 // decided, adds the card's finish. A card that was only tried out before the run gives "OK" and

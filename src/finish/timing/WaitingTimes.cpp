@@ -151,7 +151,8 @@ void TWaitingTimes::StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>
             ++waiting;
             continue;
         }
-        // Another window may have found the time on the disk and stored it.
+        // A waiting time with an EntryNr is also on the disk, where another window may have found
+        // and stored it.
         if (time) time->MayBeStored |= waiting->EntryNr > 0;
         try {
             stored.push_back(time ? log.AppendFinishLog(*time)

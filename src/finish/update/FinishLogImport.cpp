@@ -62,7 +62,8 @@ void TFinishLogImport::ReadRows() {
 
 // --- One time ---
 
-// Finds the team by the card or the card by the team, as the time taking does.
+// Completes the row as the timing window does. If the row has no start number, adds the team and
+// leg of the card's owner, otherwise the runner's card.
 void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
         if (!isOfRace) return;
@@ -86,8 +87,9 @@ void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     }
 }
 
-// Returns whether the runner has a finish that must stay: a typed or corrected one or, if the
-// imported time was only computed, any finish. An earlier time of the finish log is replaced.
+// Returns whether the runner's stored finish must stay. This is so if people have typed or
+// corrected it, or if the imported time was only computed. An earlier time of the finish log is
+// replaced.
 bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
     if (!row.HasZeit() || teams_.LegFinish(row) == Zeit::Keine) return false;
     if (teams_.MatchesLegFinish(row)) return false;

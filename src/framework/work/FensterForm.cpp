@@ -184,7 +184,8 @@ void TFensterForm::FormActivate() {
     TZNTitleForm::FormActivate();
     if (!IsMainForm) PostMsg<TCloseSubMenusMsg>(MainForm(), true);
     if (miFormate->isHidden() || TimePrecision() == timePrecision_) return;
-    // The competition's times have another precision now, for which another format is stored.
+    // The competition's times have another precision now. Each precision has its own stored time
+    // format, so this saves the former format and reads the new one.
     RunQuietly(this, [this] { TFensterForm::WriteSettings(); });
     RunQuietly(this, [this] { TFensterForm::ReadSettings(); });
     ZeitFormatChanged();
@@ -263,7 +264,8 @@ static QString ZeitFormatKey(TWKZeitFormat precision) {
     return precision == SSMMSS ? "TimeFormat" : "TimeFormat" + QString::number(precision);
 }
 
-// Formats come in pairs, and the second of each pair has hours.
+// Returns the time format with at least this precision. The formats come in pairs, one without
+// hours and one with hours, and the result has hours if `format` has.
 static TWKZeitFormat WithMinimumPrecision(TWKZeitFormat format, TWKZeitFormat precision) {
     if (!HasWKZeitFraction(precision)) return format;
     return std::max(format, TWKZeitFormat(precision - precision % 2 + format % 2));

@@ -85,7 +85,8 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
     return true;
 }
 
-// The details of a new master are hidden until it is saved.
+// Hides the details of a new record until it is saved. Returns true if the details have become
+// visible.
 bool TBaseWorkForm::UpdateDetailsVisibility() {
     const bool hasDetails = WorkGrid->ActiveView() == tvWorkGridDB && IsOnStoredRecord(WorkDB);
     if (BottomPanel->isHidden() != hasDetails) return false;

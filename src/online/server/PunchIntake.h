@@ -24,7 +24,8 @@
 #include <optional>
 #include <span>
 
-// Leaves out clear and check punches, which a second receiver doesn't need.
+// Returns whether punches of this kind are forwarded to another receiver PC, which doesn't need
+// clear and check punches.
 inline bool IsForwardedOpTyp(int opTyp) {
     return opTyp != OpTyp::Clear && opTyp != OpTyp::Check;
 }

@@ -287,8 +287,8 @@ void TQVSpMonOnlineClientForm::HandleChipTreiberError() {
     }
 }
 
-// Restarts a station, which then delivers lost punches, but not a working receiver, which would
-// lose more.
+// Restarts a station, which then delivers the lost punches. Doesn't restart a receiver that still
+// works, since further punches would be lost during the restart.
 void TQVSpMonOnlineClientForm::HandleReadError(const QString& text) {
     ReportDeviceError(text);
     const bool isReceiver = fld_FixReceiveMode->isChecked() || (aktModeId < 0 && hasReceived_);
@@ -302,7 +302,8 @@ void TQVSpMonOnlineClientForm::HandleDeviceLoss() {
     ScheduleDeviceSearch(TryInterval);
 }
 
-// Only waits for the lost device, since the others belong to other windows.
+// Searches the device again if this window's own device was unplugged. Ignores the others, which
+// belong to other windows.
 void TQVSpMonOnlineClientForm::ComPortDeviceRemoved(const QString& name) {
     if (!IsComPortName(name)) return;
     const bool wasOpen = ChipTreiber->IsPortOpen();

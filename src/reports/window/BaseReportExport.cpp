@@ -57,7 +57,8 @@ void TBaseReportForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
     InitXMLExport();
     WriteXMLHeader(file);
     bool inGroup = false;
-    // Needs a copy: a log window may append lines while the box processes events.
+    // Loops over a copy of the lines, since a log window may append lines while the box processes
+    // events.
     for (const TReportZeile& zeile : std::vector(ReportWriter.ZeilenListe)) {
         if (zeile.zTyp == ztHeader) {
             if (xmlxtHeader.isEmpty()) continue;

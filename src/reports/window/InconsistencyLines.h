@@ -1,4 +1,5 @@
-// Used by the checks of starts, start numbers and the distribution of forkings.
+// Reports inconsistent data in the checks of starts, start numbers and the distribution of
+// forkings.
 #pragma once
 
 class TZNReportWriter;

@@ -9,6 +9,6 @@
 
 #include <functional>
 
-// A click stores the setting, and then calls onChange.
+// Adds the check box. A click stores the competition's setting, and then calls onChange.
 TZNCheckbox* AddNotstartChoice(TControlPlace place, std::function<void()> onChange = {});
 void UpdateNotstartChoice(TZNCheckbox& choice);

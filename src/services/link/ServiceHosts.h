@@ -6,5 +6,6 @@
 #include <functional>
 
 QString GetServiceHost(const QString& key); // empty if unknown
-// Replaces the file by a function. An empty function restores the file.
+// Makes GetServiceHost() call `hostOf` instead of reading "defaults.ini". An empty function undoes
+// this.
 void SetServiceHostsForTests(std::function<QString(const QString& key)> hostOf);

@@ -53,8 +53,8 @@ public:
     bool NoTimeFirst = false; // puts Zeit::Keine first instead of last
     int Box1Width;            // width of all columns, set when the user resizes the first one
 
-    // Shows the cells from top to bottom, and empty columns for furtherTimes. Keeps the focus on
-    // the same cell or, if that is gone, at the same position.
+    // Shows the cells from top to bottom. The times in furtherTimes get columns even without cells.
+    // Keeps the focus on the same cell or, if that is gone, at the same position.
     void Show(std::vector<TBoardCell> cells, const std::vector<int>& furtherTimes = {});
 
     const std::vector<TBoardCell>& Cells() const { return cells_; }

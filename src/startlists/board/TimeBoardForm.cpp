@@ -341,8 +341,8 @@ bool TTimeBoardForm::MergeStoredChanges() {
     return isMergeable;
 }
 
-// Returns false if the class has changed since the checks. The caller tells the user, after the
-// transaction.
+// Stores the panel's values. Returns false if another PC has changed the class since the checks.
+// The caller then tells the user, after the transaction.
 bool TTimeBoardForm::StorePanel(TBoardKey key) {
     const TKatLock lock(*this);
     TTableCursor teams(TKarteiTable(KatDB.DatabaseName(), Teiln::Table));

@@ -156,7 +156,8 @@ QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int fr
         QStringList texts;
         for (const int zeit : zeiten) {
             texts += ZeitText(zeit);
-            // If this start doesn't move along, it is before the class's new start.
+            // Marks a mass start or restart that would be before the class's new start if it isn't
+            // moved too.
             if (zeit < to) texts.last() += ' ' + MLText("vor dem Start");
         }
         if (!zeiten.empty()) kats += kat.KatKurz + " (" + texts.join(", ") + ')';

@@ -22,7 +22,8 @@ std::vector<TLegFehler> CheckNotstarts(const TRaceKat& kat);
 // Changes the mass start of all legs that have the time `from`, which may be Zeit::Keine. Moves
 // other mass starts that would be in the wrong order.
 void ShiftNotstart(TRaceKat& kat, int from, int to);
-// `legs` must be sorted and have the same time.
+// Changes the mass start of these legs. `legs` must be sorted, and all must have the same mass
+// start.
 void ShiftNotstart(TRaceKat& kat, const std::vector<int>& legs, int to);
 
 // --- The current class ---

@@ -1,8 +1,8 @@
 // Computes the starts of a restarted leg. The teams start with the gaps between their totals so
 // far. Teams without a total or with too large a gap start in the leg's mass start.
 //
-// Runners start by the printed list. So once the restart is under way, starts only change if its
-// time changes.
+// Runners start by the printed start list. So once the restart is under way, the starts only change
+// if the time of the restart is changed.
 #pragma once
 
 #include "data/race/RaceKat.h"
@@ -36,15 +36,15 @@ using TRestartTeams = std::vector<TRestartTeam>;
 bool IsRestartUnderWay(const TRestartTeams& teams, int restartZ,
                        const QDateTime& now = QDateTime::currentDateTime());
 
-// Returns the best total, also of a team out of competition. The gaps count from it. Returns a
-// value above all times if there is none.
+// Returns the best total, also of a team out of competition. The other teams' gaps count from this
+// total. Returns a value above all times if no team has a total.
 int LeaderGesamt(const TRestartTeams& teams);
-// Returns the leader's total on which most starts of the printed list are based. Returns
-// LeaderGesamt() if no team has a start.
+// Returns the leader's total from which most starts on the printed start list were calculated.
+// Returns LeaderGesamt() if no team has a start.
 int ListedLeaderGesamt(const TRestartTeams& teams, int restartZ);
 
-// Returns the start with the gap to the leader, but at least restartZ. Zeit::Keine if a parameter
-// isn't a time.
+// Returns a team's start: restartZ plus the gap between the team's total and the leader's, but at
+// least restartZ. Returns Zeit::Keine if a parameter isn't a time.
 int RestartZeit(int restartZ, int gesamt, int leader);
 // Returns the team's start in the restart: a time, Zeit::Notstart for the mass start, or
 // Zeit::Keine if the team's first runner didn't start.

@@ -132,10 +132,11 @@ public:
     virtual void Cancel();
     void Delete(); // cancels a new record
     void Refresh();
-    // Ends an edit as every move does: posts a changed record, cancels an unchanged one.
+    // Posts the record if it was changed, otherwise cancels the edit. Every move to another record
+    // does this first.
     void FinishEditing();
-    // Calls the listeners' OnUpdateData, which write the user's input into the record. Every post
-    // does so first.
+    // Lets the listeners write the user's input into the record (OnUpdateData). Post() calls this
+    // first.
     void UpdateRecord();
 
     virtual void EmptyTable() = 0; // deletes all records; the dataset may be closed
@@ -194,7 +195,8 @@ public:
     TEvent BeforeCancel, AfterCancel;
     TEvent BeforeDelete, AfterDelete;
     TEvent BeforeScroll, AfterScroll;
-    // Sets the calculated fields. While it runs, all fields belong to the record being calculated.
+    // Sets the calculated fields of a record. While the handler runs, all fields have this record's
+    // values, even if another record is the current one.
     TEvent OnCalcFields;
     TErrorEvent OnEditError, OnPostError, OnDeleteError;
 

@@ -11,7 +11,8 @@ using namespace kartei;
 
 namespace {
 
-// Before the engine's session is deleted, closes what handlers have left open.
+// The session object that event handlers get. Before the engine's session is deleted, closes what
+// the handlers have left open.
 struct TSessionProxy {
     std::shared_ptr<TKarteiSession> Session = std::make_shared<TKarteiSession>();
 

@@ -87,7 +87,8 @@ public:
     TQueryEvent OnSQLChanged;
     TQueryEvent OnGetParams;                 // before each statement with parameters
     TQueryEvent BeforeExecute, AfterExecute; // for each statement
-    // For SELECT, INSERT, UPDATE and DELETE. Other statements have their own events.
+    // Reports the progress of SELECT, INSERT, UPDATE and DELETE. Other statements have their own
+    // events.
     std::function<void(TKarteiQuery& query, int percentDone, bool& abort)> OnQueryProgress;
     TProgressEvent OnSaveProgress;
     // Called if a statement fails. By default, the action is aaContinue. Without a handler, the

@@ -6,8 +6,8 @@
 
 #include <QVariant>
 
-// Returns the first leg from `fromLeg` on with a finish, or 0. `ziel` returns the field's value for
-// a leg.
+// Returns the first leg from `fromLeg` on that has a finish time, or 0. `ziel(leg)` must return the
+// value of the leg's finish field.
 template <class Ziel>
 int FirstZielLNr(const Ziel& ziel, int fromLeg = 1) {
     for (int lNr = std::max(fromLeg, 1); lNr <= MaxLegs; ++lNr) {

@@ -97,9 +97,9 @@ QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
-// Clocks may be up to an hour fast, so the limit is an hour after `read`. But except in a long
-// race, it is at most 11 hours after the zero time: otherwise a punch in the hour before the zero
-// time would count as one 12 hours later.
+// Returns the latest moment that a time on a 12-hour clock can mean. This is an hour after `read`,
+// since clocks may be up to an hour fast. Except in a long race, it is at most 11 hours after the
+// zero time: otherwise a punch in the hour before the zero time would count as one 12 hours later.
 QDateTime TRaceDay::LimitOfTwelveHourTimes(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);

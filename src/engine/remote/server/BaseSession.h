@@ -31,7 +31,8 @@ struct TKarteiClient : TKarteiClientIdentity {
     TKarteiLogRecord LogRecord() const;
 };
 
-// While it exists, a TKarteiSeat counts a connected user towards MaxConnections.
+// A TKarteiSeat counts a connected user towards MaxConnections as long as it exists. This is its
+// deleter.
 struct TKarteiSeatReleaser {
     void operator()(std::atomic<int>* taken) const { --*taken; }
 };

@@ -239,8 +239,9 @@ TKarteiTableSet TKarteiJoinTree::TablesLinkedToMaster(const TKarteiJoinExpressio
 
 // WHERE
 
-// A condition has the same effect in WHERE as in the ON of an inner join. Conditions on one table
-// become conditions of that table. The others join tables, or are only tested for each joined row.
+// Moves the conditions of WHERE to the tables and joins. They have the same effect there as in the
+// ON of an inner join. A condition on one table filters that table. A condition on several tables
+// joins them, or is only tested for each joined row.
 void TKarteiJoinTree::MoveWhereJoins() {
     std::vector<TKarteiJoin::TCondition> conditions;
     if (FQuery.WhereExpressionTokens) {

@@ -49,8 +49,9 @@ void TMerge::Run() {
     if (Intersects()) KeepMarkedRows();
 }
 
-// The new unique index removes duplicates. For INTERSECT its key contains the mark, so that a
-// search finds only unmarked rows.
+// Adds the index by which equal rows are found. If the index is unique, it also removes duplicates.
+// For INTERSECT, its key contains the field FMarkNum, so that a search finds only rows that aren't
+// marked yet.
 void TMerge::AddMergeIndex() {
     TKarteiIndexDefinition index;
     index.IndexName = std::string_view(MergeIndexName);

@@ -327,9 +327,11 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     SetChip(runner, isSameRunner);
 }
 
-// The place keeps a rented card, unless this program's list has another rented card there or gives
-// the card to a teammate. Another program's list doesn't replace a card that was read either: the
-// runner may have started with it.
+// Stores the runner's card number. The place keeps its former card in two cases:
+// - It is a rented card. Only a list exported by this program can replace it, with another rented
+//   card or by giving the former card to a teammate.
+// - The card was read, and another program has written the list. The runner may have started with
+//   this card.
 void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSameRunner) {
     TField& chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr);
     TField& mietChip = teilnStDB_.FieldByName(TeilnSt::MietChip);

@@ -62,7 +62,8 @@ void TFinishLog::InTransaction(const std::function<void()>& work) {
     });
 }
 
-// In the emergency mode the competition's folder may be unreachable.
+// Reads the competition's settings, except in the emergency mode, in which the competition's folder
+// may be unreachable.
 void TFinishLog::ReadSettings() {
     if (!isNotfall_) wk_.ReadWKCfgOrThrow();
 }
@@ -281,8 +282,8 @@ bool TFinishLog::HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* ti
     });
 }
 
-// If the runner wasn't sure and punched again, his finish may be up to three minutes after this
-// punch.
+// Returns whether the runner's finish is a finish punch and not a time of the log. If the runner
+// wasn't sure and punched again, the finish may be up to three minutes after this punch.
 bool TFinishLog::IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;

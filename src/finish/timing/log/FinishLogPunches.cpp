@@ -178,8 +178,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
             if (ZeitOf(ownRow) < wentBack) return false;
-            // If the two punches are minutes apart, the new one gets a row of its own: the program
-            // may have given this row's time to the wrong runner.
+            // If the new punch and this row are minutes apart, the punch gets a new row: the
+            // program may have given this row's time to the wrong runner.
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
@@ -315,8 +315,8 @@ bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments
     return bool(RunUnattended(wait, [&] { StoreChanges(plan); }));
 }
 
-// Returns `stored` with the row in which the punch is now. IsToSend is false if the new assignment
-// has already been reported.
+// Matches the times and punches around the stored one again. Returns `stored` with the IdNr of the
+// row that has the punch now. IsToSend is false if the new assignment has already been reported.
 TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);
     if (!row) return stored;

@@ -147,8 +147,8 @@ protected:
     virtual void StartReceiveOnly();
     // Returns why a SportIdent station in that mode can't be used here, else an empty text.
     virtual QString GetStationModeFehler(int mode) const;
-    // Returns whether the window uses the punches of a station that is set up wrongly. Otherwise it
-    // leaves the station to other windows.
+    // Returns whether the window keeps a station that is set up wrongly, because it can still use
+    // the punches. Otherwise the station is left to other windows.
     virtual bool NeedsStationPunches() const { return false; }
     int StationMode() const { return stationMode_; } // 0 if there is none or it doesn't answer
 
@@ -272,7 +272,8 @@ private:
     QString followedStation_;  // board number of the station
     int deviceClockAhead_ = 0; // by which the station's clock is ahead of the PC's
     int timesAhead_ = 0;       // the same, computed only from the station's times
-    // ReadTimeBasisVersion() of the settings in use, and of the settings in the displayed rows.
+    // Versions of the settings, from ReadTimeBasisVersion(): of those in use, and of those with
+    // which the displayed rows were written.
     int appliedSettingsMark_ = -1;
     int shownSettingsMark_ = -1;
     bool isCorrecting_ = false;

@@ -74,7 +74,8 @@ void AppendRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     request.Reply(StateOf(cursor));
 }
 
-// If the record at the client's position is gone, throws unless a record is being edited.
+// Stores the record that the client has changed. Throws if the record at the client's position was
+// deleted, unless the cursor is editing a record.
 void ModifyRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
     if (!GotoClientPosition(request, cursor) && !cursor.IsEditing())
         cursor.RaiseTableError(KARTEI_KEYORRECDELETED);

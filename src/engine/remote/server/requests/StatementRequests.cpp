@@ -13,8 +13,8 @@ namespace {
 
 using TStatement = TKarteiStatementManager;
 
-// The largest line or column at which a statement may begin. The parser adds to these numbers,
-// which must not overflow.
+// The largest line or column number that a client may give for the beginning of a statement. The
+// parser adds to these numbers, which must not overflow.
 const int MaxOffset = 100'000'000;
 
 void CreateStatement(TKarteiRequest& request, TKarteiDatabaseManager& database) {
