@@ -132,7 +132,8 @@ void TSITreiber::Send(int command, const QByteArray& data) {
     ComPort.Write(EncodeSIFrame(command, data));
 }
 
-// Returns the answer without the repeated part of the command.
+// Returns the station's answer without the part that repeats the command, or std::nullopt if none
+// comes.
 std::optional<QByteArray> TSITreiber::SendAndAwaitAnswer(int command, const QByteArray& data,
                                                          int tries) {
     WaitFor([this] { return !state_->Card; }, CardTime);

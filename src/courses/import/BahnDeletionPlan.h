@@ -18,7 +18,7 @@ private:
     void CollectDeletablePosten(const TBahnTables& dbs);
 };
 
-// Also removes the courses from the legs of the classes.
+// Deletes the courses, and removes them from the legs of the classes.
 void DeleteBahnen(const TBahnTables& dbs, const QList<int>& bahnNrs);
 void DeletePosten(const TBahnTables& dbs, const QList<int>& codeNrs);
 // Call it after the import. Controls that were deleted before (codeNrs), and not added again, lose

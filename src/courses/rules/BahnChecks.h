@@ -16,7 +16,7 @@ bool IsBahnUnused(int bahnNr, TDataSet& katDB);
 // the control lists for other codes.
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
-// Also sets the number of parts to 1 in simple mode.
+// Checks the current course. In simple mode, also sets the number of parts to 1.
 void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
 // If a new mode or number leaves the course fewer parts or variants, asks the user before their
 // control lists are deleted.

@@ -15,7 +15,8 @@ QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& d
                            int platz = 0, // 0 if there is no place
                            const TRaceLegs* reckoned = nullptr);
 
-// The fifteen columns of a runner. `tl` is appended to each head. FillTeilnStExport explains idNr.
+// Return the heads and the values of a runner's fifteen columns. `tl` is appended to each head. For
+// `idNr` see FillTeilnStExport().
 QString LoadExportCSVLabelTeilnSt(const QString& tl, bool mitAdresse);
 QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
                              bool mitStartNr); // start number and entry number in front

@@ -54,8 +54,8 @@ TStoredTeam StoredTeamOf(TRecord&& record) {
     return team;
 }
 
-// The finish of a leg's own runner is stored with the team, and that of an extra runner with the
-// runner.
+// Returns the runner's finish. For the runner who counts on the leg, it is stored with the team
+// (`leg`), for an extra runner with the runner (`ziel`, ncKen).
 TRaceZeit RunnerZiel(int lNr, const TRaceLeg& leg, const QVariant& ziel, const QVariant& ncKen) {
     if (lNr <= MaxLegs) return {leg.Ziel, leg.Einzel.NCKen};
     return TRaceZeit{ZeitOrKeine(ziel), ncKen.toInt()}.EffectiveResult();

@@ -55,8 +55,8 @@ private:
     std::array<int, ArtCount> counts_{};
 };
 
-// Counts what is lost with the teams for which `goes` returns true. Of the reserve class only read
-// cards count.
+// Counts what is lost if the teams for which `goes` returns true are deleted. Counts only the read
+// cards of the reserve class.
 TVerluste StaffelVerluste(const TUrWKDaten& wk, const std::function<bool(int team)>& goes);
 
 // Counts everything in the folder of a competition or archive. Returns no losses if the data is too

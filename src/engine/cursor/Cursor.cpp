@@ -291,8 +291,8 @@ void TKarteiCursor::ForceRefresh() {
     FNeighbourDirection = neighbourDirection;
 }
 
-// Stores the stamps before it rebuilds the filters, so that the next read notices what other users
-// change meanwhile.
+// Stores the stamps of the table's last changes before it rebuilds the filters. So the next read
+// notices what other users change meanwhile.
 void TKarteiCursor::RefreshStampsAndFilters() {
     if (FRangeFilterUpdating) return;
     SynchLastUpdateStamps();
@@ -328,8 +328,8 @@ void TKarteiCursor::CopyToMemory(std::string_view newTableName) {
 
 // Locks
 
-// Takes the table's read lock: at once with StrictChangeDetection, otherwise only when a page isn't
-// in memory. Nested reads share the lock, even those of other cursors on the table.
+// Takes the read lock at once if StrictChangeDetection is set, otherwise only when a page has to be
+// read from the file. Nested reads share the lock, even those of other cursors on the table.
 void TKarteiCursor::BeginTableRead() {
     auto read = KeepReadLock();
     if (Session().StrictChangeDetection)

@@ -274,7 +274,8 @@ static void PutBit(TKarteiSparseBitmap& bitmap, int number, bool value) {
     value ? bitmap.SetBit(number) : bitmap.ClearBit(number);
 }
 
-// Updates the sets for this record. Returns whether it passes the range and all filters now.
+// Updates the sets of records that pass the range and the filters, after this record has changed.
+// Returns whether it passes them now.
 bool TKarteiCursor::VerifyRangeAndFilters(int recordNumber, const std::uint8_t* record) {
     if (PhysicalRecordsUsed() == 0) return false;
     if (IsPhysicalNavigation() && !HasActiveFilter()) return true;

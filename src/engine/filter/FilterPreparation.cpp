@@ -175,8 +175,8 @@ TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token) const {
     return PrepareOrFold(token, token, difference);
 }
 
-// Prepares the token, or computes it if it has no columns. `difference` gets the result of
-// ConvertConstantToFieldType.
+// Prepares an expression that contains columns, or computes one that doesn't. `difference` gets the
+// result of ConvertConstantToFieldType.
 TKarteiExprTokenPtr TPreparation::PrepareOrFold(TKarteiExprToken& token,
                                                 const TKarteiExprToken& typeToken,
                                                 int& difference) const {

@@ -8,7 +8,8 @@ static bool IsValue(const TKarteiExprToken& token) {
     return token.TokenType == etCONST && !token.IsNull && !token.InvalidValue;
 }
 
-// Accepts TEXTSEARCH = TRUE, to which the verifier changes a TEXTSEARCH that stands alone.
+// Accepts only TEXTSEARCH = TRUE. The verifier brings a TEXTSEARCH without a comparison into this
+// form.
 std::optional<TKarteiWordCondition> TKarteiWordCondition::Make(TKarteiCursor& cursor,
                                                                const TKarteiExprToken& condition) {
     if (condition.TokenType != etBINARY || condition.TokenOperator != eoEQ ||

@@ -8,7 +8,7 @@
 
 namespace kartei {
 
-// Needs read access.
+// The cursor must have read access (ReadAccess()) while this is used.
 class TKarteiWordCondition {
 public:
     // Returns std::nullopt if the index can't answer the condition. The condition must outlive the

@@ -395,9 +395,9 @@ void TKarteiTableManager::CheckHeaders() {
     if (HasBlobFile()) FBlobFile.CheckHeader();
     if (FDataFile.RecordCount() < 0 || FDataFile.RecordCount() > FDataFile.IOBlocksUsed())
         Raise(KARTEI_HEADERCORRUPT);
-    // A crash can leave new records in the data file that its header doesn't count yet. Then the
-    // index and BLOB file may be too long as well: the next cursor adds these records to the table,
-    // and cuts the other files.
+    // After a crash, the data file may have new records that its header doesn't count yet. Only
+    // then may the index and BLOB files be too long as well: the next cursor adds these records to
+    // the table, and cuts the other files.
     for (const TTableFile& file : Files()) {
         if (&file.File == &FDataFile || !file.File.IsOpen()) continue;
         const std::int64_t excess = file.File.GetSize() - file.File.FileSize();

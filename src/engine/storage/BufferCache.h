@@ -32,7 +32,8 @@ public:
 
     // Clears the buffer. definitionPos is the index that a page belongs to.
     virtual void Initialize(std::uint8_t definitionPos);
-    // Also copies the number and the dirty mark. Only for buffers outside of the cache.
+    // Copies the content, the number and the dirty mark of `toCopy`. Only for buffers outside of
+    // the cache.
     virtual void Copy(const TKarteiBuffer& toCopy);
     void CopyBuffer(const void* bufferToCopy); // copies Size() bytes
     void CopyToBuffer(void* bufferToCopyTo) const;

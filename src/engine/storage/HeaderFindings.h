@@ -14,7 +14,8 @@ public:
     THeaderFindings(const TKarteiLogEvent& log, bool verifyOnly)
         : FLog(&log), FVerifyOnly(verifyOnly) {}
 
-    // If this is true, ignore harmless errors, which only a repair corrects.
+    // Returns whether a table is being opened, not repaired. Then ignore harmless errors, which
+    // only a repair corrects.
     bool IsForOpening() const { return !FLog; }
     bool HasProblems() const { return FAny; }
 

@@ -38,8 +38,9 @@ public:
     bool HasArchiv() const { return ArchivDaten != nullptr; }
     QString Caption() const;
 
-    // OpenTables() is quick for any archive. ShowRunners() then fills the grid; gridMode reads only
-    // visible runners. If either function throws, the archive is closed.
+    // OpenTables() is quick for any archive. ShowRunners() then fills the grid; with
+    // readsVisibleOnly it reads only visible runners. If either function throws, the archive is
+    // closed.
     void OpenTables();
     void ShowRunners(bool readsVisibleOnly);
     void Close();

@@ -74,6 +74,7 @@ std::optional<TPersonalData> TFormerRunners::RememberFormerAndFindNew(const TKar
         typedOver_[{clubNr, former.Key}] = PersonalDataOf(runners);
     }
     if (!IsPersonReplaced(teilnStDB, newData.has_value())) return {};
-    // If the place had no name before, its data were entered for the new runner, and stay.
+    // If the new runner's data aren't known and the place had no name, the place keeps its data,
+    // which were entered for the new runner.
     return newData || former.HasNoName() ? newData : TPersonalData();
 }

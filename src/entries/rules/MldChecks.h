@@ -49,7 +49,7 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 
 // --- Classes ---
 
-// Also used for the archive, whose classes have no legs.
+// Checks the fields of a class, also in the archive, whose classes have no legs.
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTable& teilnDB);
 // Checks the fee of extra runners. Deletes the setting for extra runners on legs that the class
 // doesn't have.

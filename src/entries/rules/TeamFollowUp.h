@@ -25,8 +25,8 @@ class TTeamFollowUp {
 public:
     explicit TTeamFollowUp(const TKarteiTable& teilnDB) : before_(Read(teilnDB)) {}
 
-    // Call it after all teams were deleted, and before others are added. The planned numbers of
-    // vacant places then stay, so that the next draw creates these places.
+    // Call this after all teams were deleted, and before others are added. Keeps the planned
+    // numbers of vacant places, so that the next draw creates these places again.
     void DiscardVakantCounts();
     void Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB) const;
 

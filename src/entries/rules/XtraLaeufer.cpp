@@ -26,8 +26,8 @@ bool HasChipRecord(const TKarteiTable& chipDB, int runner) {
     return TTableCursor(chipDB).Locate(Chip::IdNr, runner);
 }
 
-// Exchanges the cards that were read for two runners, and checks them again: what seemed to be a
-// trial reading may be a run on the other leg.
+// Exchanges the read cards of two runners, and checks them again: a card that seemed to be only
+// tried out before the run may show a run on the other leg.
 void SwapChipRecords(TStaffelTables& staffeln, int team, const std::map<int, int>& runnersByLeg) {
     constexpr int NoRunner = -1;
     const int firstRunner = runnersByLeg.begin()->second,
@@ -83,8 +83,8 @@ QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool hasLegResult)
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
     const auto ownPlace = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
-    // Returns whether somebody has run on this place, even without a name. A leg's result always
-    // belongs to its first place.
+    // Returns whether somebody has run in this place of the team, even if it has no name. The leg's
+    // result in the team's record always belongs to the place that isn't extra.
     const auto hasRun = [&](const TLaeuferKombi& place) {
         if (!hasLegResult || !place.IsXtra()) return hasLegResult;
         runners.Locate(TeilnSt::IdNr, place.IdNr);
@@ -130,7 +130,8 @@ bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB,
                                : "Teilnehmer wirklich loeschen?");
 }
 
-// A runner who moves up keeps his record with all data, and only gets another LNr.
+// The extra runners behind the deleted one move up. They keep their records with all data, and only
+// get other LNrs.
 void DeleteXtra(TStaffelTables& staffeln, int runner) {
     TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;
@@ -167,7 +168,8 @@ bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr) {
     TTableCursor teams(source);
     teams.Locate(Teiln::IdNr, runners.FieldByName(TeilnSt::StIdNr).Value());
     const int team = teams.FieldByName(Teiln::IdNr).AsInteger();
-    // Returns whether the card was read after a run. A trial reading gives the leg no result.
+    // Returns whether the runner's card was read after a run. If it was only tried out before the
+    // run, the leg has no result.
     const auto hasRun = [&](int idNr, int place) {
         return HasChipRecord(staffeln.Chip, idNr) && HasResult(teams, SplitLNr(place).Leg);
     };

@@ -57,7 +57,8 @@ void SetCardRented(TCardTables& db, int idNr, bool isRented) {
     if (db.Locate(idNr)) SetInRecordAndDuplicate(db.TeilnSt, TeilnSt::MietChip, isRented);
 }
 
-// Returns the result code that people have set for the runner's card. It moves with the card.
+// Returns the result code that people have set for the runner's card. If the card is moved to
+// another runner, the code moves too.
 std::optional<int> ManualNCKenOfCard(const TCardTables& db) {
     const std::optional<int> said = ManualNCKen(db.TeilnSt);
     return said && IsCardResultCode(*said) ? said : std::nullopt;

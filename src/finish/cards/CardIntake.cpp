@@ -185,7 +185,8 @@ bool IsBorrowersRun(TCardTables& db, const TChipSatz& former, const TChipSatz& c
 
 } // namespace
 
-// If a runner has gone back for a control or the finish, credited controls stay credited.
+// Keeps credited controls if a runner has only gone back for a control or the finish, and the card
+// is read again.
 static void CopyCreditedControls(TCardTables& db, const TChipSatz& former, TChipSatz& card) {
     for (const TTeilnStempel& punch : former.Stempel) {
         if (punch.CodeZeit != Zeit::Credited) continue;

@@ -94,8 +94,9 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     return found;
 }
 
-// The runner had started by the last punch, and by the reading. Returns both times, since a
-// station's clock may be wrong, and a memory may be read only in the evening.
+// Returns the times of the last punch and of the reading. The runner had started by then. Both are
+// needed, since a station's clock may be wrong, and a reader's memory may be read only in the
+// evening.
 std::array<int, 2> LatestPossibleStarts(const TQVWKDaten& wk, const TChipSatz& card) {
     const int read = TRaceDay(wk).ZeitAt(card.LeseZeit), last = LastPunchTime(card);
     return {last < Zeit::Keine ? last : read, read};

@@ -85,7 +85,8 @@ void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
 
-// Leaves cards of another race in the log, e.g. of an earlier competition of the same name.
+// Continues with the cards that are still waiting in the log. Cards of another race stay there, for
+// example of an earlier competition with the same name.
 TOutcome TCardQueue::Recover() {
     const TRaceDay race(wk_);
     std::vector<QDateTime> former;
@@ -167,7 +168,8 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
 }
 
 // Begins with the cards that were tried least, so that a team that somebody is editing doesn't hold
-// up the others. Several readings of one card keep their order, since it decides their legs.
+// up the others. If a card was read several times, the readings keep their order, since it decides
+// to which legs they belong.
 void TCardQueue::StoreWaiting(bool withRetries) {
     const auto nameRunners = qScopeGuard([&] {
         if (withRetries) WriteRunnersToChipLog();

@@ -27,9 +27,9 @@ void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 // Returns what people have decided about the current runner. `card` is the runner's card, checked
 // with the stored result, or null if the runner has no card.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
-// Returns the decided result code, or else the card's. If finish punches count and no finish was
-// decided, adds the card's finish. A card that was only tried out before the run gives "OK" and
-// removes its finish. Call Check() for the card first.
+// Returns the result code that people have set, or else the card's. If finish punches count and no
+// finish was set, adds the card's finish. wasOnlyTried: the card was read before the run, so it
+// counts as "OK" and without a finish. Call Check() for the card first.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool wasOnlyTried);
 

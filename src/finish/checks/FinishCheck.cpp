@@ -103,7 +103,8 @@ bool TFinishCheck::IsCardReadAfterRun(const TZielLaeufer& laeufer) const {
     return isRun;
 }
 
-// Reads the card only if it may have been tried out before the run.
+// Returns whether the runner's card was read after a run. Reads the card's punches only if the card
+// may have been tried out before the run.
 bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     if (!laeufer.IsChipRead || !sightings_.IsOfRace(laeufer.LeseZeit)) return false;
     const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;

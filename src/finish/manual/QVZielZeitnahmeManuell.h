@@ -39,7 +39,7 @@ private:
     void PrintFullTicketSheets();
 
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
-    // The state before the entry.
+    // The stored times before the user's entry is saved.
     TRunnerTimes formerTimes_;
     TRaceLegs formerLegs_;
     QString formerCountingRunner_; // on a leg with extra runners

@@ -45,8 +45,8 @@ protected:
     int LocateTeamAndLegOrReject(); // also locates the class; returns the leg
     void CheckZielTyped();
     void LocateRunnerOrAbort(int leg); // see TXtraChoice
-    // Deduces the day of a time of day: the last such time counts or, if `start` is given, the
-    // first one after the start (TRaceDay).
+    // Converts the typed time of day to a competition time. Uses the last moment with this time of
+    // day or, if `start` is given, the first one after the start (TRaceDay).
     int TypedZeit(int start = Zeit::Keine) const;
     [[noreturn]] void RejectInput(QWidget* control, const QString& text); // translates `text`
 

@@ -134,7 +134,8 @@ void TChipLogForm::AfterVisible() {
 
 // --- The list. Its runners only inform: a run looks for them anew ---
 
-// A reader's memory has no reading times. The card was read soon after the last punch.
+// Returns the time of the last punch. It stands in for the reading time, which a card reader's
+// memory doesn't contain: cards are read soon after the last punch.
 static QDateTime LastPunchMoment(TKarteiTable& log, int recordIdNr) {
     TChipSatz card(*AktWK(), recordIdNr);
     card.ReadFromDB(log);

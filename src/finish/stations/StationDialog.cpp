@@ -34,7 +34,8 @@ QString CountText(const QString& text, int count) {
     return MLText(text) + ": " + QString::number(count);
 }
 
-// Returns false if the card isn't on the disk. `error` keeps the first reason.
+// Writes the card to the log. Returns false if that fails. `error` keeps the text of the first
+// failure.
 static bool WriteCard(TKarteiTable& log, const TBaseControlCard& card, QString& error) {
     try {
         if (!log.Active()) log.Open();

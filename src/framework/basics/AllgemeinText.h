@@ -56,7 +56,7 @@ QString GetErlaubteWerteText(int min, int max); // translated
 QVariant IntToVar(int value); // Null for 0 and negative values
 QVariant IntToVarNull(int value, bool allowZero);
 int VarToInt(const QVariant& value);                 // Null or unreadable: -1
-// Null or unreadable: 0 with `zeroIfUnreadable`, else -1.
+// If the value is Null or unreadable, returns 0 with zeroIfUnreadable, otherwise -1.
 int VarToIntDef(const QVariant& value, bool zeroIfUnreadable);
 double VarToFloat(const QVariant& value);            // Null or unreadable: 0
 double VarToFloatPos(const QVariant& value);         // Null, unreadable or negative: 0

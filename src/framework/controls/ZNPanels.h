@@ -81,7 +81,7 @@ private:
     QHBoxLayout* items_;
 };
 
-// A white panel with a frame, for work areas. With another colour, for title bars.
+// A panel with a frame. It is white for work areas, and has another colour for title bars.
 class TZNWorkPanel : public TZNStyledPanel {
 public:
     explicit TZNWorkPanel(QWidget* parent = nullptr);

@@ -15,7 +15,8 @@ public:
     void ClearFehler();
     // If there are marks, beeps, goes to the first one and throws EAbort.
     void CheckFehler();
-    // Moves marks with the cells of this view, and removes a mark when the user changes its cell.
+    // Keeps the marks on their cells when this view moves its cells, and removes a mark when the
+    // user changes the cell.
     void AttachView(TZNGridView& view);
 
 private:

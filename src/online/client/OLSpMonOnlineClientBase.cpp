@@ -284,7 +284,8 @@ void TOLSpMonOnlineClientBaseForm::miPunchLogDBSendExtClick() {
     extLog_->Resend(*choice, AktWK()->NullZeit);
 }
 
-// New punches wait during the question, so that only the counted ones are deleted.
+// Asks whether to delete the punches. New punches aren't stored until the user has answered, so
+// that only the counted ones are deleted.
 void TOLSpMonOnlineClientBaseForm::miPunchLogDBClearClick() {
     const bool wasBlocked = std::exchange(DoNotReceive, true);
     const auto resume = qScopeGuard([&] {

@@ -33,7 +33,7 @@ public:
     bool IsDone() const { return queue_.IsDone(); }
     bool IsFailing() const { return isFailing_; } // whether the last transfer failed
 
-    // These functions throw.
+    // These functions throw if they fail.
     void Count();
     QSet<int> TimesAtControl(int codeNr); // times of day of the punches at this control
     // Stores all or none, then sends them.

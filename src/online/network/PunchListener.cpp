@@ -204,7 +204,8 @@ void TPunchListener::CloseConnectionIfFull() {
                                                    return a->ClosesBefore(*b);
                                                });
     };
-    // Reads pending data before it closes a connection, since that may be the sender's first punch.
+    // Reads the pending data of a connection before closing it, since they may be the sender's
+    // first punch.
     TConnection* previous = nullptr;
     for (int triesLeft = MaxConnections; TConnection* const connection = findNext();
          previous = connection) {

@@ -57,8 +57,8 @@ bool TTransferQueue::RunWithTable(const std::function<void()>& work) {
 
 // --- Claims ---
 
-// Returns the rows that all queues of the program have sent but not marked yet. Windows may share a
-// log.
+// Returns the rows that were sent but not yet marked as sent. All queues of the program share this
+// list, since several windows may use the same log.
 std::vector<TTransferQueue::TClaim>& TTransferQueue::AllClaims() {
     static std::vector<TClaim> claims;
     return claims;

@@ -66,7 +66,8 @@ TQVSpPunchUpdateForm::TQVSpPunchUpdateForm(QWidget* owner)
 
 // --- Life cycle ---
 
-// Identifies the competition and the day to which the stored time of day "Chips ab" belongs.
+// Returns a text that identifies the open competition and the present day. The stored time of day
+// "Chips ab" is valid only for these.
 static QString CompetitionAndDay() {
     return AktWK()->NzDatum.date().toString(Qt::ISODate) + ' ' +
            QDate::currentDate().toString(Qt::ISODate) + ' ' + AktWK()->aktWKVerz;

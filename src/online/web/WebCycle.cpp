@@ -155,8 +155,7 @@ void TQVSpMonOnlineClientIPForm::ProcessAnswer(const QString& text) {
     anzPunches_ += static_cast<int>(records.size());
 }
 
-// Returns whether the race has continued past midnight, so that the setting for a single day
-// doesn't apply.
+// Returns whether the race has continued past midnight. The setting ThisDayOnly doesn't apply then.
 bool TQVSpMonOnlineClientIPForm::IsRacePastMidnight(const QDateTime& now) const {
     return now.date() > cfg_.Start.date() && TRaceDay(*AktWK()).IsDuringRace(now);
 }

@@ -6,7 +6,8 @@
 #include <windows.h>
 #include <winspool.h>
 
-// The sources have the driver's names. Numbers from 256 on are also defined by the driver.
+// Returns the printer's paper sources with the names that the driver gives them. Sources with
+// numbers from 256 on exist only in this driver.
 std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
     constexpr int NameSize = 24; // letters; a name of this length has no terminating zero
     const std::wstring printerName = printer.printerName().toStdWString();

@@ -1,5 +1,6 @@
-// Writes labels into a PDF file. With separate files, each label gets a numbered file; for e-mails
-// each group gets one. Afterwards the layout's UploadFiles contains their names.
+// Writes labels into a PDF file or, if separate files are chosen, into numbered files: one for each
+// label or, for e-mails, one for each group. Afterwards the layout's UploadFiles contains their
+// names.
 #pragma once
 
 #include "reports/labels/ZNLabelPrintBase.h"

@@ -14,7 +14,8 @@ static QString NameSuffix() {
     return " - " + MLText("Etiketten");
 }
 
-// Adds a suffix, because the list's own PDF file has the name without it.
+// Adds a suffix, since the title becomes the file name, and the list's own PDF file has the name
+// without the suffix.
 QString TZNLabelPrintPdfForm::ListTitle() const {
     return TPdfDlgBase::ListTitle() + NameSuffix();
 }

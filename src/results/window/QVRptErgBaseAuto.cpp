@@ -170,7 +170,8 @@ void TQVRptErgBaseForm::BeforeClose() {
 
 void TQVRptErgBaseForm::ErgAutoTimerTick() {
     const QDateTime now = QDateTime::currentDateTime();
-    // Also starts a round that is more than one interval away, since the PC's clock was put back.
+    // Also starts a round if the next one is more than one interval away: the PC's clock was put
+    // back.
     const bool isDue =
         now >= ErgAutoZeit || now.msecsTo(ErgAutoZeit) > qint64(fld_AutoIntervall->Wert()) * 10;
     // Waits while a dialog of this window is open, since it may be changing the layout.

@@ -116,8 +116,8 @@ public:
     void CancelCachedUpdates();
     bool CachingUpdates() const { return parked_ != nullptr; }
     bool CachedUpdatesModified() const;
-    // Called if a change can't be stored. The handler may modify the record, whose old values are
-    // those in the table now.
+    // Called if a change can't be stored. The handler may modify the record. The record's old
+    // values are those that the table has now.
     std::function<void(TKarteiDataSet& dataSet, TKarteiRecord& record, const std::exception& error,
                        TUpdateType updateType, TUpdateAction& action)>
         OnCachedUpdateError;

@@ -117,7 +117,7 @@ public:
     const TKarteiParam* FindParam(const QString& name) const;
     TKarteiParam& ParamByName(const QString& name); // throws if there is none
     const TKarteiParam& ParamByName(const QString& name) const;
-    // Several names are separated by ";" and have a QVariantList.
+    // `names` may contain several names, separated by ";". The value is then a QVariantList.
     QVariant GetParamValue(const QString& names) const;
     void SetParamValue(const QString& names, const QVariant& value);
 

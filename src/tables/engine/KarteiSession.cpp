@@ -70,7 +70,8 @@ bool TKarteiSession::Start() {
     return true;
 }
 
-// Tables have cursors in the engine's session, so they are closed first, even if errors occur.
+// Closes all databases before the engine's session, since their tables have cursors in it.
+// Continues after errors.
 void TKarteiSession::Stop() {
     std::unique_lock lock(databasesSection_);
     for (const TKarteiDatabase* database : databases_) database->CheckCanClose();

@@ -26,7 +26,8 @@ public:
     mutable std::vector<std::uint8_t> Image;
     std::map<int, QVariant> Blobs; // BLOBs that aren't in the table yet, by field
 
-    // During cached updates, the record's position in the copy. Image has its number in the table.
+    // The record's position. During cached updates, this is the position in the private copy, and
+    // Image has the record's number in the table.
     TKarteiStore::TPlace Place;
 
     bool IsKey = false; // a search key: only fields of the active index can be set

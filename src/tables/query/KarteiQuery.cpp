@@ -293,13 +293,15 @@ public:
     TKarteiCursor* Result = nullptr; // of the last statement
 
 private:
-    // Notes whether the script has started a transaction. An existing one belongs to the caller.
+    // Executes the statement, and notes whether the script has started a transaction. A transaction
+    // that was open before belongs to the caller.
     TAbortAction TryStatement() {
         TAbortAction action = aaContinue;
         Result = nullptr;
         try {
             const bool hadTransaction = query_.Database()->InTransaction();
-            // Runs after an error too: a trigger may throw when the statement has done its work.
+            // Runs even after an error, since a trigger may throw when the statement has already
+            // done its work.
             const auto note = qScopeGuard([&] {
                 const bool starts = query_.statementType_ == stStartTransaction && !hadTransaction;
                 hasTransaction_ = (hasTransaction_ || starts) && query_.Database()->InTransaction();

@@ -7,8 +7,8 @@
 
 #include "framework/basics/WKZeit.h"
 
-// Returns whether the punch at `zeit` counts rather than the one at `other`, both at the same
-// control. `begin` is the start of the run, or Zeit::Keine.
+// Returns whether the punch at the time `zeit` counts, and not the one at the time `other`. Both
+// are at the same control. `begin` is the start of the run, or Zeit::Keine.
 constexpr bool IsFirstPunch(int zeit, int other, int begin) {
     const bool isOfRun = begin >= Zeit::Keine || zeit > begin;
     const bool isOtherOfRun = begin >= Zeit::Keine || other > begin;

@@ -46,8 +46,8 @@ public:
     int SignedZeitAt(const QDateTime& moment) const;
     // Returns the moment of a competition time. Invalid if the competition has no date.
     QDateTime MomentAt(int zeit) const;
-    // Returns whether the time was taken before the zero time. With a zero time of 10:00, 9:50 is
-    // stored as 9:50 of the next day, more than half a day after `read`.
+    // Returns whether the time was taken before the zero time. Such a time is stored as one of the
+    // next day: with a zero time of 10:00, 9:50 is more than half a day after `read`.
     bool IsBeforeNullzeit(int zeit, const QDateTime& read) const;
     // Returns whether the time is further in the future than clocks differ. Then it was typed
     // wrongly.

@@ -17,7 +17,8 @@ class TKarteiServerSession;
 std::string CheckedTextFile(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name);
 
-// Allows any folder, but none of the engine's own files.
+// Returns the path of a backup file. It may be in any folder, but must not be one of the engine's
+// own files.
 std::string CheckedBackupFile(const TKarteiServerSession& session,
                               const TKarteiDatabaseManager& database, const std::string& name);
 // Like CheckedBackupFile(), but an existing file must be a backup.

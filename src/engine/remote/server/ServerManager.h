@@ -73,7 +73,7 @@ public:
     std::chrono::milliseconds LockTime = std::chrono::minutes(3);
     void DeleteMemoryFiles(const std::string& mask);
 
-    // For the connection threads. Sessions in arguments must be locked.
+    // These functions are for the connection threads. Sessions in arguments must be locked.
 
     TKarteiSessionTable& Sessions() { return FSessions; }
     TKarteiStrangers& Strangers(TKarteiPort port) { return FListeners[port].Strangers; }

@@ -57,8 +57,8 @@ TKarteiExprTokenPtr TKarteiJoinFilter::Rewrite(const TKarteiExprToken& token) {
     return node;
 }
 
-// Returns a constant for the expression's values. It may be NULL at first: the choice of indexes
-// depends only on its type.
+// Returns a constant that stands for the expression in the filter. Its value may be set later,
+// since the choice of indexes depends only on its type.
 TKarteiExprTokenPtr TKarteiJoinFilter::NewParameter(const TKarteiExprToken& expression) {
     auto constant = std::make_unique<TKarteiExprToken>();
     constant->TokenType = etCONST;

@@ -30,8 +30,8 @@ struct TKarteiJoin {
 
     // Set when the members are in their final order.
     TKarteiJoinType JoinType = jtNone;
-    // The last table that the join conditions connect with TargetTable. If there are no conditions,
-    // the table that is read before TargetTable.
+    // The last table that the conditions join to TargetTable. If there is none, the table that is
+    // read before TargetTable.
     TKarteiSourceTable* SourceTable = nullptr;
     TKarteiConditions JoinTokens;     // used as a filter of TargetTable
     TKarteiConditions JoinScanTokens; // tested for each record of TargetTable

@@ -41,7 +41,7 @@ private:
     // or if it may begin a group.
     std::array<TElement, 256> FSingle = {};
     std::array<std::vector<TUnit>, 256> FUnits; // by first byte, the longest first
-    // For each byte, whether it may follow the first byte of a group.
+    // For each byte, whether it may follow the first byte of a group of letters, such as "ch".
     std::array<bool, 256> FIsInGroup = {};
 };
 

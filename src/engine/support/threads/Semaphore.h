@@ -13,7 +13,8 @@ public:
     TKarteiSemaphore(int initialCount, int maxCount) : FCount(initialCount), FMaxCount(maxCount) {}
 
     void Release(); // never above the maximum
-    // Returns false if `timeout` milliseconds have run out; with 0 it tries once.
+    // Returns false if the semaphore isn't free within `timeout` milliseconds. 0 means a single
+    // attempt.
     bool WaitFor(std::uint32_t timeout);
 
 private:

@@ -37,8 +37,8 @@ QString TClubLineImport::KeyOf(const TImportLine& line, int first) {
     return NameKey(line.Texts(first, 3).join(';'));
 }
 
-// Returns only the line's changes. A changed address stays complete, since it is found by the
-// person's name.
+// Returns the line with only the fields that differ from `former`. A changed address keeps all its
+// fields, since it is found by the person's name.
 static TImportLine ChangesOfClub(const TImportLine& line, const TImportLine& former) {
     QStringList fields = line.ChangesSince(former).Texts(1, line.Count());
     for (int first = FirstAdresse; first <= line.Count(); first += AdressFieldCount) {

@@ -88,9 +88,9 @@ public:
     // Writes pending times, and moves times and punches with their cards, even if no window is
     // open. Call it after starts have changed or cards were given to other runners.
     static void ApplyEntryChanges();
-    // Call it after two runners of a team have exchanged legs and cards. If the earlier leg now has
-    // the later finish time, swaps the two times, since times with a typed start number don't move
-    // with the cards.
+    // Call it after two runners of a team have exchanged legs and cards. Times with a typed start
+    // number don't move with the cards. So this swaps the two times if the earlier leg has the
+    // later one.
     static void SortTimesOfLegs(int startNr, int earlier, int later);
     // Handles the finish punch on a read card as if the station had sent it, so that a runner
     // without a time gets one. Does nothing if no times are taken, or only by hand.
@@ -247,8 +247,8 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // of the teams when they were read
     QDeadlineTimer teamsPause_;                   // until the teams may be read again
     std::set<int> changed_, deleted_;             // IdNrs that the events have yet to report
-    // Former contents of rows that other PCs have reassigned. Those PCs may have no receiver PC, so
-    // this PC reports the changes.
+    // Rows as they were before other PCs reassigned them. This PC reports the changes, since the
+    // other PCs may have no receiver PC.
     std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
     // While this runs, this PC assigns recent times anew. It begins when this PC stores a time or

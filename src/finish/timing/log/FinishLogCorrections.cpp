@@ -36,8 +36,8 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
             if (RecheckClearedFinish(change)) cleared.push_back(change.Before);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
-            // A time computed from a punch replaces neither the runner's finish nor his other
-            // times.
+            // A time that was only computed from a punch counts only if the runner has neither a
+            // finish nor another time.
             const bool isFree = LegFinish(*change.After) >= Zeit::Keine &&
                                 !(std::ranges::count(cleared, change.Before) > 0 &&
                                   FindOtherTime(change.Before, changes));
@@ -315,7 +315,7 @@ bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     return isDone;
 }
 
-// Also accepts a row to which the program has given another runner while the user typed.
+// Assigns the time even if the program has given it to another runner while the user was typing.
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindRow(seen.IdNr);

@@ -298,7 +298,8 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
     fld_StartNr->setFocus();
     EnableControls();
 
-    // Stores nothing while old times may be there: a punch must not be paired with one of them.
+    // Stores no new times or punches until the user has decided about the old times: a new punch
+    // could be paired with an old time.
     const auto refresh = qScopeGuard([this] { Guarded([this] { RefreshData(); }); });
     const QScopedValueRollback holds(isLogShown_, false);
     log_.Reload();

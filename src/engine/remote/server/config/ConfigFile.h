@@ -1,5 +1,5 @@
 // A server's configuration file, with its former version as a backup. Both contain passwords, so
-// only their owner may read them. The file is always complete.
+// only their owner may read them. Even after a crash, the file is complete.
 #pragma once
 
 #include "engine/support/Compression.h"
