@@ -136,8 +136,8 @@ protected:
     };
     TDataLines DataLines() const; // without the header
 
-    // Call it in AcceptFile(), before old data is deleted. Returns true if `check` accepts a line.
-    // Otherwise the protocol lists all lines with their reasons.
+    // Call it in AcceptFile(), before old data is deleted. Returns true if `check` accepts at least
+    // one line. Otherwise lists all lines with their reasons in the protocol.
     bool HasImportableLineOrReport(const QString& reason,
                                    const std::function<void(const TImportLine& line)>& check);
     // See TImportTables::EmptyTables. Call it before any other deletion.

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Translates only `text`, because a combined text has no translation.
+// Returns `text` translated, with `detail` in a second line.
 QString WithDetailLine(const QString& text, const QString& detail) {
     return MLText(text) + ":\n" + detail;
 }

@@ -143,7 +143,8 @@ void TWKMainForm::OpenLastWK() {
             if (!WKVerzToRepair().isEmpty()) return; // the competition is open or damaged
             inhalt = TidyAndInspectWKFolder(folder, "QV", true);
         }
-        // Doesn't report a missing folder if it is found now, since the network may work again.
+        // If the folder exists now, the question doesn't say that it is missing: the network may
+        // work again.
         const QString notFound = MLText("Zuletzt bearbeiteter Wettkampf wurde nicht gefunden");
         question = (inhalt == wiThisApp ? QString() : notFound + ":\n") + ToSystemPath(folder) +
                    "\n\n" + MLText("Noch einmal versuchen?");

@@ -81,7 +81,8 @@ QStringList TArchivTeilnFinder::KeyOf(const TImportLine& line) const {
     return key;
 }
 
-// Adds the key to its known spellings and returns all of them, since the index may contain any.
+// Returns the key in every letter case that its id had so far, since the index may contain any of
+// them.
 std::vector<QStringList> TArchivTeilnFinder::AddToKnownSpellings(const QStringList& key) {
     const QString& id = key.front();
     if (ident_.FirstOfLine != ArTeilnFeld::DBIdNr || id.toUpper() == id.toLower()) return {key};

@@ -47,8 +47,8 @@ public:
     // card number, name or id, or that fits several runners. With mustExist also rejects a line
     // that fits none.
     std::optional<int> Find(const TImportLine& line, bool mustExist);
-    // Remembers that the line belongs to this runner. In a search by name, other lines then find
-    // him only if club or card agree, since a list may contain namesakes.
+    // Remembers that the line belongs to this runner. Another line with his name then only finds
+    // him if club or card agree too, since a list may contain namesakes.
     void RememberMatch(int idNr, const TImportLine& line);
 
 private:

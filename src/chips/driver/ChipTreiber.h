@@ -116,7 +116,8 @@ protected:
     explicit TBaseChipTreiber(const TChipTreiberOptions& options);
 
     virtual int DefaultBaudRate() const = 0;
-    // Recognises a station by its USB number. Other devices may be stations too.
+    // Returns whether the device has the USB number of a station. A device with another number may
+    // be a station too.
     virtual bool IsStation(const TSerialDevice&) const { return false; }
     virtual bool ProbeDevice() = 0; // with the port open; returns false if nothing answers
     virtual void Receive(const QByteArray& bytes) = 0;

@@ -67,7 +67,7 @@ struct TPostenDaten {
     bool ActiveOn = false, RSPower = false, ExtTimer = false, RFModule = false, RTClock = false;
 };
 
-// Translated.
+// Return translated texts.
 QString GetSIStationModeName(int mode);
 QString GetSIModusText(bool training);
 

@@ -185,8 +185,9 @@ std::optional<TSICardFamily> FamilyOfFirstBlock(const QByteArray& block) {
     return std::nullopt;
 }
 
-// A backup has no block numbers. The count shows which blocks of the card were stored: all, those
-// with punches, or the minimum. With any other count, only block 0 is certain.
+// A station's backup contains the blocks of a card without their numbers. Their count shows which
+// blocks were stored: all, those with punches, or the minimum. With any other count, only block 0
+// is certain.
 TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& stored) {
     TSICardBlocks blocks{{0, stored[0]}};
     const TLayout* layout = family == TSICardFamily::Card5 ? nullptr : LayoutOf(family, stored[0]);

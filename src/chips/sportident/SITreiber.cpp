@@ -21,7 +21,7 @@ constexpr int RefusalPause = 40;
 constexpr int CardTime = 4000; // how long a command waits for the end of a card's readout
 
 constexpr int Tries = 3;
-// A command fails after so many refusals. A station that lies on the connected one refuses some
+// A command fails after this many refusals. A station that lies on the connected one refuses some
 // commands while it wakes up.
 constexpr int Refusals = 5;
 constexpr int RingSize = SIBackupEnd - SIBackupStart;

@@ -199,8 +199,8 @@ int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
     return isAmbiguous ? 0 : numbers.value(0);
 }
 
-// Returns whether no other variant name of the file is the same when truncated. If there is another
-// one, a stored variant with the truncated name may belong to either.
+// Returns whether all other variant names of the file still differ from `name` when truncated.
+// Otherwise a stored truncated name may belong to several variants.
 bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) const {
     const auto namen = varianteNames_.find(bahnNr);
     if (namen == varianteNames_.end()) return false;

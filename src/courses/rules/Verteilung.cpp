@@ -23,8 +23,8 @@ void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList
     for (TLaeuferKombi& runner : staffel) {
         const int leg = runner.Leg();
         // If the runners of a leg have different combinations, these stay once the leg has a
-        // result. The leg's first record then belongs to the runner whose result counts, and not
-        // always to the one who got the first map.
+        // result: the leg's first record then belongs to the runner who counts, and not always to
+        // the one who got the first map.
         const bool isIndividual =
             HasIndividualKombi(formerKombis, FirstRunnerOfLeg(formerKombis, leg));
         if (isIndividual && (runner.Kombi == TKombi() || HasResult(teilnDB, leg))) continue;

@@ -19,8 +19,8 @@ public:
     // Call this in ValidateData. Marks errors, asks the user, and throws EAbort if the folder can't
     // be used. Before asking, checkOthers checks the dialog's other fields.
     void CheckAndConfirmOverwrite(const std::function<void()>& checkOthers);
-    // Call this in SaveData. Creates the tables in the checked folder, which is the current one
-    // afterwards. If that fails, deletes a new folder again.
+    // Call this in SaveData. Creates the tables in the checked folder, and stores the folder as the
+    // last one used. On failure, deletes the folder if it is new.
     void Create(const std::function<void(const QString& verz)>& createTables);
 
 private:

@@ -30,8 +30,8 @@ struct TRaceScope {
 };
 
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope);
-// Reads one team again. Teiln must be on the team, and TeilnSt filtered to its runners. Moves the
-// active records of Kat and Club.
+// Reads one team again. It must be Teiln's current record, and TeilnSt must be filtered to its
+// runners. Moves the active records of Kat and Club.
 void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& scope);
 
 TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record

@@ -58,8 +58,8 @@ struct TPersonKey {
     int ChipNr; // 0 is none
 };
 
-// An extra runner who counts for his team has two records: his own and that of the leg. Moves from
-// the current one to the other. Returns false if the runner has only one.
+// An extra runner who counts for his team has two records: his own and that of the leg. Moves to
+// the record that isn't the current one. Returns false if the runner has only one.
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
 // Sets the field of the current runner, in both records if the runner has two.
 void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);

@@ -3,7 +3,7 @@
 
 #include <QString>
 
-// Upgrades the folder from the version `dbVersion` to the next one, and returns that, or an empty
-// text if no step begins with `dbVersion`. The caller must hold a TUpgradeLock. If it throws, the
-// folder is unchanged.
+// Upgrades the folder from the version `dbVersion` to the next one. Returns the new version, or an
+// empty text if no step begins with `dbVersion`. The caller must hold a TUpgradeLock. If it throws,
+// the folder is unchanged.
 QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion);

@@ -166,8 +166,8 @@ void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check)
     // The folder keeps its own lock file and journal.
     const QString lockFile = QString::fromStdString(GetDefaultEngine().Settings().LockFileName);
     newFiles.removeIf([&](const QFileInfo& file) { return file.fileName().startsWith(lockFile); });
-    // Moves the settings table first. If the program is killed then, lists already show the new
-    // competition.
+    // Moves the settings table first, so that lists show the new competition even if the program is
+    // killed before the other tables are moved.
     std::ranges::stable_partition(newFiles, [](const QFileInfo& file) {
         return file.completeBaseName().compare(WKCfg::Table, Qt::CaseInsensitive) == 0;
     });

@@ -251,7 +251,7 @@ bool TKarteiCursor::GotoRecord(int recordNumber) {
     return FCurRecordNumber == recordNumber;
 }
 
-// Indexes by their fields
+// Finding an index by its fields
 
 std::optional<int> TKarteiCursor::IndexAvailableForFields(std::span<const std::uint16_t> fields,
                                                           bool isCaseInsensitive,

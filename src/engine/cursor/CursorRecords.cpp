@@ -538,8 +538,8 @@ void TKarteiCursor::StoreNewRecord(bool withKeys) {
     undoWrite.Dismiss();
 }
 
-// A client's record could refer to the blocks of another record. Throws unless each BLOB has its
-// old blocks or none.
+// Throws unless each BLOB of `record` has its stored blocks or none. A client's record could refer
+// to the blocks of another record.
 static void CheckAndRestoreBlobSlots(const TKarteiCursor& cursor, const std::uint8_t* stored,
                                      std::uint8_t* record) {
     ForEachBlobField(cursor, [&](const TKarteiFieldDefinition& field) {

@@ -79,8 +79,8 @@ public:
     void MarkExpression() { FExpressionStart = FCurrent.Start; }
     std::string ExpressionAsString() const; // without line breaks
 
-    // Marks the current token. SaveTokenLiteralString returns the text from there to the token that
-    // is then the current one.
+    // Marks the current token. SaveTokenLiteralString() returns the text from the marked token to
+    // the token that is current when it is called.
     void MarkSaveToken() { FSaved = FCurrent; }
     std::string_view SaveTokenLiteralString() const;
 

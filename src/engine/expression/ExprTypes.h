@@ -137,7 +137,7 @@ enum TKarteiExprOperator : std::uint8_t {
 
 // How far indexes can answer a condition.
 enum TKarteiOptimizeLevel : std::uint8_t { olNone = 0, olPartial = 1, olFull = 2 };
-// The level of two conditions joined by AND or OR.
+// Returns how far indexes can answer two conditions joined by AND or OR.
 constexpr TKarteiOptimizeLevel EvaluateAndOptimizeLevels(TKarteiOptimizeLevel left,
                                                          TKarteiOptimizeLevel right) {
     return left == right ? left : olPartial;

@@ -66,7 +66,7 @@ std::optional<std::int64_t> RoundedTo(const TKarteiExprToken& token, bool roundU
     return *whole + (roundUp && rest > 0) - (!roundUp && rest < 0);
 }
 
-// The time of a date and the date of a time are 0.
+// Returns 0 for the hour, minute … of a date, and for the year, month … of a time.
 int ExtractPart(TKarteiExprOperator part, const TKarteiExprToken& source) {
     const bool isDatePart = part < eoEXTRACTHOUR;
     if (source.DataType == (isDatePart ? dtTime : dtDate)) return 0;

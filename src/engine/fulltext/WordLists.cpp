@@ -37,7 +37,7 @@ static void TextIndexTokenFilter(const TKarteiEngineEvents& events, std::string_
         if (events.OnTextIndexTokenFilter)
             return events.OnTextIndexTokenFilter(tableName, fieldName, word, include);
     } catch (...) {
-        // Include the word.
+        // If the handler throws, the word is included.
     }
     include = true;
 }

@@ -11,8 +11,8 @@ class TKarteiRecordCopier {
 public:
     // Copies between two tables with the same fields.
     TKarteiRecordCopier(TKarteiCursor& source, TKarteiCursor& target);
-    // sourceFields has the source of each of the target's fields, in the target's order. The types
-    // must be the same.
+    // sourceFields has the source of each of the target's fields, in the target's order. Both
+    // fields must have the same type.
     TKarteiRecordCopier(TKarteiCursor& source, std::vector<TKarteiFieldDefinition> sourceFields,
                         TKarteiCursor& target);
 

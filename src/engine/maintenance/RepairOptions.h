@@ -1,4 +1,3 @@
-// The options for repairing a table.
 #pragma once
 
 #include <cstdint>

@@ -11,8 +11,8 @@ namespace kartei {
 
 void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool overwriteExisting,
                  bool leaveOpen);
-// If the definition's LastAutoIncID is -1, the table keeps its own. The cursor's OnDataLost decides
-// whether losses are accepted.
+// If the definition's LastAutoIncID is -1, the table keeps its last automatic number. If data would
+// be lost, the cursor's OnDataLost decides whether to continue.
 void AlterTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool suppressBackups);
 // Writes the records in the order of an index. Returns their number, or 0 in a remote session.
 int OptimizeTable(TKarteiCursor& cursor, std::string_view optimizeIndexName, bool suppressBackups);

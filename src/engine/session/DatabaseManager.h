@@ -105,8 +105,8 @@ public:
         bool SystemOpen = false; // the engine opens the table for its own work, not for a user
         bool DoHeaderChecks = true;
     };
-    // Throws KARTEI_OSEACCES if the table is already open, and the former or this user wants it
-    // exclusively.
+    // Throws KARTEI_OSEACCES if the table is already open, and its present user or the new one
+    // wants it exclusively.
     TKarteiTableManager& OpenTable(const std::string& tableName, const TOpenMode& mode);
     // Call this once for each OpenTable(). It may delete the table manager.
     void CloseTable(TKarteiTableManager& table, bool freeIfTemporary = false,

@@ -46,7 +46,7 @@ struct TKarteiEngineEvents {
     std::function<void(TKarteiRecordLockType type, TKarteiDatabaseManager& database,
                        TKarteiCursor& cursor, int recordNumber)>
         OnRecordLockTrigger;
-    // `tables` is empty if the transaction is over the whole database.
+    // `tables` is empty if the transaction covers the whole database.
     std::function<void(TKarteiTransactionType type, TKarteiDatabaseManager& database,
                        const std::vector<std::string>& tables)>
         OnTransactionTrigger;

@@ -172,8 +172,8 @@ void TKarteiJournal::UndoUnfinishedWrite() {
 // Writes the empty journal again before flushing it: after a failed flush, the system doesn't flush
 // the same data a second time.
 //
-// If the journal isn't empty, a power cut of the server may have brought back the undo record of
-// our last write. Then this function undoes that write, and IsLastWriteFlushed() must return false.
+// A power cut of the server may have brought back the undo record of our last write. Then this
+// function undoes that write, and IsLastWriteFlushed() returns false.
 void TKarteiJournal::ClearAndFlush(const std::function<bool()>& isLastWriteThere) {
     RunLocked([&] {
         Open();

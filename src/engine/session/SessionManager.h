@@ -56,7 +56,7 @@ public:
     // setting this to false, call CloseIdleTables().
     bool KeepIdleTables = false;
     void CloseIdleTables();
-    // Also rolls back transactions; returns whether there were any locks.
+    // Returns whether there were any locks.
     bool RollbackAndRevokeLocks();
     bool HoldsLocks() const;
     int Progress = 20; // number of progress reports of a long operation
@@ -120,7 +120,7 @@ public:
     }
 
     // True while a handler of the application runs. If the handler changes OnPassword, the old
-    // value returns afterwards.
+    // value is restored when the handler returns.
     bool InsideEngine() const { return FInsideEngine; }
     void SetInsideEngine(bool value);
 

@@ -482,8 +482,8 @@ bool TKarteiTableManager::PerformChangeDetection() {
 }
 
 // Called when a block wasn't in memory and had to be read. On a network share, this takes as long
-// as reading bytesPerMiss bytes at once. When single blocks have taken as long as reading both
-// files completely, does that. So no task takes more than twice the necessary time.
+// as reading bytesPerMiss bytes at once. When the single blocks have taken as long as both files
+// would take, reads the files completely. So no task takes more than twice the necessary time.
 void TKarteiTableManager::HandleCacheMiss() {
     const std::int64_t bytesPerMiss = 64 << 10;
     const std::int64_t fewestMisses = 16, mostMisses = 100;

@@ -120,8 +120,8 @@ public:
     bool WriteLockTable(); // the read lock must not be held
     void WriteUnlockTable();
 
-    // Call this when a new task begins. If too many blocks were read one by one since then, the
-    // files are read completely.
+    // Resets the count of blocks that were read one by one. If a task reads too many, the files are
+    // read completely. Call this when a task begins.
     void ForgetMisses() { FMisses = 0; }
     // Reads the data and the index file at once, unless they are in memory or too large. The table
     // must be locked.

@@ -54,7 +54,7 @@ TKarteiBuffer* TKarteiBufferedFile::GetBuffer(TKarteiBlockReader* reader,
     if (bufferNum <= 0 || IOBlockSize() <= 0) RaiseCorruptError();
     if (bufferNum == IOBlocksUsed() + 1) return Hold(AppendBlock(definitionPos, bufferNum));
 
-    // A block whose bytes are in memory already needs no lock, just like a cached block.
+    // A block needs no lock if its bytes are already in memory.
     const bool isAtHand = AreBytesCached(BlockPosition(bufferNum), IOBlockSize());
     if (reader && !isAtHand) {
         if (!FTable.StrictChangeDetection() && reader->ReadLockTableForChanges()) return nullptr;

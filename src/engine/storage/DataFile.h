@@ -82,8 +82,8 @@ public:
     int GetNextBlobSignature() { return Advance(&TKarteiDataHeader::LastBlobSignature); }
     // Returns the number of the first deleted record, or else the number behind the last record.
     int GetNextFreeRecordNumber() const;
-    // Marks the table as emptied while old blocks remain behind the ends of its files. After a
-    // crash, the next opening removes them.
+    // Marks the table as emptied, although its files still contain the old blocks. If the program
+    // crashes now, the next opening removes these blocks.
     void MarkAsEmptied() { SetLastRecordID(INT32_MAX); }
     bool IsMarkedAsEmptied() const {
         return IOBlocksUsed() == 0 && RecordCount() == 0 && GetLastRecordID() == INT32_MAX;

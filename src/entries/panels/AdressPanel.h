@@ -23,8 +23,8 @@ public:
     void DiscardReplacement() { replaced_.reset(); } // call it when a runner's editing begins
 
     TZNGraphicButton* btn_CloseAdresse; // the window handles and enables it
-    // Returns whether the address also belongs to another runner. Then clearing this panel doesn't
-    // delete it.
+    // Returns whether the address also belongs to another runner. If so, clearing this panel
+    // doesn't delete the address.
     std::function<bool()> IsShared;
 
 private:

@@ -21,7 +21,8 @@ public:
     // commit. If it throws, record and panel are as before.
     void SaveInTransaction(TTableCursor& clubDB, TTableCursor& adressDB,
                            const std::function<void()>& store);
-    // Begins a new club for the record, with the next free number. The panel must be visible.
+    // Begins a new club, with the next free number, for the current record. The panel must be
+    // visible.
     void BeginNewClub(const QString& name = {});
 
     TZNButton* btn_NeuerClub; // the window handles and enables both buttons

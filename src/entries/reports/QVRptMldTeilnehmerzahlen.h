@@ -10,7 +10,7 @@
 void WriteTotalLine(TZNReportWriter& report, TFeld column, const QString& text,
                     const QString& anzahl, const QString& laeufer = {});
 
-// Counts teams and runners during a refresh of either list.
+// Counts teams and runners for the lists by club and by class.
 class TTeilnehmerzahlen {
 public:
     TTeilnehmerzahlen(TDataSet& katDB, TDataSet& clubDB, TDataSet& teilnDB, TDataSet& teilnStDB)
@@ -21,7 +21,8 @@ public:
     // Completes a club's or class's line with the numbers of teams and runners, and writes it. idNr
     // is TReportZeile::KeinSatz for teams without a club.
     void WriteCountLine(TReportFelder zeile, int idNr, const TMldStaffeln& staffeln);
-    // Writes the totals, with their texts in `column`. groupsText is German.
+    // Writes the totals, with their texts in `column`. Pass groupsText in German, since the
+    // function translates it.
     void WriteTotals(TZNReportWriter& report, TFeld column, const QString& groupsText,
                      int allGroups) const;
 

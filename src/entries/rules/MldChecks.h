@@ -1,10 +1,10 @@
-// The checks before teams, classes and clubs are saved or deleted. The table's current record is
-// the one in question. Other records are read as all PCs have stored them.
+// The checks before teams, classes and clubs are saved or deleted. They check the table's current
+// record. Other records are read as all PCs have stored them.
 //
 // Two kinds of teams are special. Teams of club 0 are vacant places and pay nothing. A team for
 // additional cards (IsZusatzTeam) has a club and class of its own, and the start number of the team
-// to which it belongs. Users can't change a team for additional cards. They can't delete the other
-// team, or change its start number.
+// whose cards it holds. Users can't change a team for additional cards, delete the team whose cards
+// it holds, or change their start number.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"
@@ -21,7 +21,8 @@ int FormerNr(const TDataSet& table, const QString& field);
 
 bool IsZusatzTeam(const TDataSet& teilnDB);
 
-// Rejects changes to a team for additional cards, and to the start number that it shares.
+// Rejects changes to a team for additional cards, and to the start number of the team whose cards
+// it holds.
 void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the start number, asks whether to save the team without it.
 void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
@@ -69,6 +70,6 @@ void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTa
 
 void CheckClubFelder(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckDeleteClub(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);
-// The archive uses these two functions too. It needs no club for vacant places.
+// These two functions also check clubs of the archive, which needs no club for vacant places.
 void CheckClubNrAndName(IEingabeCheck& check, TKarteiTable& clubDB, const TKarteiTable& teilnDB);
 void CheckClubUnused(IEingabeCheck& check, const TDataSet& clubDB, const TKarteiTable& teilnDB);

@@ -22,7 +22,7 @@ std::set<int> FindEntries(TKarteiTable& log, const char* index, int value);
 struct TLogEntryRunner {
     int RecordIdNr, ChipNr, IdNr;
 };
-// The first function must be called in a transaction of the log.
+// Call the first function in a transaction of the log.
 void WriteRunnersToChipLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards);
 TOutcome WriteRunnersToChipLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards);
 

@@ -31,7 +31,7 @@ int FindReserveHolder(TCardTables& db, const TChipSatz& card);
 // Returns whether somebody has run with the card, and not only tried it out before the run. Locate
 // its runner and call db.Check(card) first.
 bool IsRealRun(TCardTables& db, const TChipSatz& card);
-// Returns whether the card would be a real run of this runner.
+// Checks the card for this runner, and returns IsRealRun().
 bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card);
 
 // Returns whether all punches are of former days, because the card was read before it was cleared.

@@ -61,5 +61,6 @@ bool UsesZielStempel(const TChipOptions& options);
 // isn't "given up", since the course may still be corrected. A typed finish counts like a finish
 // punch.
 int NCKenFromCard(const TChipSatz& card, int typedZiel = Zeit::Keine);
-// Returns whether the code is "OK" or "Fehlst". People set most others (ManualDecision.h).
+// Returns whether the code is "OK" or "Fehlst". Most other codes are set by people
+// (ManualDecision.h).
 bool IsCardResultCode(int ncKen);

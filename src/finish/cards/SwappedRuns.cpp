@@ -28,8 +28,8 @@ std::optional<TListedCard> FindSwapPartner(TCardTables& db, TListedCard runner) 
     if (!card || db.IsReserve()) return {};
     const TRaceLegs legs = ReadLegs(db.Teiln, db.Kat);
     const int lNr = db.TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();
-    // Leaves out legs with extra runners: they start together, and the leg's record is that of the
-    // best.
+    // Leaves out legs with extra runners: they start together, and the leg's record belongs to the
+    // best runner.
     const auto isSingle = [&](int leg) {
         return leg <= MaxLegs && !db.Kat.FieldByName(Kat::Xtra(leg)).AsBoolean();
     };

@@ -13,7 +13,8 @@ static constexpr std::pair<int, const char*> DazeReaders[]{
     {DazeTyp::MTR, "MTR"},
     {DazeTyp::Dazetag, "ECU/MTR5"},
 };
-// Milliseconds. If a Daze card is read again after a longer pause, it was put on the reader again.
+// Milliseconds. If a Daze card is read again after a longer pause, the runner has put it on the
+// reader again.
 static constexpr int LyingPause = 5000;
 
 void TQVZielChipsLesenForm::BuildDeviceSettings() {
@@ -48,7 +49,7 @@ TDazeTreiber* TQVZielChipsLesenForm::DazeTreiber() const {
 
 // --- As the source of cards ---
 
-// Looks for a free device, since another readout window may use the remembered one.
+// Chooses a free device, since another readout window may use the device of the last time.
 void TQVZielChipsLesenForm::StartCardSource() {
     ChipTreiber =
         CreateChipTreiber(AktWK()->ChipSystem,

@@ -153,7 +153,7 @@ void TGridTable::DrawFilterBar(QPainter& canvas) const {
     if (cell.Done) return;
     canvas.fillRect(cell.Rect, cell.Background);
     DrawFrame(canvas, cell.Rect, Look::Frame, 1, Qt::TopEdge);
-    // The cross that removes the filter.
+    // Draws the cross that removes the filter.
     const int height = cell.Rect.height();
     const QRect cross = QRect(0, 0, height, height).adjusted(7, 7, -7, -7);
     canvas.setRenderHint(QPainter::Antialiasing);

@@ -31,8 +31,8 @@ void EmptyAndReopenTable(TKarteiTable& table); // throws errors without a messag
 // Copies a table with its records. Returns false without a message if that fails.
 bool CopyDBTable(const QString& sourceName, const QString& sourceFolder, const QString& targetName,
                  const QString& targetFolder);
-// Returns whether table b has every field of a, with the same type. Throws errors without a
-// message.
+// Returns whether table b has every field of a, with the same type. Errors are thrown, and not
+// shown.
 bool SameFieldStructure(TKarteiTable& a, TKarteiTable& b);
 // Copies the values of the current record into the record that `target` is editing, where both have
 // the field.

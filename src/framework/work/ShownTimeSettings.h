@@ -16,8 +16,8 @@ public:
     void MarkAsShown();
     // Reads the settings again. Returns true if they are still the same, or no competition is open.
     bool IsCurrent() const;
-    // If the settings have changed, calls `refresh`, asks the user to repeat his input, and throws
-    // EAbort.
+    // If the settings have changed since MarkAsShown(), calls `refresh`, asks the user to repeat
+    // his input, and throws EAbort.
     void AbortIfOutdated(QWidget* window, const std::function<void()>& refresh);
 
 private:

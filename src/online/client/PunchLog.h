@@ -36,7 +36,7 @@ public:
     // These functions throw if they fail.
     void Count();
     QSet<int> TimesAtControl(int codeNr); // times of day of the punches at this control
-    // Stores all or none, then sends them.
+    // Stores all punches or none, then sends them.
     void StoreAndSend(std::span<const TOnlineStempelRec> punches);
     void Resend(const TResendChoice& choice, int nullZeit);
 

@@ -1,5 +1,5 @@
 // "Online-Monitor Client TCP": receives punches from timing devices, programs and PCs on a TCP
-// port, and sends them to the server. The code determines the type of a punch.
+// port, and sends them to the server. The control code determines the type of a punch.
 #pragma once
 
 #include "online/client/OLSpMonOnlineClientBase.h"

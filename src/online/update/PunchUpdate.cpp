@@ -143,8 +143,8 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // --- The rows ---
 
-// Returns whether the stored time `last` belongs to the punch at wkZeit. It doesn't if it is from a
-// test before the runner's start.
+// Returns whether the stored time `last` belongs to the punch at wkZeit. A time from a test before
+// the runner's start doesn't.
 static bool IsStored(int last, int wkZeit, int start) {
     return start >= Zeit::Keine || last > start || wkZeit <= start;
 }

@@ -1,5 +1,4 @@
-// The runs that import a downloaded file. Their protocols begin with the event or the archive. See
-// DownloadLink.h.
+// Import downloaded files. Their protocols begin with the event or the archive. See DownloadLink.h.
 #pragma once
 
 #include "archive/import/OLRptArchivImportClubs.h"

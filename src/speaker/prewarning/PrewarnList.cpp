@@ -165,8 +165,8 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
 
             row->IdNr = key;
             CalcRowPlatz(*row, listOf(team.KatNr, punch.LNr));
-            // Compares the card too, since an extra runner who takes over the leg also gets the
-            // IdNr of its former runner.
+            // Compares the card too: an extra runner who takes over the leg also gets the IdNr of
+            // the leg's former runner.
             const bool wasOfficial =
                 old && IsFinish() && old->ZeitOffz && old->Runner.ChipNr == row->Runner.ChipNr;
             if (stays) {

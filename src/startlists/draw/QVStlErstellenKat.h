@@ -63,7 +63,7 @@ private:
     void BuildPanel();
     void BuildMenu();
 
-    // What is shown
+    // The displayed view and class
     bool IsOverview() const { return WorkGrid->ActiveView() == tvOrg; }
     bool IsNumberedByKat() const;
     const TStartKat* AktKat() const { return startData_.Find(aktKatNr_); } // or null

@@ -70,7 +70,7 @@ bool TDataSet::MoveWithEvents(const std::function<bool(TStoreRecord&)>& findReco
     return true;
 }
 
-// Reads the active record again, or its neighbour.
+// Reads the active record again. If it is gone, its neighbour becomes active.
 void TDataSet::RereadActiveRecord() {
     TRecordStore::TReread found = TRecordStore::rrNone;
     if (hasRecord_) {

@@ -93,8 +93,9 @@ public:
 
     // --- Events (KarteiEngineEvents.cpp) ---
 
-    // Handlers run on the thread that uses the session, so set them while no other thread uses one.
-    // What a handler does through its session and database is part of the same transaction.
+    // Handlers run on the thread that uses the session, so set them while no other thread uses a
+    // session. Changes that a handler makes through its session and database are part of the same
+    // transaction.
     template <class... TValues>
     using TEvent =
         std::function<void(TKarteiSession& session, TKarteiDatabase& database, TValues...)>;

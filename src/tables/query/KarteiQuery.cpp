@@ -300,8 +300,7 @@ private:
         Result = nullptr;
         try {
             const bool hadTransaction = query_.Database()->InTransaction();
-            // Runs even after an error, since a trigger may throw when the statement has already
-            // done its work.
+            // Runs even after an error, since a trigger may throw after the statement was executed.
             const auto note = qScopeGuard([&] {
                 const bool starts = query_.statementType_ == stStartTransaction && !hadTransaction;
                 hasTransaction_ = (hasTransaction_ || starts) && query_.Database()->InTransaction();

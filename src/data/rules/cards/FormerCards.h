@@ -6,6 +6,6 @@ class TQVWKDaten;
 class QString;
 
 int CountCardsFromEarlierDays(const TQVWKDaten& wk); // 0 before the day of the race
-// Return translated texts. The description is empty if there are no such cards.
+// Return translated texts. The first one is empty if no card is from an earlier day.
 QString CardsFromEarlierDaysText(const TQVWKDaten& wk);
 QString CardsFromEarlierDaysAdvice();

@@ -59,8 +59,8 @@ bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
 // Call this after runners of the leg have got other combinations. Gives places without a map the
 // combination that all maps of the leg have.
 void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
-// Gives the team all combinations of the team `vorlage`, and extra runners' places if `vorlage` has
-// more maps on a leg.
+// Copies the combinations of the team `vorlage`. If `vorlage` has more maps on a leg, adds places
+// for extra runners.
 void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
                 const TLaeuferKombis& vorlage);
 // Adds an empty place for an extra runner, who gets the leg's next map. Returns the place's LNr.

@@ -2,7 +2,8 @@
 // address.
 //
 // The text is empty for Null, for a negative number of a club, class or class type, and for class
-// type 0. It is "???" if there is no such record. Otherwise the table is on the record afterwards.
+// type 0. It is "???" if there is no such record. Otherwise the record becomes the table's current
+// one.
 #pragma once
 
 #include "tables/dataset/Dataset.h"

@@ -71,5 +71,5 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
 //     RecheckCardsOfKat(katDB);
 void RecheckCardsOfKat(const TKarteiTable& katDB); // all teams of the current class
 void RecheckCardsOfTeams(TKarteiDatabase& database, const std::set<int>& teams);
-// Set at program start. Runs the command "Code-Kontrolle" for the teams.
+// Runs the command "Code-Kontrolle" for the teams. Set at program start.
 extern std::function<void(const std::set<int>& teams)> OnRecheckCards;

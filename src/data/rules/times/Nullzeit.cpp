@@ -95,8 +95,8 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
 } // namespace
 
 void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context) {
-    // If the stored settings have no date, the real ones were lost. Then doesn't shift the times,
-    // since they already count from the new zero time.
+    // If the stored settings have no date, they were lost. Then the times aren't shifted, since
+    // they already count from the new zero time.
     const bool wasKnown = wk.Settings().value(WKCfg::WKNzDatum).toDateTime().isValid();
     const int shift = wasKnown ? formerNullzeit - wk.NullZeit : 0;
     if (shift == 0) return wk.WriteWKCfg(context);

@@ -97,9 +97,9 @@ QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));
 }
 
-// Returns the latest moment that a time on a 12-hour clock can mean. This is an hour after `read`,
-// since clocks may be up to an hour fast. Except in a long race, it is at most 11 hours after the
-// zero time: otherwise a punch in the hour before the zero time would count as one 12 hours later.
+// Returns the latest moment that a time on a 12-hour clock can mean: an hour after `read`, since
+// clocks may be up to an hour fast. Unless the race is long, the limit is at most 11 hours after
+// the zero time, so that a punch in the hour before the zero time isn't dated 12 hours later.
 QDateTime TRaceDay::LimitOfTwelveHourTimes(const QDateTime& read) const {
     constexpr int Hour = 3600;
     const QDateTime latest = read.addSecs(Hour);

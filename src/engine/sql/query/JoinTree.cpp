@@ -45,8 +45,8 @@ TKarteiSourceTable* FirstTableOf(TKarteiExprToken& token) {
     return column ? SourceTableOf(*column) : nullptr;
 }
 
-// Finds the comparisons between two tables in the condition, and returns the last of these tables
-// except `target`. Returns nullptr if there is none.
+// Returns the last table, except `target`, that the condition compares with another table. Returns
+// nullptr if there is none.
 TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSourceTable& target) {
     const auto otherTable = [&](TKarteiSourceTable* first, TKarteiSourceTable* second) {
         TKarteiSourceTable* const table = first != &target ? first : second;

@@ -11,9 +11,9 @@ namespace kartei {
 
 namespace {
 
-// Finds the result column that a clause of the SELECT names. With aliasName, which names the source
-// table, compares only the names of source fields, otherwise also the columns' own names. Returns
-// nullptr if there is none.
+// Returns the result column that a clause of the SELECT names, or nullptr. With aliasName, the name
+// of the source table, compares only the names of source fields, otherwise also the names of the
+// result columns.
 const TKarteiResultColumn* FindResultColumn(const TKarteiResultColumns& columns,
                                             bool includeAggregates, std::string_view aliasName,
                                             std::string_view name) {

@@ -20,7 +20,7 @@ class TKarteiResultTable {
 public:
     using TRow = std::vector<std::uint8_t>;
 
-    // Creates a temporary table, or the table after INTO, which replaces an old one.
+    // Creates the table that INTO names, in place of an old one, or else a temporary table.
     TKarteiResultTable(TKarteiQueryManager& query, TKarteiTableDefinition definition);
 
     TKarteiCursor& Cursor;

@@ -13,8 +13,8 @@ bool IsSameDirectory(std::string_view a, std::string_view b) {
     return FileNameKey(a) == FileNameKey(b);
 }
 
-// Opens the database of a table. If it is the statement's own database, doesn't count as another
-// user of it: the database owns the statement, and so would never be closed.
+// Opens the database of a table. Doesn't count a second use of the statement's own database: this
+// owns the statement, and so would never be closed.
 TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
                                      const TKarteiTableLocation& place) {
     TKarteiSessionManager& session = statementDatabase.Session();

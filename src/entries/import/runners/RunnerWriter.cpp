@@ -76,7 +76,8 @@ TRunnerWriter::TRunners TRunnerWriter::StoredRunners() {
     return stored;
 }
 
-// Persons with the same name are distinguished by id or card, a person who runs twice by leg.
+// Persons with the same name are distinguished by id or card. A person who runs twice is matched by
+// leg.
 static std::tuple<TLikeness, bool, bool> MatchScore(const TRunnerIdentity& a,
                                                     const TRunnerIdentity& b) {
     const TLikeness likeness = LikenessOf(a, b);
@@ -127,7 +128,8 @@ int TRunnerWriter::FindReplacedRunner(const TRunnerIdentity& runner, const TRunn
     std::tuple<bool, bool, bool> best;
     for (int i = 0; i < std::ssize(stored); ++i) {
         const TRunnerIdentity& candidate = stored[i];
-        // Skips another leg's record if either runner is an extra runner: they don't change legs.
+        // Skips another leg's record if either runner is an extra runner: extra runners don't
+        // change legs.
         const bool isLeg = candidate.Leg() == runner.Leg();
         if (!isLeg && (candidate.LNr != candidate.Leg() || runner.LNr != runner.Leg())) continue;
         const int former = Find(candidate, formerIdentities_);

@@ -282,8 +282,8 @@ bool TFinishLog::HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* ti
     });
 }
 
-// Returns whether the runner's finish is a finish punch and not a time of the log. If the runner
-// wasn't sure and punched again, the finish may be up to three minutes after this punch.
+// Returns whether the runner's finish is a finish punch and not a time of the log. The finish may
+// be up to three minutes after the row's punch, since unsure runners punch again.
 bool TFinishLog::IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const {
     const int finish = LegFinish(row);
     if (!UsesZielStempel(wk_.ChipOptions) || finish >= Zeit::Keine) return false;

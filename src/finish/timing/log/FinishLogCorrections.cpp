@@ -10,7 +10,7 @@
 
 // --- Changing rows and finishes together ---
 
-// Removes all old finishes before it writes new ones: in a swap each row gets the other's runner.
+// Removes all old finishes before it writes new ones, since two rows may exchange their runners.
 std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
     for (auto& [before, after, isChosen, isRecheck] : changes) {
         const bool stays = after && after->IsOfRunner(before);

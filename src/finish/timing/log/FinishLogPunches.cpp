@@ -71,8 +71,8 @@ int TFinishLog::PunchDelay(const TLogRow& pair) const {
 }
 
 // Compares the device's times with this PC's clock at their arrival. Times arrive late and
-// truncated, so the smallest difference counts. Once three differences agree, ignores older times:
-// they may come from another device, or from before a clock was set.
+// truncated, so the smallest difference counts. Once three differences agree, older times are
+// ignored: they may be from another device, or from before a clock was set.
 int TFinishLog::PCClockAhead() const {
     constexpr int maxCount = 10, agreeingCount = 3, tolerance = 150;
     const QDateTime now = QDateTime::currentDateTime();
@@ -267,7 +267,8 @@ std::vector<TGroup> GroupChanges(const std::vector<TRowChange>& changes) {
 } // namespace
 
 // Matches the times of the last minute with punches again. Call this after each time and punch, and
-// regularly: a missing punch counts too. A locked team doesn't delay the others.
+// regularly, since a missing punch is evidence too. If a team is locked, stores the changes of the
+// others.
 void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool ignoresLaterRows) noexcept {
     const std::vector<TRowChange> changes =
         CreatePunchMatcher(now, ignoresLaterRows).ComputeChanges();

@@ -9,7 +9,8 @@
 
 class TDataSet;
 
-// Bits of ChipCnt. The first three say what took the time; a row without them was made for a punch.
+// Bits of ChipCnt. The first three are the source of the time. A row without them was made for a
+// punch.
 namespace LogFlag {
 constexpr int Device = 0x1;
 constexpr int PCUhr = 0x4;

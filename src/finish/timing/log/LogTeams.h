@@ -88,8 +88,8 @@ public:
     // Returns all runners with this card, by leg. If there are none and byDazetag is true, returns
     // the runners who have the number in the field Num2.
     std::vector<TChipOwner> FindChipOwners(int chipNr, bool byDazetag = false);
-    // Returns the leg's own runner and its extra runners. The own runner has the LNr that he keeps
-    // if an extra runner takes his place.
+    // Returns the leg's own runner and its extra runners. The own runner's LNr is the one that he
+    // keeps if an extra runner takes his place.
     std::vector<TXtraCandidate> EnsureXtraCandidates(int startNr, int leg);
 
 private:

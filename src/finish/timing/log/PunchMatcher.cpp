@@ -259,7 +259,8 @@ struct TPair {
 };
 
 // Returns the most probable pairs of times and punches, which are in the same order. A punch may
-// stay without a time. Pairs that may not change any more stay, and only limit the others.
+// stay without a time. Pairs that may no longer change are kept, and limit the choice of the
+// others.
 std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punches,
                                          const TTable& probable) {
     const std::size_t n = times.size(), m = punches.size();

@@ -116,7 +116,7 @@ void TGeraetGroup::HandleDeviceChange(const QString& name, bool hasArrived) {
     const QString deviceName = treiber_->aktDeviceName;
     const bool wasMissing = isMissing_;
     WaitFor(deviceName);
-    // Even if the port is open already, the device has to be started.
+    // A device that was missing must be started again, even if its port is open.
     if (hasArrived && name == deviceName && (wasMissing || !treiber_->IsPortOpen()))
         return OnConnectNeeded();
     if (treiber_->IsPortOpen()) return;
