@@ -85,8 +85,7 @@ void TKatMatch::FillMissingNames(TKatKey& kat) const {
     kat.IsRenamed = true;
 }
 
-// Returns a name such as "IMP12 H21". If this is taken, for example because the field shortens it,
-// returns "IMP12".
+// Returns a name such as "IMP12 H21", or "IMP12" if another class has the longer name.
 QString TKatMatch::UnusedKatKurzOrReject(const TKatKey& kat, std::optional<int> ownKatNr) const {
     const QString prefix = PlaceholderName(kat.KatNr);
     for (const QString& name : {QString(prefix + ' ' + kat.KatKurz), prefix}) {

@@ -20,7 +20,7 @@ public:
     TZNGroupbox* gb_Datei;
     TZNDateiEdit* fld_Dateiname;
 
-    // Returns the required beginning of the CSV file, without the delimiter. Empty if any is
+    // Returns how the CSV file must begin, without the delimiter. Empty if any beginning is
     // allowed.
     QString CSVLabel() const;
 

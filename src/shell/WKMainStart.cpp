@@ -224,8 +224,7 @@ void TWKMainForm::HandleShutdownCancelled() {
     ResetCloseConfirmations();
 }
 
-// At the end of a shutdown, Qt sends Quit and would close the windows in any order, so this closes
-// them first.
+// When the system shuts down, Qt would close the windows in any order, so this closes them first.
 bool TWKMainForm::EventFilter(QObject* watched, QEvent* e) {
     if (e->type() == QEvent::Quit && watched == qApp) {
         awaitsShutdown_ = false;

@@ -24,6 +24,5 @@ std::optional<TBaseControlCard> DecodeSICard(TSICardFamily family, const TSICard
 std::vector<TBaseControlCard> DecodeSIBackupCards(const QList<QByteArray>& memory,
                                                   const QDateTime& leseZeit);
 
-// Dates the punches of a card 5 as late as possible before `latest`, for backups that are read long
-// after the cards.
+// Dates the punches of a card 5 as late as possible before `latest`, for backups read much later.
 void SetSICard5Dates(TBaseControlCard& card, const QDateTime& latest);

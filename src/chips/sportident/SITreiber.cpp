@@ -358,8 +358,7 @@ void TSITreiber::ProcessFrames(bool isStale) {
     state_->Input.isEmpty() ? state_->StaleTimer.stop() : state_->StaleTimer.start(StaleTime);
 }
 
-// Handles a damaged frame. Reports no error while a command waits for its answer, since the command
-// then repeats its request.
+// Reports no error while a command waits for its answer, since the command repeats its request.
 void TSITreiber::HandleBrokenFrame() {
     state_->MayHaveLostPunch = true;
     if (state_->Card) {

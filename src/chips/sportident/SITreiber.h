@@ -37,8 +37,8 @@ public:
 
     void WriteMSMode(char mode); // see SIAccess; for all following commands
     void ReadPostenDaten(TPostenDaten& daten);
-    // If the station is in autosend mode and so can't read out cards, shows a message box and
-    // closes the port.
+    // If the station is in autosend mode, it can't read out cards. Then shows a message and closes
+    // the port.
     void CheckAutosend();
 
     // Reads the station's clock in whole seconds, then the PC's clock. Does so early in a second,

@@ -67,9 +67,8 @@ void TBahnImportCSV::CheckRecord(const TImportLine& first) {
     if (Handler.ImportAction != iaNeu) ComputeTargetBahnOrReject(first);
 }
 
-// Gives the record's variants the numbers that they have in the stored course, if runners have
-// variants of it. IOF XML 2.0.3 numbers variants by their position, which changes if one is
-// inserted.
+// Gives the record's variants their numbers in the stored course, if runners have variants of it.
+// IOF XML 2.0.3 numbers variants by position, which changes if one is inserted.
 TBahnImport::TRecord TBahnImportCSV::WithStoredVarianteNumbers(TRecord record) {
     const TImportLine& bahn = record[BahnLine];
     if (bahn.IsFromOwnExport() || !bahn.IsYes(bfSimple) || !LocateBahn(bahn.Text(bfBez)) ||
@@ -215,8 +214,7 @@ bool TBahnImportCSV::AssignBahnToKat(const QString& entry, bool isOwnExport) {
 
 // --- Its parts ---
 
-// Rejects the line if its course number is neither fileBahnNr nor the current course's stored
-// number.
+// Rejects a line whose course number is neither fileBahnNr nor the current course's stored number.
 void TBahnImportCSV::ImportBahnTeil(const TImportLine& line, int fileBahnNr) {
     const int bahnNr = line.Int(tfBahnNr);
     if (bahnNr != KeineBahn && bahnNr != fileBahnNr && bahnNr != AktBahnNr()) {

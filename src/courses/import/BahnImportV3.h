@@ -32,8 +32,7 @@ private:
     QList<int> EnsureVarianten(const QList<TVariante>& varianten);
     void ImportVariante(const TImportLine& line);
 
-    // These tables contain the full names of course families, in upper case. The competition's
-    // tables shorten long names.
+    // Full names of course families, in upper case. The competition's tables shorten long names.
     QHash<int, QString> families_;               // courses imported so far, by BahnNr
     QHash<QString, QList<TVariante>> varianten_; // variants in the file, by family
     QHash<QString, QList<int>> tbNrs_; // their stored numbers, see TVarianten::FindStoredNumbers

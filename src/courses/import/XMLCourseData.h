@@ -23,6 +23,5 @@ private:
     int RaceCourseNr = 0;
 };
 
-// Removes the family's name in front: "H21-AB" of family "H21" becomes "AB". Keeps a name that
-// equals the family's.
+// Removes the family's name in front: "H21-AB" becomes "AB". Keeps a name that equals the family's.
 QString GetVariantenName(const QString& courseName, const QString& family);

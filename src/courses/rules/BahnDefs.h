@@ -47,7 +47,6 @@ TKatBahnen GetKatBahnen(const TDataSet& katDB); // of the current record, also w
 
 void FilterOrdinaryPosten(TDataSet& posBesDB); // without starts and marked routes
 
-// Returns the name of a part: "2B", or "#2" in simple mode. The first overload takes the current
-// record.
+// Returns the name of a part, such as "2B", or "#2" in simple mode.
 QString GetTeilText(const TDataSet& bahnTeilDB, bool simpleModus);
 QString GetTeilText(int tbNr, const QString& var, bool simpleModus);

@@ -20,8 +20,7 @@ QStringList Leftovers(const QString& verz);
 // synchronises folders creates them if two PCs have changed a table.
 QStringList ConflictCopies(const QString& verz);
 
-// Returns the files that the program has created. Leaves out the user's own files, such as backups
-// and maps.
+// Returns the files that the program has created, but not the user's own, such as maps.
 QStringList FilesMadeByProgram(const QString& verz);
 
 // Returns those of `files` that a backup or copy may write to the folder `verz`. Leaves out the

@@ -33,8 +33,7 @@ struct TWKCopyOptions {
     std::function<void(const QString& text, int step, int steps)> OnStep = {};
 };
 
-// Counts what the target would lose: teams, control lists, and clubs and classes that the source
-// doesn't have.
+// Counts what the target would lose: teams, control lists, and clubs and classes that only it has.
 TVerluste VerlusteByCopy(const TWKCopyOptions& kopie);
 
 // Copies the competition. If it throws, the target is unchanged. Closes all tables of the program.

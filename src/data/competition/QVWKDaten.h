@@ -23,8 +23,7 @@ public:
     TChipOptions ChipOptions;
     bool NotstartAmEnde = false; // teams that used a mass start are ranked last
 
-    // Writes only the fields that the program has changed, since another PC may have changed
-    // others.
+    // Writes only the fields that were changed here, since another PC may have changed others.
     void SetWKCfgFields(TDataSet& table, int context, int index) override;
     void GetWKCfgFields(TDataSet& table) override;
 

@@ -1,5 +1,4 @@
-// Distinguishes competitions with the same name, such as copies and restored backups, by their
-// folders.
+// Distinguishes competitions with the same name, such as copies, by their folders.
 #pragma once
 
 #include <QString>

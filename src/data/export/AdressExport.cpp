@@ -24,8 +24,8 @@ TOLAdressExport FillAdressExport(const QVariant& idNr, TDataSet* adressDB) {
 
 // --- CSV ---
 
-// A file also has columns for the runner's name and the club's place, so the columns of the address
-// begin with "Adr.".
+// The columns of an address begin with "Adr.", since the file also has the runner's name and the
+// club's place.
 QString AdressCSVLabel(const QString& suffix) {
     const auto ofAdress = [&](const char* text) {
         const QString label = MLText(text);

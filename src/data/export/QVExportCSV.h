@@ -21,8 +21,8 @@ QString LoadExportCSVLabelTeilnSt(const QString& tl, bool mitAdresse);
 QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,
                              bool mitStartNr); // start number and entry number in front
 
-// The columns that identify a runner's team, to be put last. With them, a list of runners can be
-// imported again after the start numbers were drawn.
+// The last columns, which identify a runner's team. With them, a list of runners can be imported
+// again after the start numbers were drawn.
 QString LoadExportCSVLabelTeam();
 QString LoadExportCSVTeam(const TQVExportDBs& dbs); // of TeilnDB's current team
 

@@ -124,8 +124,7 @@ void TStaffelTables::DeleteAdresse() {
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
 }
 
-// Deletes the runner's punches. If he is the leg's own runner, deletes all punches of the leg,
-// since the leg is deleted too.
+// If the runner is the leg's own one, deletes all punches of the leg, since the leg is deleted too.
 void TStaffelTables::DeletePunchesAndUnassignTimes() {
     const QVariant team = TeilnSt.FieldByName(TeilnSt::StIdNr).Value();
     const int lNr = TeilnSt.FieldByName(TeilnSt::LNr).AsInteger();

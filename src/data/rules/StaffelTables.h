@@ -35,8 +35,8 @@ public:
     }
 
     // Moves Teiln to the team. Returns false if another PC has deleted it. Throws
-    // KARTEI_KEYORRECDELETED if its RecordHash isn't `seen` any more: the user mustn't delete
-    // another PC's changes unseen.
+    // KARTEI_KEYORRECDELETED if its RecordHash isn't `seen`: the user mustn't delete another PC's
+    // changes unseen.
     bool LocateOrThrowIfChanged(const QVariant& team, const QString& seen);
 
     // --- Functions for the current team of Teiln ---

@@ -380,8 +380,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 
     if (!LocateRunner(runners, IdNrOf(teams), lNr)) return -1;
     const int runner = IdNrOf(runners);
-    // If the extra runner is the person who counts already, there is no other runner's result to
-    // keep.
+    // If the extra runner already counts for the team, there is no other runner's result to keep.
     std::optional<TCountedLeg> former;
     if (laeufer.IsNobody() || !(TPersonKey(runners) == laeufer)) {
         former = CountedLegWithXtras(teams, runners, katDB);

@@ -18,8 +18,7 @@ public:
 
 QVariantList ValuesOf(const std::vector<TField*>& fields);
 
-// Posts the new record. Its first field gets a number that no record ever had, not even a deleted
-// one.
+// Posts the new record. Its first field gets a number that not even a deleted record had.
 void PostWithNewIdNr(TKarteiTable& table);
 
 // A transaction: either all changes are stored, or none.

@@ -23,8 +23,8 @@ void TKarteiCursor::CopyOrBuildKey(bool keyProvided, const std::uint8_t* buffer,
         GetKeyValues(buffer, key);
 }
 
-// Fills up the key behind the fields or characters given, so that the search finds the first key
-// that begins with them.
+// Fills up the key, so that the search finds the first key that begins with the given fields or
+// characters.
 TKarteiCursor::TSearch TKarteiCursor::MakeSearch(bool keyProvided, const std::uint8_t* buffer,
                                                  int fieldCount, int partialLength) const {
     TSearch search;

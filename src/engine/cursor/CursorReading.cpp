@@ -102,7 +102,7 @@ int TKarteiCursor::ReadForward(bool withCurrent, int& numRecords, std::uint8_t* 
     return 0;
 }
 
-// A block that is read backward is filled from its end. If it isn't full, moves its entries to the
+// A block that is read backward is filled from its end. Moves the entries of a partial block to the
 // front.
 static void MoveToFront(std::uint8_t* block, int size, int count, int wanted) {
     if (!block || count == wanted) return;

@@ -32,8 +32,8 @@ public:
 
     virtual bool IsCallbackFilter() const { return false; }
 
-    // Rebuilds Bitmap, the set of records that pass the filter. With `withinBitmap`, only removes
-    // records from it.
+    // Rebuilds Bitmap, the records that pass the filter. `withinBitmap` only removes records from
+    // it.
     virtual void Update(bool withinBitmap) = 0;
     virtual void Reset() {} // discards what Update has cached
     // Evaluates the filter for one record.

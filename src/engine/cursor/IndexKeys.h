@@ -40,8 +40,7 @@ public:
 
     void GetKeyValues(const std::uint8_t* record, std::uint8_t* key) const;
 
-    // Compares the first `length` bytes of two keys, and returns -1, 0 or 1. `length` may end
-    // within a text.
+    // Compares the first `length` bytes, which may end within a text. Returns -1, 0 or 1.
     int CompareKeys(const std::uint8_t* a, const std::uint8_t* b, int length) const {
         return FBytesOnly ? CompareShortKeys(a, b, length) : CompareFields(a, b, length);
     }

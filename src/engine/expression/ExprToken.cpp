@@ -90,8 +90,7 @@ void TKarteiExprToken::Copy(const TKarteiExprToken& source) {
 
 void TKarteiExprToken::CopyValue(const TKarteiExprToken& source) {
     Value.Resize(source.Value.Size());
-    // Copies the whole buffer: for a NULL, DataSize may be 0, but the bytes of its type are still
-    // read.
+    // Copies the whole buffer: for a NULL, DataSize may be 0, but the value's bytes are still read.
     std::memcpy(Value.Data(), source.Value.Data(), static_cast<std::size_t>(source.Value.Size()));
     FDataSize = source.FDataSize;
     IsNull = source.IsNull;

@@ -149,8 +149,7 @@ public:
     int GetParamDataSize() const;
     void GetParamData(void* dest, TKarteiParamBlobs& blobs) const;
 
-    // Returns whether both nodes are equal, without the nodes below them. Values are compared
-    // only for constants.
+    // Compares both nodes without the nodes below them. Values are compared only for constants.
     bool Compare(const TKarteiExprToken& other) const;
     // Returns whether the token's value equals `value`, which must have the same type. Returns
     // false if the type can't be compared.

@@ -17,8 +17,8 @@ struct TKarteiTypeRule {
 const TKarteiTypeRule* LeftOperandRule(TKarteiExprOperator op);
 const TKarteiTypeRule* RightOperandRule(TKarteiExprOperator op, const TKarteiExprToken& left,
                                         const TKarteiExprToken& right);
-// The rule for an argument whose type must match `reference`: another argument, or the declared
-// parameter of a function.
+// Returns the rule for an argument that must have the type of `reference`: another argument or a
+// declared parameter.
 const TKarteiTypeRule* ArgumentRule(const TKarteiExprToken& reference,
                                     const TKarteiExprToken& argument);
 const TKarteiTypeRule* CastSourceRule(int targetType);

@@ -43,8 +43,7 @@ public:
     void DeleteFile();
     void RenameFile(const std::string& newName);
 
-    // Throws KARTEI_READERR if the file has fewer than `count` bytes left, unless ignoreLessBytes
-    // is true.
+    // Throws KARTEI_READERR if fewer than `count` bytes are left, unless ignoreLessBytes is true.
     int Read(void* buffer, int count, bool ignoreLessBytes = false);
     void Write(const void* buffer, int count); // does nothing if count is 0
     void Truncate();                           // the file ends at the current position

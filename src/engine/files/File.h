@@ -37,8 +37,8 @@ public:
     int CreateNew(); // empties an existing file
     void Close();    // the last Close() releases all remaining locks
 
-    // Return the number of bytes read or written: less than `count` only at the end of the file, -1
-    // if the system fails.
+    // Return the number of bytes: less than `count` only at the end of the file, -1 if the system
+    // fails.
     virtual int Read(std::int64_t position, void* buffer, int count) = 0;
     virtual int Write(std::int64_t position, const void* buffer, int count) = 0;
     virtual std::int64_t Size() = 0;

@@ -65,8 +65,8 @@ std::string FindPath(const std::string& path);
 std::vector<std::string> ListFileNames(const std::string& mask, bool withExtensions);
 std::vector<std::string> ListFilePaths(const std::string& mask); // the same, with the folder
 
-// Call this before system calls that would hang if the folder doesn't answer. If it returns false,
-// SysLastError() is a time-out.
+// Call this before system calls that would hang if the folder doesn't answer. Returns false after a
+// time-out, and sets SysLastError().
 bool SysFolderAnswers(TFolderAnswer& folder);
 
 int SysLastError(); // the calling thread's

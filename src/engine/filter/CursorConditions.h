@@ -6,8 +6,8 @@
 
 namespace kartei {
 
-// Adds an inactive filter and returns its handle. If the text is wrong, throws KARTEI_INVALIDFILTER
-// with the position.
+// Adds an inactive filter and returns its handle. Throws KARTEI_INVALIDFILTER with an error's
+// position.
 int AddFilter(TKarteiCursor& cursor, std::string_view filterExpr,
               const TKarteiFilterOptions& options = {});
 // filterTokens must come from PrepareFilterTokens.

@@ -14,9 +14,8 @@
 
 namespace kartei {
 
-// Returns a new tree. Leaves `token` unchanged except for its computed values. Throws if a constant
-// can't be computed, such as SQRT(-1). caseInsensitive and noPartialMatch are those of
-// TKarteiFilterOptions.
+// Returns a new tree. Only changes the computed values of `token`. Throws if a constant can't be
+// computed, such as SQRT(-1). The two flags are those of TKarteiFilterOptions.
 TKarteiExprTokenPtr PrepareFilterTokens(TKarteiExprToken& token, int localeID, bool caseInsensitive,
                                         bool noPartialMatch,
                                         const TKarteiEvaluateFieldEvent& onField);

@@ -13,8 +13,7 @@ public:
     TKarteiCharSet SpaceChars = GetDefaultTextIndexSpaceChars();
     TKarteiCharSet IncludeChars = GetDefaultTextIndexIncludeChars();
 
-    // Loads the defaults if the table has no settings, or damaged ones. Returns false if they are
-    // damaged.
+    // Loads the defaults if the settings are missing or damaged. Returns false if they are damaged.
     bool Load(TKarteiIndexFile& file);
     void Store(TKarteiIndexFile& file) const; // the file must be empty; defaults aren't stored
     void ApplyDefinition(const TKarteiTableDefinition& definition); // only what the definition sets

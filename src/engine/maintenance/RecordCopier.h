@@ -27,8 +27,7 @@ private:
     std::vector<std::uint8_t> FRecord; // of the target
 };
 
-// Sets the content of a BLOB in a new record. It is written with the record, or discarded by
-// FreeAllBlobs.
+// Sets a BLOB in a new record. It is written with the record, or discarded by FreeAllBlobs.
 void PutBlobContent(TKarteiCursor& cursor, int fieldNum, std::uint8_t* record,
                     std::span<const std::uint8_t> content);
 

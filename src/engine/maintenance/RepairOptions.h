@@ -1,3 +1,4 @@
+// The options for repairing a table.
 #pragma once
 
 #include <cstdint>

@@ -320,8 +320,7 @@ void TKarteiDatabaseManager::OpenAndLockTransactionTables() {
     }
 }
 
-// Locks all tables before writing the first one, so that other users see the whole transaction or
-// nothing.
+// Locks all tables first, so that other users see the whole transaction or nothing.
 void TKarteiDatabaseManager::CommitTransaction(bool forceFlush, bool releaseLocks) {
     CheckTransactionNotLost();
     if (!FInTransaction) return;

@@ -64,8 +64,7 @@ struct TKarteiEngineEvents {
         int resultSubType)>
         OnCustomFunction;
 
-    // The first handler can change a text before its words are added to the full-text index, the
-    // second one can leave out words.
+    // The first handler can change a text before it is indexed, the second one can leave out words.
     std::function<void(std::string_view tableName, std::string_view fieldName, std::string& text)>
         OnTextIndexFilter;
     std::function<void(std::string_view tableName, std::string_view fieldName,

@@ -48,8 +48,7 @@ TKarteiEngineInstance::~TKarteiEngineInstance() {
     try {
         SetActive(false);
     } catch (...) {
-        // A handler has failed while the program ends. The manager closes everything that is still
-        // open.
+        // A handler has failed. The manager closes everything that is still open.
     }
     theInstance = nullptr;
 }

@@ -58,7 +58,7 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenDatabase(std::string_view nam
 
     int handle = 0;
     while (TKarteiDatabaseManager* database = FDatabases.NextObject(handle)) {
-        // Compare only MaxNameLength characters: a database doesn't keep more of its name.
+        // A database stores only the first MaxNameLength characters of its name.
         if (FileNameKey(database->Directory()) == FileNameKey(directory) &&
             (!compareNames || SameName(database->Name(), name.substr(0, MaxNameLength)))) {
             ++database->UseCount;

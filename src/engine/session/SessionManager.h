@@ -23,8 +23,7 @@ class TKarteiCursor;
 class TKarteiEngineManager;
 class TKarteiRemoteSession;
 
-// On a server: the database with the temporary results of a session. No other database can have
-// this name.
+// A server's database for temporary results of a session. No other database can have this name.
 inline constexpr std::string_view RemoteQueryDatabase = "Remote_Query";
 
 class TKarteiSessionManager {

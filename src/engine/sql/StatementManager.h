@@ -49,8 +49,7 @@ public:
     // owns; nullptr for other statements, or if an inner query was cancelled.
     virtual TKarteiCursor* ExecuteStatement(const TKarteiParamRecord& parameters = {},
                                             bool generatePlan = false) = 0;
-    // Copies the result of a SELECT. Without a database name, the copy is in the result's own
-    // database.
+    // Copies the result of a SELECT. An empty newDatabaseName means the result's own database.
     virtual void SaveResultToTable(std::string_view newDatabaseName,
                                    std::string_view newTableName) = 0;
 

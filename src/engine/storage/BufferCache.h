@@ -40,8 +40,8 @@ public:
     bool IsEqualTo(const TKarteiBuffer& toCompare) const;
     bool IsEqualToBuffer(const void* bufferToCompare) const;
 
-    // Convert from and to the block's form in the file, which has IOBlockSize() bytes. Read()
-    // decrypts readBuffer in place.
+    // Convert from and to the block's form in the file (IOBlockSize() bytes). Read() decrypts in
+    // place.
     virtual void Read(std::uint8_t* readBuffer) = 0;
     virtual void Write(std::uint8_t* writeBuffer) const = 0;
 

@@ -45,8 +45,7 @@ public:
     // Writes the changed blocks. Returns false if there were none. After a failure, the next flush
     // writes the blocks that are missing.
     bool FlushBuffers();
-    // Discards all blocks and their changes. Blocks that are held are deleted when they are put
-    // back.
+    // Discards all blocks and their changes. Blocks in use are deleted when they are put back.
     void FreeBuffers();
     // Shrinks a cache that has grown beyond its limit.
     void AdjustBuffers();

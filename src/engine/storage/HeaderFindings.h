@@ -14,8 +14,7 @@ public:
     THeaderFindings(const TKarteiLogEvent& log, bool verifyOnly)
         : FLog(&log), FVerifyOnly(verifyOnly) {}
 
-    // Returns whether a table is being opened, not repaired. Then ignore harmless errors, which
-    // only a repair corrects.
+    // Returns whether a table is being opened, not repaired. If so, ignore harmless errors.
     bool IsForOpening() const { return !FLog; }
     bool HasProblems() const { return FAny; }
 

@@ -139,8 +139,8 @@ std::unique_ptr<TXMLImport> TQVRptMldImportForm::CreateXMLImport() {
 
 std::vector<TImportLine> TQVRptMldImportForm::TeamLines() {
     std::vector<TImportLine> lines;
-    // Skips the CSV header and the club lines. In lines from XML, a club line comes first and after
-    // each EndOfRecord.
+    // Skips the CSV header and club lines. In XML, a club line comes first and after each
+    // EndOfRecord.
     for (qsizetype i = 1; i < Zeilen.size(); ++i) {
         if (Zeilen[i] != EndOfRecord && Zeilen[i - 1] != EndOfRecord) {
             lines.push_back(ParseLine(Zeilen[i]));

@@ -1,5 +1,4 @@
-// Reads teams and runners from imported lines and writes them. Throws ERejected (ImportLine.h) if
-// that isn't possible.
+// Reads teams and runners from imported lines and writes them, or throws ERejected (ImportLine.h).
 #pragma once
 
 #include "data/export/QVExportCSV.h"
@@ -9,8 +8,7 @@
 
 #include <optional>
 
-// Field numbers in a team's line of the layout "QV0001_V12". Files and online services rely on
-// them.
+// Fields of a team's line in the layout "QV0001_V12", on which files and online services rely.
 namespace TeamFeld {
 constexpr int StartNr = 2;
 constexpr int EntryIdNr = 3;
@@ -76,8 +74,8 @@ std::vector<TRunnerFields> RunnersOf(const TImportLine& line, int first);
 
 QString PersonText(const TDataSet& teilnStDB); // "Meier Anna"
 
-// The reason in the protocol if another program's list doesn't replace a value, because users have
-// changed the value in this program.
+// The protocol's reason if another program's list doesn't replace a value that users have changed
+// here.
 constexpr char KeptDeskChangeText[] = "hier geaendert, bleibt";
 
 // Reasons for LogKeptChip(), which logs that teilnStDB's current runner keeps his card instead of
@@ -94,7 +92,7 @@ void UpdateChipNr(TKarteiTable& chipDB, const TKarteiTable& teilnStDB);
 
 // --- After the import ---
 
-// Return each number that occurs several times, in ascending order: n - 1 times if n records have
+// Return the numbers that occur several times, in ascending order: n - 1 times if n records have
 // it.
 QStringList Duplicates(std::vector<int> numbers); // ignores numbers below 1
 QStringList DuplicateStartNrs(TDataSet& teilnDB);

@@ -17,7 +17,7 @@ public:
 
     const TChipSystem ChipSystem; // selects the card in a 2.0.3 list
     bool IsLegs = false;
-    // The creator by which lists of the service olEvents are recognised: the entry "Creator" in the
+    // Lists with this creator come from the service olEvents. It is the entry "Creator" in the
     // section "olEvents" of the main settings file.
     QString OlEventsCreator;
 

@@ -2,8 +2,8 @@
 // labels, and the exports. A derived window defines the selection and the groups.
 //
 // "Nur gemietete Chips" turns a list of entries into another report, with its own id and layouts
-// and a line for each runner with a rented card. Labels and exports follow the displayed report
-// until the next refresh.
+// and a line for each runner with a rented card. Until the next refresh, labels and exports still
+// belong to the displayed report.
 #pragma once
 
 #include "data/export/QVExport.h"

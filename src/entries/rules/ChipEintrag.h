@@ -13,8 +13,8 @@ struct TChipField {
 // replaces the former one.
 TChipField FindChipField(const TDataSet& teilnStDB, bool needsTwoChips);
 
-// Returns the teams that have a runner with this card number, or with no number if it is Null.
-// Ignores the dataset's filter.
+// Returns the teams that have a runner with this card, or without a card if chipNr is Null. Ignores
+// the dataset's filter.
 QSet<int> TeamsWithChip(const TKarteiTable& teilnStDB, const QVariant& chipNr);
 // Returns true if nobody has the current runner's card on another leg or in another team.
 bool IsOnlyRunnerWithChip(const TKarteiTable& teilnStDB);

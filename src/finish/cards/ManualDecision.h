@@ -64,6 +64,6 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
 int FirstStart(const TQVWKDaten& wk); // of all classes
 // Returns whether the card was read before the first start of all classes.
 bool WasReadBeforeRace(TCardTables& db, const TChipSatz& card);
-// Returns whether the card has less than half of the course or, if the course isn't known, less
-// than three punches.
+// Returns whether the card has less than half of the course or, if the course is unknown, less than
+// three punches.
 bool HasFewControls(const TChipSatz& card);

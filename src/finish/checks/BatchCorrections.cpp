@@ -37,8 +37,7 @@ bool CreditControl(TChipSatz& card, int codeNr) {
         return card.IsFehlstempel && std::ranges::count(missing, codeNr, &TTeilnStempel::CodeNr);
     };
     bool isCredited = false;
-    // A course may visit the control several times. After one visit is credited, another may be
-    // missing.
+    // A course may visit the control several times, so another visit may still be missing.
     for (; isMissing(); isCredited = true) {
         card.InsertFehlendeCodes();
         for (TTeilnStempel& punch : card.Stempel) {

@@ -1,5 +1,4 @@
-// The panel above the log of the readout. It shows the result of the last card in large letters,
-// and how many cards wait.
+// Shows the result of the last card in large letters above the log, and how many cards wait.
 #pragma once
 
 #include "finish/cards/CardIntake.h"

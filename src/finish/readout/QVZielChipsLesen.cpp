@@ -166,8 +166,8 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     if (!card.IsOutdated) Tickets.Add(card.IdNr, card.Laeufer);
     const bool isInOrder = card.NCKen == Wertung::OK && !card.IsReserve;
     if (!isInOrder) SystemBeep(Beep::Warning);
-    // Shows only the card that was read last. If an earlier card is stored late, another runner is
-    // at the reader by now.
+    // If a card is stored late, another runner is at the reader by now. So only the last card is
+    // shown.
     const bool isLast = card.ChipNr == lastChipNr_;
     // Shows only the card's number at first, since the tables with its runner may be unreachable
     // again.

@@ -185,8 +185,7 @@ void TOLChipSIStationenAuslesenForm::HandleMessage(TZNMessage& message) {
     pb_Status->SetStatusText(CountText("Verarbeite_CS", ++ChipAnzComputed));
 }
 
-// If the station is unplugged, the port and the next command both report an error. Only the first
-// is shown.
+// If the station is unplugged, both port and next command report an error. Only the first is shown.
 void TOLChipSIStationenAuslesenForm::ClosePortAndShowError() {
     if (std::exchange(hasFailed_, true)) return;
     const ChipFehler code = ChipTreiber->LastErrorCode;

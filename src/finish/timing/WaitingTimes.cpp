@@ -151,8 +151,7 @@ void TWaitingTimes::StoreItems(TFinishLog& log, std::vector<TFinishLog::TStored>
             ++waiting;
             continue;
         }
-        // A waiting time with an EntryNr is also on the disk, where another window may have found
-        // and stored it.
+        // Another window may have found a waiting time with an EntryNr on the disk and stored it.
         if (time) time->MayBeStored |= waiting->EntryNr > 0;
         try {
             stored.push_back(time ? log.AppendFinishLog(*time)

@@ -30,8 +30,7 @@ public:
     void AppendFrom(TWaitingTimes& held, const std::function<void(TMeasuredTime&)>& giveNumber);
     void WriteToDisk() noexcept; // writes new items, and deletes stored ones
 
-    // Adds the items on the disk. Some may belong to another open window, but the finish log stores
-    // no item twice.
+    // Adds the items on the disk, even those of another open window: the log stores no item twice.
     void Recover() noexcept;
 
     // Tries to store each item once, oldest first. If a time can't be stored, all later items wait.

@@ -18,8 +18,8 @@ TFinishLogImport::TFinishLogImport(const TQVWKDaten& wk)
 
 // --- What the finish log has ---
 
-// In rows of older versions, Lesezeit (the moment when the time was taken) is missing. So their key
-// has the station's code instead.
+// Rows of older versions lack Lesezeit (when the time was taken), so their key has the station's
+// code.
 TFinishLogImport::TKey TFinishLogImport::TimeKey(const TLogRow& row) {
     if (row.Lesezeit.isValid()) return {row.Lesezeit.toMSecsSinceEpoch(), row.Zeit, 0, 0};
     return {0, row.Zeit, 0, row.CodeNr};

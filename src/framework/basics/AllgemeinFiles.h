@@ -41,8 +41,7 @@ bool DeleteVerz(const QString& verz);
 
 // --- Files ---
 
-// Returns whether the file can be written. Always true for executable files, and for files of the
-// table engine.
+// Returns whether the file can be written. Always true for executable files and engine tables.
 bool IsFileFree(const QString& fileName);
 // "lists/result.pdf" with the prefix "20240131" becomes "lists/20240131_result.pdf".
 QString PrefixFileName(const QString& fileName, const QString& prefix);

@@ -352,8 +352,7 @@ int TWKZeitListe::AddObject(int idNr, int wert, int nc) {
 }
 
 void TWKZeitListe::SortList() {
-    // The key contains the result code, because codes 7 and 10 share a rank, but their times aren't
-    // comparable.
+    // Codes 7 and 10 share a rank, but their times aren't comparable. So the key contains the code.
     const auto key = [](const TWKZeitItem& item) {
         return std::make_tuple(WKZeitStatusRang(item.ncKen), item.ncKen, item.Wert);
     };

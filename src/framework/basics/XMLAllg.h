@@ -33,8 +33,7 @@ QString XMLTagAttr3(const QString& name, const XMLAttr& a, const XMLAttr& b, con
 QString XMLTagAttr4(const QString& name, const XMLAttr& a, const XMLAttr& b, const XMLAttr& c,
                     const XMLAttr& d);
 
-// XMLPrologIOF2 and XMLPrologIOF3 return the beginning of a document, including the start tag of
-// the root element.
+// XMLPrologIOF2 and XMLPrologIOF3 include the start tag of the root element.
 QString GetXMLEncoding(bool utf8); // "utf-8", or the name of the 8-bit code page
 QString XMLPrologIOF2(const QString& root, bool utf8);
 QString XMLPrologIOF3(const QString& root, bool utf8, const QString& appVersion);
@@ -94,8 +93,8 @@ public:
     virtual void DoEmptyTag(const QString& tag, const XMLAttributes& attributes) {}
     virtual void DoEndTag(const QString& tag) {}
     virtual void DoComment(const QString& text) {}
-    // Gets the text between two tags, trimmed, with one blank for each white space in it. Not
-    // called for white space alone.
+    // Gets the trimmed text between two tags, with one blank for each white space. Not called if it
+    // is empty.
     virtual void DoContent(const QString& text) {}
 
     void BeginRec(int recTyp);

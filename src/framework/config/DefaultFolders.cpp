@@ -50,8 +50,7 @@ void DeleteUnchosenFolders() {
     for (; !offeredFolders.isEmpty(); offeredFolders.removeLast()) {
         QDir folder(offeredFolders.last());
         if (IsInChosenFolder(folder.path())) continue;
-        // Deletes the files with window positions. Windows have stored them here before the user
-        // chose another settings folder.
+        // Deletes window positions from the time before the user chose another settings folder.
         if (folder.dirName() == "Cfg") {
             for (const QString& name : folder.entryList({"Form*.ini"})) folder.remove(name);
         }

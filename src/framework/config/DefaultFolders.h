@@ -10,7 +10,7 @@ QString DocumentsFolder(); // the user's documents, or his home folder if there 
 // files of the user.
 QString VisibleFolderFor(const QString& folder);
 
-// Returns the chosen settings folder if it was missing at the program's start, otherwise an empty
+// Returns the chosen settings folder if it was missing when the program started, else an empty
 // text.
 QString MissingSettingsVerz();
 

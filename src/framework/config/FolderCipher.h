@@ -4,8 +4,7 @@
 
 #include <QString>
 
-// Enciphered texts have two hexadecimal digits for each byte. DecipherEntry returns an empty text
-// on failure.
+// Enciphered texts are hexadecimal. DecipherEntry returns an empty text on failure.
 QString EncipherEntry(const QString& text);
 QString DecipherEntry(const QString& digits);
 

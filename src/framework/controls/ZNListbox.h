@@ -22,8 +22,7 @@ protected:
     TZNItemDelegate* delegate_;
 };
 
-// A list whose entries can have a check box. An entry that is added with the `detail` "*" is marked
-// yellow.
+// A list whose entries can have a check box. Entries with the `detail` "*" are marked yellow.
 class TZNAdvancedListbox : public TZNListbox {
 public:
     explicit TZNAdvancedListbox(QWidget* parent = nullptr);

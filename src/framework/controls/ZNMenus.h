@@ -35,8 +35,7 @@ private:
     QPointer<TZNSubMenu> subMenu_;
 };
 
-// A row or column of controls, such as a column of a sub-menu or the buttons at the bottom of a
-// form.
+// A row or column of controls, such as the buttons at the bottom of a form.
 class TZNMenuPanel : public TZNStyledPanel {
 public:
     explicit TZNMenuPanel(Qt::Orientation orientation, QWidget* parent = nullptr);

@@ -1,5 +1,4 @@
-// Windows with the program's own title bar and outline instead of the system's: dialogs, work
-// windows, reports.
+// Windows with the program's own title bar and outline instead of the system's.
 #pragma once
 
 #include "framework/controls/BoundSettings.h"

@@ -72,8 +72,7 @@ void TGridDropDown::KeyDown(QKeyEvent* e, bool& handled) {
         close();
         return;
     default:
-        // Passes characters on to the cell's editor, which then focuses the matching record in the
-        // list.
+        // Passes characters on to the cell's editor, which then focuses the matching record.
         handled = cell_ && TypedChar(*e);
         if (handled) QApplication::sendEvent(cell_, e);
     }

@@ -34,16 +34,14 @@ public:
     virtual bool Validate() = 0;
 
     virtual void SelectAll() {}
-    // Returns whether the editor needs a key that otherwise moves between cells, for example to
-    // move the caret.
+    // Returns whether the editor, not the grid, handles a key, e.g. to move the caret.
     virtual bool WantsKey(const QKeyEvent& key) const { return false; }
 
     // The editor calls this before the user's first change of the shown value, and the grid puts
     // the record into edit state. If it returns false, the value must not change.
     std::function<bool()> OnEditing;
-    // The editor calls this after each change by the user. `final` means that the input is
-    // complete, as after a choice from a list. Columns with ImmediatePost then write it into the
-    // record.
+    // Called by the editor after each change by the user. `final` means that the input is complete,
+    // as after a choice from a list. Columns with ImmediatePost then write it into the record.
     TEvent<bool /*final*/> OnEdited;
 };
 

@@ -36,8 +36,7 @@ protected:
     bool CheckText() override {
         const QVariant found = KeyOfText();
         if (found.isNull()) return false;
-        // If another PC has added the entry meanwhile, reports its key, which the grid doesn't know
-        // yet.
+        // If another PC has added the entry, reports its key, since the grid doesn't know it yet.
         if (std::exchange(key_, found) != found) OnEdited(false);
         return true;
     }

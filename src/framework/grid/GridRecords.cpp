@@ -98,7 +98,7 @@ void TGridRecords::CopyOwnStateFrom(const std::vector<TRecord>& before) {
 int TGridRecords::Find(const TBookmark& bookmark) const {
     if (bookmark.isEmpty()) return -1;
     if (const int record = byBookmark_.value(bookmark, -1); record >= 0) return record;
-    // Finds an unread record by its position, which is only valid if no record was added or
+    // An unread record is found by its position, which is only valid if no record was added or
     // deleted.
     if (counted_ == 0 || !CanRead() || !reader_->GotoBookmark(bookmark) ||
         source_.DataSet()->RecordCount() != counted_) {

@@ -29,8 +29,7 @@ public:
     // The records that the filter lets through, also those in closed groups.
     const std::vector<int>& Order() const { return order_; }
 
-    // Returns the distinct texts of a column in sorted order, including those that the filter
-    // hides.
+    // Returns a column's distinct texts in sorted order, including those that the filter hides.
     QStringList DistinctTexts(const TZNGridColumn& column) const;
 
     bool IsExpanded(int row) const;

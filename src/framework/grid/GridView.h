@@ -206,7 +206,7 @@ public:
     // Returns a value of the focused record, including unsaved edits.
     QVariant FocusedValue(const QString& fieldOrName) const;
 
-    // Opens the editor of the focused cell. Returns false if the cell can't be edited.
+    // Opens the focused cell's editor. Returns false if the cell can't be edited.
     bool ShowEditor();
     // Writes the typed value into the record and closes the editor. Returns false if the value is
     // invalid.

@@ -29,8 +29,8 @@ public:
     int LevelCount() const { return static_cast<int>(levels_.size()); }
     TZNGridLevel& Levels(int index) { return levels_.at(index); }
 
-    // Shows another level, unless the editor of the current view contains an invalid value. Throws
-    // if there is no such level.
+    // Shows another level, unless the current view's editor has an invalid value. Throws if there
+    // is none.
     int ActiveLevel() const { return activeLevel_; }
     void SetActiveLevel(int index);
     TZNGridView* ActiveView() const; // null without levels

@@ -191,8 +191,8 @@ static QString EditingPCText(TDataSet& dataSet) {
     return pc.isEmpty() ? pc : "\nPC: " + pc;
 }
 
-// Reads the records again and returns whether the current record still exists. If not, shows a
-// message.
+// Reads the records again. If the current one doesn't exist any more, shows a message and returns
+// false.
 static bool RefreshOrReportDeleted(TDataSet& dataSet, const QString& record) {
     const int recordID = RecordIDOf(dataSet);
     dataSet.Refresh();

@@ -16,8 +16,8 @@ int GetNewIdNr(TKarteiTable& table);
 // Makes GetNewIdNr() return only numbers above `last`. Needed if other tables already have records
 // with numbers up to `last`.
 void SkipIdNrs(const TKarteiTable& table, int last);
-// If a record is being inserted, sets its first field to GetNewIdNr(). If the engine fails, shows a
-// message and throws EAbort.
+// Sets the first field of a record that is being inserted to GetNewIdNr(). If the engine fails,
+// shows a message and throws EAbort.
 void SetNextIdOnInsert(TKarteiTable& table);
 
 // Returns whether no other record has the field's value in any letter case. The field must belong

@@ -17,7 +17,7 @@
 #include "framework/work/WorkMarks.h"
 #include "framework/work/WorkServices.h"
 
-// Thrown if a window doesn't implement an operation that it needs. The user gets a message.
+// Thrown if a window doesn't implement an operation that it needs.
 class EAbstractError : public EError {
 public:
     using EError::EError;

@@ -204,8 +204,7 @@ void TPunchListener::CloseConnectionIfFull() {
                                                    return a->ClosesBefore(*b);
                                                });
     };
-    // Reads the pending data of a connection before closing it, since they may be the sender's
-    // first punch.
+    // Reads a connection's pending data before closing it: they may be the sender's first punch.
     TConnection* previous = nullptr;
     for (int triesLeft = MaxConnections; TConnection* const connection = findNext();
          previous = connection) {

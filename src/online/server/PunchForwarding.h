@@ -24,8 +24,7 @@ public:
     };
     TCounts Count(bool hasReceiver);
     void Resend(TResendChoice choice);
-    // Adds the rows that other windows or PCs have stored since the last call. `ownIdNrs` are the
-    // server's rows.
+    // Adds the rows, except `ownIdNrs`, that other windows or PCs have stored since the last call.
     void AddRowsOfOthers(const std::set<int>& ownIdNrs);
 
     void Close() noexcept;

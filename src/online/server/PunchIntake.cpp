@@ -24,8 +24,7 @@
 namespace {
 
 constexpr int Repeated = Zeit::Sekunde; // punches closer together than this are one
-// How much earlier than the start a punch may be: runners clear and test their cards before, and
-// clocks may be slow.
+// How long before the start a punch may be: runners test their cards, and clocks may be slow.
 constexpr int Preparation = 6 * Zeit::Stunde;
 constexpr int NoTeam = 0; // StIdNr of a punch whose card has no runner yet
 

@@ -69,8 +69,7 @@ class TPunchIntake {
 public:
     explicit TPunchIntake(TQVWKDaten& wk);
 
-    // Whether the punches are forwarded to another receiver. If not, they are marked as transferred
-    // at once.
+    // Whether another receiver gets the punches. If not, they are marked as transferred at once.
     bool HasReceiver = false;
 
     // Called for each punch that isn't ignored and has a known runner, who is the current record.

@@ -38,7 +38,7 @@ int FirstLesezeitOf(const TChipOptions& options, int from);
 
 class TPunchUpdate {
 public:
-    // Without a previous run, only the time determines which cards are checked.
+    // Without seenBefore, only firstLesezeit determines which cards are checked.
     TPunchUpdate(const TQVWKDaten& wk, int firstLesezeit,
                  std::optional<TSeenCards> seenBefore = {});
 

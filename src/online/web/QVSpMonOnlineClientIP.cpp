@@ -129,7 +129,7 @@ void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
 
     const TWebCfg cfg = group.Cfg();
     const QString event = QString("/%1/").arg(SICEventPlaceholder);
-    // Rejects a request without a slash, which would become part of the host name.
+    // Rejects a request that doesn't begin with a slash: it would become part of the host name.
     if (!cfg.Request.startsWith('/') ||
         (&group == gb_SIC && !cfg.Request.contains(event, Qt::CaseInsensitive))) {
         SetDlgFehler(group.fld_Request, "Abfrage Formatfehler");

@@ -63,8 +63,8 @@ struct TWebService {
 
     // `unit` is the index of the Daze unit, or 0 for other services.
     THttpCall (*GetPunches)(const TWebCfg& cfg, int unit);
-    // Returns the new punches, and advances the position in cfg. Throws if the text isn't this
-    // service's answer.
+    // Returns the new punches, and advances the position in cfg. Throws if the text is no valid
+    // answer.
     TWebAnswer (*ReadPunches)(const QString& text, TWebCfg& cfg, int unit);
 
     bool HasUnits() const { return !IdKey; }

@@ -8,8 +8,7 @@
 TPrinterChoice PaperSource(int number); // has the standard name, or "Fach" and a number
 
 std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer);
-// Call it after all other settings of a job. If the printer lacks the source, the printer chooses
-// one.
+// Call it after all other settings of a job. If the printer lacks the source, it chooses another.
 void SelectPaperSource(QPrinter& printer, int number);
 // Returns the selected source, to set it for another job.
 QVariant SelectedPaperSource(const QPrinter& printer);

@@ -19,8 +19,8 @@ public:
     TWorker(std::function<void()> job, std::function<void()> cancel);
     ~TWorker() override; // cancels a running job and waits for it
 
-    // Processes events until the job has ended, and rethrows its exception. If the program ends
-    // meanwhile, cancels the job.
+    // Processes events until the job has ended, and rethrows its exception. Cancels the job if the
+    // program ends.
     void Await();
 
 private:

@@ -24,8 +24,7 @@ bool ShowHelpPage(const QString& fileName, int page) {
     try {
         if (page > 0) toOpen = WriteRedirectPage(path, page);
     } catch (const EFileError&) {
-        // If the redirect page can't be written, for example on a full disk, opens the guide at its
-        // beginning.
+        // If the redirect page can't be written, opens the guide at its beginning.
     }
     return OpenWithDesktop(toOpen);
 }

@@ -8,6 +8,6 @@ struct TProgramEnd {
     int ExitCode = -1; // -1 also if the program has crashed
 };
 
-// Processes events until the started program has ended. If this program ends first, the
-// started one continues.
+// Processes events until the other program has ended. If this one ends first, the other one
+// continues.
 TProgramEnd RunOtherProgram(const QString& program, const QStringList& arguments);

@@ -2,8 +2,7 @@
 
 #include <map>
 
-// Returns the former index of each new column, or -1 if there was none. Columns with the same field
-// keep their order.
+// Returns each new column's former index, or -1. Columns with the same field keep their order.
 static std::vector<int> FindFormerColumns(const TRptLabelListe& columns,
                                           const TRptLabelListe& formerColumns) {
     std::vector<int> places;

@@ -1,5 +1,4 @@
-// Reads and writes the sections of layout files whose names begin with the layout's number:
-// "L2_PDF".
+// Reads and writes sections of layout files whose names begin with the layout's number: "L2_PDF".
 #pragma once
 
 #include "framework/config/Setting.h"

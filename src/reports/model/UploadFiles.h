@@ -10,8 +10,7 @@ struct TUploadFile {
     static constexpr int KeinHeader = -1;
 
     QString FileName;
-    // Index in ZeilenListe of the header line whose group is in the file. A group may have no file
-    // or several.
+    // Index in ZeilenListe of the file's group header. A group may have no file or several.
     int HeaderIndex = KeinHeader;
 
     bool operator==(const TUploadFile&) const = default;

@@ -95,8 +95,7 @@ public:
     void WriteLogFormat(const QString& zeile, bool showAtOnce = false,
                         int idNr = TReportZeile::KeinSatz);
 
-    // A log window shows every line at once. Above LogLinesLimit lines, it deletes the oldest
-    // fifth.
+    // A log window shows each line at once. Above LogLinesLimit lines, it deletes the oldest fifth.
     bool IsLogWindow = false;
     int LogLinesLimit = 1000;
 

@@ -39,6 +39,5 @@ void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFi
 // Returns false if one of the files exists and the user wants to keep it.
 bool ConfirmOverwrite(QWidget* owner, const QString& caption, const QStringList& files);
 
-// Like ConfirmOverwrite(), but throws EAbort if the user wants to keep a file. Call it last in
-// ValidateData().
+// Like ConfirmOverwrite(), but throws EAbort if the user refuses. Call it last in ValidateData().
 void ConfirmOverwriteOrAbort(TBaseDlgForm& dialog, const QStringList& files);

@@ -7,8 +7,7 @@ class TBaseDlgForm;
 
 class TMarginEdits : public QWidget {
 public:
-    // The prefix "fld_Dr" gives the edits names such as fld_DrORand. The caption is German, for
-    // MLText.
+    // The prefix "fld_Dr" gives edits such as fld_DrORand. The caption is German, for MLText.
     TMarginEdits(const QString& prefix, const QString& caption);
 
     TZNSpinEdit *ORand, *LRand, *RRand, *URand;

@@ -57,8 +57,7 @@ void TBaseReportForm::WriteXMLBody(TWartebox& box, TTextWriter& file) {
     InitXMLExport();
     WriteXMLHeader(file);
     bool inGroup = false;
-    // Loops over a copy of the lines, since a log window may append lines while the box processes
-    // events.
+    // Copies the lines, since a log window may append some while the box processes events.
     for (const TReportZeile& zeile : std::vector(ReportWriter.ZeilenListe)) {
         if (zeile.zTyp == ztHeader) {
             if (xmlxtHeader.isEmpty()) continue;

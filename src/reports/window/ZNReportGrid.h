@@ -1,5 +1,4 @@
-// The preview of a report window: column captions and lines. While the report is built, a text
-// replaces the lines.
+// The preview in a report window. While the report is built, a text replaces the lines.
 #pragma once
 
 #include "framework/controls/forms/GuardedWidget.h"

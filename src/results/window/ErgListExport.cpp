@@ -70,7 +70,7 @@ QString TErgListForm::GetCSVRecord(int idNr) {
     const int pl = staffel->Gesamt().Pl;
     const QString line = AktWK()->InitCSVLine() +
                          LoadExportCSVTeiln(idNr, ZeitFormat(), ExportDBs(), pl, &staffel->Legs);
-    // Skips the columns of missing runners, so that the place stands in the last column.
+    // Skips the columns of missing runners, so that the place is in the last column.
     const int missing = CSVRunnersPerTeam - int(SortTeilnstDB(TeilnStDB).size());
     return line + CSVEmptyColumns(std::max(0, missing) * CSVColumnsPerRunner) +
            CSVValues({IntFeldToRptStr(pl)});

@@ -170,7 +170,7 @@ void TQVRptErgBaseForm::BeforeClose() {
 
 void TQVRptErgBaseForm::ErgAutoTimerTick() {
     const QDateTime now = QDateTime::currentDateTime();
-    // Also starts a round if the next one is more than one interval away: the PC's clock was put
+    // Starts a round even if the next one is more than an interval away: the PC's clock was put
     // back.
     const bool isDue =
         now >= ErgAutoZeit || now.msecsTo(ErgAutoZeit) > qint64(fld_AutoIntervall->Wert()) * 10;

@@ -1,4 +1,4 @@
-// Import downloaded files. Their protocols begin with the event or the archive. See DownloadLink.h.
+// Windows that import downloaded files (DownloadLink.h). Protocols begin with the event or archive.
 #pragma once
 
 #include "archive/import/OLRptArchivImportClubs.h"

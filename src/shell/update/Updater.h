@@ -11,7 +11,7 @@ inline constexpr char NoWriteAccessText[] =
 
 QString GetUpdaterExeFile();
 
-// Downloads the updates, and installs those that were downloaded completely. A setup program is
-// only run if it has the maker's signature ("<name>.sig" on the server). Shows each error, and
-// returns true if there was none.
+// Downloads the updates, and installs the complete ones. A setup program is only run if it has the
+// maker's signature ("<name>.sig" on the server). Shows each error, and returns true if there was
+// none.
 bool InstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items, const QString& folder);

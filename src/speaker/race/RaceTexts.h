@@ -25,8 +25,7 @@ struct TRaceTexts {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;
     };
-    // The parameters are times of the class's clock: now, when the leg began, and when the leader
-    // arrived.
+    // Pass times of the class's clock: now, when the leg began, and when the leader arrived.
     TClocks Clocks(int katZeit, int legBegin, int leader) const;
 };
 

@@ -63,8 +63,8 @@ public:
     const TBoardCell* FocusedCell() const; // nullptr if there is none
     static int ZeitOf(const TZNGridColumn& column) { return column.Tag; }
 
-    // Focuses a cell, or the first cell of the class if the key has no leg. Returns false if there
-    // is none.
+    // Focuses a cell, or the first cell of the class if the key has no leg. Returns false if none
+    // exists.
     bool FocusCell(TBoardKey key);
 
 private:

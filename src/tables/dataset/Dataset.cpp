@@ -190,8 +190,7 @@ void TDataSet::FinishEditing() {
     CheckActive();
     CheckNotBusy();
     for (TDataSet* detail : std::vector(details_)) {
-        // Skips a detail dataset whose record is being posted: its handlers may be changing this
-        // dataset.
+        // Skips a dataset whose record is being posted: its handlers may be changing this dataset.
         if (detail->Active() && !detail->posting_) detail->FinishEditing();
     }
     if (state_ == dsSetKey) Post();

@@ -132,8 +132,8 @@ public:
     virtual void Cancel();
     void Delete(); // cancels a new record
     void Refresh();
-    // Posts the record if it was changed, otherwise cancels the edit. Every move to another record
-    // does this first.
+    // Posts a changed record, otherwise cancels the edit. Every move to another record does this
+    // first.
     void FinishEditing();
     // Lets the listeners write the user's input into the record (OnUpdateData). Post() calls this
     // first.

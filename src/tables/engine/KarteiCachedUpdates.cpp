@@ -77,8 +77,7 @@ void TKarteiDataSet::ApplyCachedUpdates() {
     end.Run();
 }
 
-// Throws while changes are applied, since the engine is using both the table's and the copy's
-// cursor.
+// Throws while changes are applied, since the engine is using the cursors of table and copy.
 void TKarteiDataSet::CheckNotApplying() const {
     if (isApplying_) Raise("Cannot perform this operation while cached updates are applied");
 }

@@ -94,8 +94,8 @@ public:
     // Number of records in each read from the disk.
     int LocalReadSize() const { return localReadSize_; }
     void SetLocalReadSize(int value);
-    // Number of records that a server sends in each reply. The dataset shows them as they were at
-    // the time of the reply.
+    // Number of records in each reply of a server. The dataset shows them as they were at that
+    // time.
     int RemoteReadSize() const { return remoteReadSize_; }
     void SetRemoteReadSize(int value);
 

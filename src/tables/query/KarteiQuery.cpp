@@ -329,8 +329,8 @@ private:
 
     TKarteiQuery& query_;
     bool hasTransaction_ = false;
-    // The first statement's parameters. Keeps the original objects, since the caller may have
-    // references to them.
+    // The first statement's parameters: the original objects, to which the caller may have
+    // references.
     std::optional<TKarteiParams> firstParams_;
 };
 

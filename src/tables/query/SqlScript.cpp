@@ -22,8 +22,7 @@ TFieldType TypeByName(const QString& name) {
     return ftUnknown;
 }
 
-// An unclosed quote, bracket or comment extends to the end of the text, so that the engine reports
-// it.
+// An unclosed quote, bracket or comment extends to the end, so that the engine reports it.
 class TScanner {
 public:
     TScanner(const QString& sql, TSqlPosition start) : sql_(sql), at_(start) {}

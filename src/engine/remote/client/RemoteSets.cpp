@@ -16,8 +16,7 @@ public:
 
 } // namespace
 
-// If the request fails, the server's index, range and filters are unknown, and are set again before
-// the next request.
+// If the request fails, the server's index, range and filters are set again before the next one.
 TKarteiUnpacker
 TKarteiRemoteCursor::CallChangingFilters(const std::function<TKarteiUnpacker()>& request) {
     TKarteiScopeGuard doubt([&] { FSetsInDoubt = true; });

@@ -37,7 +37,7 @@ public:
 
     TKarteiBytes EncodeMessage(std::uint16_t code, std::span<const std::uint8_t> body) const;
     bool AcceptsSignature(const TMD5Digest& signature) const;
-    // Throws KARTEI_UNCOMPRESS if the body doesn't match the header, or exceeds maxSize when
+    // Throws KARTEI_UNCOMPRESS if the body doesn't match the header, or is too large when
     // uncompressed.
     TKarteiMessage DecodeMessage(TKarteiBytes bytes, std::size_t maxSize = MaxMessageSize) const;
 

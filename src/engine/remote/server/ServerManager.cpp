@@ -88,8 +88,7 @@ void TKarteiServerManager::ModifyServer(TKarteiServerSettings settings) {
 
 // Listeners
 
-// Throws if the calling thread serves a connection of this listener: stopping would wait for this
-// thread.
+// Throws if the calling thread serves a connection of this listener: stopping would wait for it.
 std::unique_lock<TKarteiCriticalSection> TKarteiServerManager::LockListener(TKarteiPort port) {
     if (Listener(port).IsOwnThread())
         throw EDatabaseError("Cannot start or stop the server from one of its own connections");

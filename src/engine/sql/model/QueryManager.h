@@ -1,6 +1,6 @@
 // A parsed SQL statement, or a SELECT inside one.
 //
-// The parser fills the public members. A runner for this kind of statement prepares and executes
+// The parser fills the public members. An object for this kind of statement prepares and executes
 // the query. Each query owns the queries inside it.
 #pragma once
 
@@ -113,8 +113,8 @@ public:
     bool InPlaceResult = false;
     int RowsAffected = 0;
 
-    // These functions prepare or execute the inner queries first. ExecuteQuery() returns false if
-    // it was cancelled.
+    // These functions begin with the inner queries. ExecuteQuery() returns false if it was
+    // cancelled.
     void PrepareQuery();
     bool ExecuteQuery();
     bool WasExecuted() const { return FWasExecuted; }       // false if an inner query was cancelled

@@ -18,8 +18,7 @@ public:
     void StartGroupRow(TRow& group);
     void AccumulateGroupRow(TRow& group); // with the current records of the source tables
 
-    // If NeedsFinishing(), call FinishGroupRow() after all rows, for averages, deviations and
-    // expressions with aggregates.
+    // If NeedsFinishing(), call FinishGroupRow() after all rows. It computes e.g. averages.
     bool NeedsFinishing() const;
     void FinishGroupRow(TRow& group);
 

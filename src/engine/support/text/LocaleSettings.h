@@ -30,8 +30,7 @@ struct TKarteiLocaleSettings {
     std::array<std::string, 7> ShortDayNames, LongDayNames; // from Sunday on
 };
 
-// Returns a locale's standard settings, without the changes of the PC's user. localeID 0 gives
-// English with ISO dates.
+// Returns a locale's settings, without the user's changes. localeID 0 gives English with ISO dates.
 TKarteiLocaleSettings GetDefaultLocaleSettings(int localeID);
 
 } // namespace kartei

@@ -48,8 +48,7 @@ void FillCodePage(TCodePage& page, int number) {
     page.TurkicLower['I'] = FindByte(page, u'\u0131', 'i');
 }
 
-// Returns the 8-bit code page of a locale. The low ten bits of the locale's number are its
-// language.
+// Returns the 8-bit code page. The low ten bits of the locale's number are its language.
 int CodePageOfLocale(int locale) {
     static constexpr int SerbianCyrillic[] = {0x0C1A, 0x1C1A, 0x281A, 0x301A};
     if (std::count(std::begin(SerbianCyrillic), std::end(SerbianCyrillic), locale)) return 1251;

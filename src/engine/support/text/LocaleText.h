@@ -29,8 +29,7 @@ std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint
 // Distinguishes letter case.
 int CompareCharLocale(int locale, char a, char b);
 
-// Compares names by their bytes, ignoring letter case. Accents count. Not for sorting texts that
-// users see.
+// Compares bytes, ignoring letter case but not accents. Not for sorting texts that users see.
 int CompareTextNoCase(std::string_view a, std::string_view b);
 
 // Change the text in place. A letter whose counterpart isn't in the code page stays, as does "ß".

@@ -19,8 +19,7 @@ inline bool SameName(std::string_view a, std::string_view b) {
     return CompareNames(a, b) == 0;
 }
 
-// Reads decimal digits with an optional sign. Returns false if there is anything else, or if the
-// number is too large.
+// Reads decimal digits with an optional sign. Returns false for other texts and too large numbers.
 bool TryTextToInt(std::string_view text, std::int64_t& value);
 // Throw EConvertError if the text isn't a number of this type.
 std::int32_t TextToInt(std::string_view text);

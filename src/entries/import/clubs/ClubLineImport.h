@@ -39,8 +39,8 @@ public:
     // Returns false if the club was rejected, as the protocol reports. Accepts a line without a
     // club.
     bool ImportClubLine(const TImportLine& line);
-    // Like ImportClubLine(), for a line in which the club's number and texts begin at the field
-    // `first`.
+    // Like ImportClubLine(), but the club's number and texts begin at the field `first` of the
+    // line.
     bool ImportClubFields(const TImportLine& line, int first);
     QString ClubProtokollText() const; // "12 Altdorf, OLG"
 

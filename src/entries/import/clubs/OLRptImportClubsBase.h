@@ -1,6 +1,6 @@
 // The base class of the windows that import clubs into a competition or an archive. If a club gets
-// another number, its teams or runners get it too. "Loeschen und neu erzeugen" deletes only unused
-// clubs, and updates the others.
+// another number, its teams or runners get it too. "Loeschen und neu erzeugen" only deletes unused
+// clubs.
 #pragma once
 
 #include "imports/NumberedRecords.h"

@@ -114,7 +114,7 @@ public:
     // Returns whether the runner has a typed finish, or one from his card.
     bool HasFinishOutsideLog(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool LacksTime(const TLogRow& row) const; // the runner has punched, but has no time
-    // Returns the times at most TLogRow::Near apart from this one.
+    // Returns the times that differ from this one by at most TLogRow::Near.
     std::vector<const TLogRow*> FindTimesNear(const TLogRow& row) const;
     bool IsSendable(const TLogRow& row) const;
     // Warnings begin with "***".
@@ -126,8 +126,8 @@ public:
     // Returns how many milliseconds ago the station's clock showed this time of day. Uses earlier
     // punches or measured times to find out by how much that clock is wrong.
     qint64 MsSincePunch(int codeNr, int codeZeit) const;
-    // Returns times that can be written to their teams now, but couldn't before, e.g. because a
-    // team was locked.
+    // Returns times that can be stored now, but couldn't before, e.g. because their team was
+    // locked.
     std::vector<TLogRow> PendingTimes() const;
 
     // --- New times and punches ---

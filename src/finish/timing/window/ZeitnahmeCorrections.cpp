@@ -52,7 +52,7 @@ bool TQVZielZeitnahmeBaseForm::IsUnknown(int startNr) {
     return isKnown == false;
 }
 
-// Selects the last number, so that the next typed one replaces it.
+// Selects the last start number, so that the next typed one replaces it.
 void TQVZielZeitnahmeBaseForm::FocusStartNr() {
     fld_StartNr->setFocus();
     fld_StartNr->selectAll();
@@ -84,8 +84,9 @@ const TLogRow* TQVZielZeitnahmeBaseForm::FindUnnumberedTime() {
     return unnumberedTimes_.empty() ? nullptr : log_.FindRow(unnumberedTimes_.front());
 }
 
-// Shows the time that the next typed number gets. Keeps it while a number is being typed. After 15
-// seconds without a number, the time may be nobody's, and the next number is for the next runner.
+// Shows the time that the next typed start number gets. Keeps it while a number is being typed.
+// After 15 seconds without a number, the time may be nobody's, and the next number is for the next
+// runner.
 void TQVZielZeitnahmeBaseForm::ShowNextTimeToNumber() {
     constexpr int soon = 15; // seconds
     if (FindUnnumberedTime() && fld_StartNr->IsNull()) {

@@ -40,8 +40,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         });
     };
 
-    // A click on a read-only cell or below the rows moves the focus to the entry bar, for the next
-    // runner's number.
+    // A click on a read-only cell or below the rows moves the focus to the entry bar.
     tvFinishLog->focusProxy()->setFocusPolicy(Qt::TabFocus);
     tvFinishLog->OnMouse = [this](QMouseEvent* e, const TGridHit& hit, bool&) {
         sinceMouseUse_.start();

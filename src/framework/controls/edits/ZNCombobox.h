@@ -1,5 +1,4 @@
-// Combo boxes: the plain one and those for fonts. Code that adds entries must translate them
-// itself.
+// A plain combo box, and those for fonts. Translate entries before adding them.
 #pragma once
 
 #include "framework/controls/edits/InputControl.h"

@@ -76,8 +76,8 @@ TZNCustomEdit::TZNCustomEdit(QWidget* parent) : TGuarded(parent), TZNInputContro
     resize(DesignSize);
     setAcceptDrops(false); // dropped texts wouldn't be checked
     AlignButtons();
-    // Replaces pasted tabs and line breaks by blanks, because lists and files have one line for
-    // each record.
+    // Replaces pasted tabs and line breaks by blanks, because each record has one line in lists and
+    // files.
     Connect(this, &QLineEdit::textEdited, this, [this](const QString& edited) {
         static const QRegularExpression breaks("[\\t\\r\\n\\x{2028}\\x{2029}]+");
         if (!edited.contains(breaks)) return;

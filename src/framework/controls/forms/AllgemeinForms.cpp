@@ -66,8 +66,8 @@ void CenterFormOnMonitor(QWidget* form, int monitor) {
 
 TFormPtr<QWidget> CreateDarkLayer(QWidget* owner, bool dark) {
     if (!owner || !owner->isVisible()) return {};
-    // The layer is a part of the owner's window, because a separate window would be opaque on some
-    // desktops.
+    // The layer belongs to the owner's window, since some desktops would make a separate window
+    // opaque.
     TFormPtr<QWidget> layer(new QWidget(owner->window()));
     layer->setObjectName("Layer");
     QPalette colors;

@@ -45,8 +45,7 @@ int SheetRowOf(const QString& name) {
     return name.isEmpty() ? -1 : static_cast<int>(names.indexOf(name.toUtf8()));
 }
 
-// Returns the sheet with the smallest pictures of at least this height, or else the one with the
-// largest.
+// Returns the sheet with the smallest pictures of at least this height, or else the largest ones.
 const QImage& SheetFor(int height) {
     static const std::map<int, QString> files = [] {
         std::map<int, QString> result;

@@ -85,8 +85,7 @@ public:
     // Selects a field like a click, or with `toggle` like a click with Ctrl or Shift.
     void SelectField(TZNLabelField& field, bool toggle = false);
     void SelectFieldsWithin(const QRect& band);
-    // Call it before the menu of `active` is shown. Deselects other fields if a picture is
-    // involved.
+    // Call it before the menu of `active` opens. If a picture is involved, deselects other fields.
     void CheckSelectedFieldsMenu(TZNLabelField& active);
 
     // --- New fields. They are inserted at the next whole millimetre from this pixel, and selected

@@ -33,8 +33,7 @@ TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor) {
         record.at(field.Offset) = record.at(field.Offset) == 1;
         if (field.DataType == dtString) record.at(field.Offset + field.DataSize) = 0;
         if (field.DataType != dtBlob) continue;
-        // Rejects the BLOB handle of another field: both fields would then use the same blocks of
-        // the file.
+        // Rejects the BLOB handle of another field: both fields would then use the same blocks.
         const auto* blob = cursor.BlobBuffers().FindObject(LoadSlot(field, record.data()).Handle());
         CheckRequest(!blob || blob->FieldDefinition.Offset == field.Offset);
     }
