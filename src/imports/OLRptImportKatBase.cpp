@@ -51,8 +51,8 @@ void TOLRptImportKatBaseForm::BeforeImport() {
 
 QList<int> TOLRptImportKatBaseForm::UnusedKats() {
     QList<int> unused;
-    for (TRecordReader kat(KatDB, QStringList{Kat::KatNr}); kat.Next();) {
-        const int katNr = kat.Value(0).toInt();
+    for (TRecordReader kat(KatDB); kat.Next();) {
+        const int katNr = kat[Kat::KatNr].toInt();
         if (katNr != ReserveKatNr && !TeilnDB.FindKey({katNr})) unused += katNr;
     }
     return unused;

@@ -71,8 +71,8 @@ void TQVRptArchivClubKopierenForm::WriteSourceInfo() {
 
 QStringList TQVRptArchivClubKopierenForm::ArchivLines() {
     QVariantList clubNrs;
-    for (TRecordReader club(ArClubDB, QStringList{Club::ClubNr}); club.Next();) {
-        clubNrs += club.Value(0);
+    for (TRecordReader club(ArClubDB); club.Next();) {
+        clubNrs += club[Club::ClubNr];
     }
     QStringList lines;
     for (const QVariant& clubNr : clubNrs) {

@@ -57,8 +57,8 @@ TArchivTeilnFinder::TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& ide
     : teilnDB_(teilnDB), ident_(FindIdent(identField)), needsName_(needsName) {
     teilnDB_.SetIndexName({});
     if (ident_.FirstOfLine == ArTeilnFeld::DBIdNr) {
-        for (TRecordReader runner(teilnDB_, ident_.Fields); runner.Next();) {
-            AddToKnownSpellings({runner.Value(0).toString()});
+        for (TRecordReader runner(teilnDB_); runner.Next();) {
+            AddToKnownSpellings({runner[ArTeiln::DBIdNr].toString()});
         }
     }
     teilnDB_.SetIndexName(ident_.Index);
@@ -129,13 +129,11 @@ bool TArchivTeilnFinder::IsNamesake(const TImportLine& line, int idNr) const {
 
 std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustExist) {
     const QStringList key = KeyOf(line);
-    const int idField = static_cast<int>(key.size());
     QSet<int> exactMatches, looseMatches;
     for (const QStringList& spelling : AddToKnownSpellings(key)) {
         const QVariantList values(spelling.begin(), spelling.end());
         teilnDB_.SetRange(values, values);
-        TRecordReader runner(teilnDB_, ident_.Fields + QStringList{ArTeiln::IdNr, ArTeiln::Name,
-                                                                   ArTeiln::Vorname, ArTeiln::Jgg});
+        TRecordReader runner(teilnDB_, ident_.Fields);
         while (exactMatches.size() < 2 && runner.Next()) {
             // Compares the letters again: the index ignores accents, but Müller and Muller are
             // different names.
@@ -145,9 +143,9 @@ std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustEx
                 }
                 return true;
             };
-            const auto value = [&](int place) { return runner.Value(idField + place); };
-            const TPerson person{value(1).toString(), value(2).toString(), value(3).toInt()};
-            const int idNr = value(0).toInt();
+            const TPerson person{runner[ArTeiln::Name].toString(),
+                                 runner[ArTeiln::Vorname].toString(), runner[ArTeiln::Jgg].toInt()};
+            const int idNr = runner[ArTeiln::IdNr].toInt();
             const bool isOther = HasOtherJgg(line, person.Jgg) || IsNamesake(line, idNr);
             if (ident_.FirstOfLine == ArTeilnFeld::Name && isOther) continue;
             if (needsName_ && !IsSamePerson(line, person)) continue;
@@ -214,17 +212,15 @@ bool EmptiesArTeilnFields(const TDataSet& teilnDB, const TImportLine& line) {
 // --- Afterwards ---
 
 TArchivDoubletten::TArchivDoubletten(TDataSet& teilnDB) {
-    enum { fChipNr, fChipNrDaze, fDBIdNr, fName, fVorname };
     std::vector<int> chipNrs, chipNrsDaze;
     QHash<QString, int> ids, names; // how often each has occurred so far
-    TRecordReader runner(teilnDB, {ArTeiln::ChipNr, ArTeiln::ChipNrDaze, ArTeiln::DBIdNr,
-                                   ArTeiln::Name, ArTeiln::Vorname});
-    while (runner.Next()) {
-        chipNrs.push_back(runner.Value(fChipNr).toInt());
-        chipNrsDaze.push_back(runner.Value(fChipNrDaze).toInt());
-        const QString id = runner.Value(fDBIdNr).toString();
+    for (TRecordReader runner(teilnDB); runner.Next();) {
+        chipNrs.push_back(runner[ArTeiln::ChipNr].toInt());
+        chipNrsDaze.push_back(runner[ArTeiln::ChipNrDaze].toInt());
+        const QString id = runner[ArTeiln::DBIdNr].toString();
         const QString name =
-            (runner.Value(fName).toString() + ' ' + runner.Value(fVorname).toString()).trimmed();
+            (runner[ArTeiln::Name].toString() + ' ' + runner[ArTeiln::Vorname].toString())
+                .trimmed();
         if (!id.isEmpty() && ++ids[id.toCaseFolded()] > 1) DBIdNr += id;
         if (!name.isEmpty() && ++names[name.toCaseFolded()] == 2) Name += name;
     }

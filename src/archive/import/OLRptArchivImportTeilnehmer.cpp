@@ -97,8 +97,8 @@ QString TOLRptArchivImportTeilnehmerForm::TeilnName() const {
 
 void TOLRptArchivImportTeilnehmerForm::LogAllAsLost(const QString& kind, TDataSet& table,
                                                     const char* name, const char* second) {
-    for (TRecordReader record(table, QStringList{name, second}); record.Next();) {
-        LogLoss(kind, (record.Value(0).toString() + ' ' + record.Value(1).toString()).trimmed());
+    for (TRecordReader record(table); record.Next();) {
+        LogLoss(kind, (record[name].toString() + ' ' + record[second].toString()).trimmed());
     }
 }
 

@@ -63,11 +63,10 @@ void TOLRptArchivTeilnehmerForm::DeclareAuswahl() {
 
 void TOLRptArchivTeilnehmerForm::AppendAuswahlRows() {
     QHash<int, TAuswahlValues> adressen;
-    for (TRecordReader adresse(AdressDB, {Adress::IdNr, Adress::PLZ, Adress::Ort, Adress::Strasse});
-         adresse.Next();) {
-        adressen[adresse.Value(0).toInt()] = {{Adress::PLZ, adresse.Value(1)},
-                                              {Adress::Ort, adresse.Value(2)},
-                                              {Adress::Strasse, adresse.Value(3)}};
+    for (TRecordReader adresse(AdressDB); adresse.Next();) {
+        adressen[adresse[Adress::IdNr].toInt()] = {{Adress::PLZ, adresse[Adress::PLZ]},
+                                                   {Adress::Ort, adresse[Adress::Ort]},
+                                                   {Adress::Strasse, adresse[Adress::Strasse]}};
     }
     const TField& adressIdNr = TeilnDB.FieldByName(ArTeiln::AdressIdNr);
     for (TeilnDB.First(); !TeilnDB.Eof(); TeilnDB.Next()) {

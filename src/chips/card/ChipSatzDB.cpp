@@ -200,11 +200,10 @@ void TChipSatz::BerechneQVSollPosten(int bahnNr, const QString& kombi, int simpl
 
 void TChipSatz::AddReservePosten(TDataSet& posReservDB) {
     ReservePosten.Clear();
-    TRecordReader pair(posReservDB,
-                       posReservDB.FieldList(Keys(PosReserv::CodeNr, PosReserv::ReserveCodeNr)));
-    while (pair.Next()) {
-        if (pair.Value(0).isNull() || pair.Value(1).isNull()) continue;
-        ReservePosten.AddObject(pair.Value(0).toInt(), pair.Value(1).toInt());
+    for (TRecordReader pair(posReservDB); pair.Next();) {
+        if (pair[PosReserv::CodeNr].isNull() || pair[PosReserv::ReserveCodeNr].isNull()) continue;
+        ReservePosten.AddObject(pair[PosReserv::CodeNr].toInt(),
+                                pair[PosReserv::ReserveCodeNr].toInt());
     }
     ReservePosten.SortList();
 }

@@ -37,20 +37,20 @@ void TBahnDeletionPlan::CollectDeletableBahnen(const TBahnTables& dbs, bool with
 
 void TBahnDeletionPlan::CollectDeletablePosten(const TBahnTables& dbs) {
     std::set<int> used;
-    for (TRecordReader funk(dbs.SpKatDB, QStringList{SpKat::CodeNr}); funk.Next();) {
-        used.insert(funk.Value(0).toInt());
+    for (TRecordReader funk(dbs.SpKatDB); funk.Next();) {
+        used.insert(funk[SpKat::CodeNr].toInt());
     }
-    TRecordReader bahn(dbs.BahnenDB, QStringList{Bahnen::BahnNr, Bahnen::StartCodeNr});
-    while (bahn.Next()) {
-        if (!BahnNrs.contains(bahn.Value(0).toInt())) used.insert(bahn.Value(1).toInt());
+    for (TRecordReader bahn(dbs.BahnenDB); bahn.Next();) {
+        if (!BahnNrs.contains(bahn[Bahnen::BahnNr].toInt()))
+            used.insert(bahn[Bahnen::StartCodeNr].toInt());
     }
     for (dbs.BahnTeilDB.First(); !dbs.BahnTeilDB.Eof(); dbs.BahnTeilDB.Next()) {
         if (BahnNrs.contains(dbs.BahnTeilDB.FieldByName(BahnTeil::BahnNr).AsInteger())) continue;
         const QList<int> posten = ReadQVBahnPostenFromDB(dbs.BahnTeilDB);
         used.insert(posten.begin(), posten.end());
     }
-    for (TRecordReader posten(dbs.PosbesDB, QStringList{PosBes::CodeNr}); posten.Next();) {
-        const int codeNr = posten.Value(0).toInt();
+    for (TRecordReader posten(dbs.PosbesDB); posten.Next();) {
+        const int codeNr = posten[PosBes::CodeNr].toInt();
         if (!used.contains(codeNr)) CodeNrs += codeNr;
     }
 }

@@ -70,8 +70,8 @@ QStringList FindUndefinedPosten(const TBahnTables& dbs) {
     for (dbs.BahnTeilDB.First(); !dbs.BahnTeilDB.Eof(); dbs.BahnTeilDB.Next()) {
         for (const int codeNr : ReadQVBahnPostenFromDB(dbs.BahnTeilDB)) codes.insert(codeNr);
     }
-    for (TRecordReader posten(dbs.PosbesDB, QStringList{PosBes::CodeNr}); posten.Next();) {
-        codes.erase(posten.Value(0).toInt());
+    for (TRecordReader posten(dbs.PosbesDB); posten.Next();) {
+        codes.erase(posten[PosBes::CodeNr].toInt());
     }
     return AsTexts(codes);
 }

@@ -19,8 +19,8 @@ static QVariant ParseKm(QString text) {
 
 TBahnImport::TBahnImport(const TBahnImportContext& context)
     : TBahnImportContext(context), Varianten(DBs.BahnTeilDB), kats_(ReadKatBahnen(DBs.KatDB)) {
-    for (TRecordReader posten(DBs.PosbesDB, QStringList{PosBes::CodeNr}); posten.Next();) {
-        posten_ += posten.Value(0).toInt();
+    for (TRecordReader posten(DBs.PosbesDB); posten.Next();) {
+        posten_ += posten[PosBes::CodeNr].toInt();
     }
 }
 

@@ -30,8 +30,8 @@ void CheckBahnLine(const TImportLine& line) {
 }
 
 bool HasRunnerWithVariante(TDataSet& teilnStDB) {
-    for (TRecordReader runner(teilnStDB, QStringList{TeilnSt::TbNr}); runner.Next();) {
-        if (VarToInt(runner.Value(0)) > 0) return true;
+    for (TRecordReader runner(teilnStDB); runner.Next();) {
+        if (VarToInt(runner[TeilnSt::TbNr]) > 0) return true;
     }
     return false;
 }

@@ -11,12 +11,11 @@ TImportStaffeln::TImportStaffeln(const TVerteilungTables& dbs)
     Kats.remove(ReserveKatNr);
     const TBahnDefs bahnen = ReadBahnDefs(dbs.BahnenDB);
     const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(dbs.TeilnStDB);
-    TRecordReader team(dbs.TeilnDB, QStringList{Teiln::StartNr, Teiln::KatNr, Teiln::IdNr});
-    while (team.Next()) {
-        const int startNr = team.Value(0).toInt(), katNr = team.Value(1).toInt();
+    for (TRecordReader team(dbs.TeilnDB); team.Next();) {
+        const int startNr = team[Teiln::StartNr].toInt(), katNr = team[Teiln::KatNr].toInt();
         if (startNr < 1 || katNr == ReserveKatNr) continue;
         if (!byStartNr_.contains(startNr)) byStartNr_[startNr] = staffeln_.size();
-        const int idNr = team.Value(2).toInt();
+        const int idNr = team[Teiln::IdNr].toInt();
         const TLaeuferKombis staffel = laeufer.value(idNr);
         for (const TLaeuferKombi& runner : staffel) {
             const TBahnDef bahn = bahnen.value(Kats.value(katNr).BahnNr(runner.Leg()));
@@ -33,13 +32,12 @@ void TImportStaffeln::LinkDuplicateRecords() {
         TPersonKey Laeufer;
     };
     std::map<std::pair<int, int>, TPlatz> plaetze; // by team and LNr
-    TRecordReader runner(teilnStDB_, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::IdNr,
-                                                 TeilnSt::Name, TeilnSt::Vorname, TeilnSt::ChipNr});
-    while (runner.Next()) {
-        const TPersonKey laeufer(runner.Value(3).toString(), runner.Value(4).toString(),
-                                 runner.Value(5).toInt());
-        const int idNr = runner.Value(2).toInt();
-        plaetze.emplace(std::pair(runner.Value(0).toInt(), runner.Value(1).toInt()),
+    for (TRecordReader runner(teilnStDB_); runner.Next();) {
+        const TPersonKey laeufer(runner[TeilnSt::Name].toString(),
+                                 runner[TeilnSt::Vorname].toString(),
+                                 runner[TeilnSt::ChipNr].toInt());
+        const int idNr = runner[TeilnSt::IdNr].toInt();
+        plaetze.emplace(std::pair(runner[TeilnSt::StIdNr].toInt(), runner[TeilnSt::LNr].toInt()),
                         TPlatz{idNr, laeufer});
     }
     for (const auto& [platz, xtra] : plaetze) {

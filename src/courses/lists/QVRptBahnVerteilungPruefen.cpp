@@ -26,11 +26,10 @@ void TQVRptBahnVerteilungPruefenForm::BeforeWrite() {
 
 void TQVRptBahnVerteilungPruefenForm::ComputeKombiStatuses() {
     kombiStatus_.clear();
-    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::KatNr});
-    while (team.Next()) {
-        if (team.Value(1) == ReserveKatNr) continue;
-        const auto kat = kats_.constFind(team.Value(1).toInt());
-        const int idNr = team.Value(0).toInt();
+    for (TRecordReader team(TeilnDB); team.Next();) {
+        if (team[Teiln::KatNr] == ReserveKatNr) continue;
+        const auto kat = kats_.constFind(team[Teiln::KatNr].toInt());
+        const int idNr = team[Teiln::IdNr].toInt();
         kombiStatus_[idNr] =
             PruefeTeam(laeufer_.value(idNr), kat == kats_.constEnd() ? nullptr : &*kat, bahnen_);
     }
@@ -39,13 +38,13 @@ void TQVRptBahnVerteilungPruefenForm::ComputeKombiStatuses() {
 // Lists wrong combinations first, since they are easily overlooked among the correct ones.
 void TQVRptBahnVerteilungPruefenForm::WriteWrongTeams() {
     std::multimap<int, int> falsche; // by start number
-    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr, Teiln::KatNr});
-    while (team.Next()) {
-        const int idNr = team.Value(0).toInt();
-        const bool isFalsch = kombiStatus_.value(idNr) == ksWrong ||
-                              HasDuplicateVarianten(laeufer_.value(idNr),
-                                                    kats_.value(team.Value(2).toInt()), bahnen_);
-        if (isFalsch) falsche.emplace(team.Value(1).toInt(), idNr);
+    for (TRecordReader team(TeilnDB); team.Next();) {
+        const int idNr = team[Teiln::IdNr].toInt();
+        const bool isFalsch =
+            kombiStatus_.value(idNr) == ksWrong ||
+            HasDuplicateVarianten(laeufer_.value(idNr), kats_.value(team[Teiln::KatNr].toInt()),
+                                  bahnen_);
+        if (isFalsch) falsche.emplace(team[Teiln::StartNr].toInt(), idNr);
     }
     for (const auto& [startNr, idNr] : falsche) {
         if (!LocateRecord(idNr)) continue;
@@ -57,9 +56,9 @@ void TQVRptBahnVerteilungPruefenForm::WriteWrongTeams() {
 
 void TQVRptBahnVerteilungPruefenForm::WriteTeileWithoutPosten() {
     TTeileWithoutPosten leer(bahnen_, BahnTeilDB);
-    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::KatNr});
-    while (team.Next()) {
-        leer.Add(kats_.value(team.Value(1).toInt()), laeufer_.value(team.Value(0).toInt()));
+    for (TRecordReader team(TeilnDB); team.Next();) {
+        leer.Add(kats_.value(team[Teiln::KatNr].toInt()),
+                 laeufer_.value(team[Teiln::IdNr].toInt()));
     }
     const QStringList namen = leer.Names();
     if (namen.isEmpty()) return;

@@ -69,15 +69,13 @@ void TVerteilungListForm::BeforeWrite() {
 // --- The selection ---
 
 void TVerteilungListForm::AppendAuswahlRows() {
-    TRecordReader team(TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr, Teiln::ClubNr,
-                                            Teiln::StBez, Teiln::KatNr});
-    while (team.Next()) {
-        const QVariant katNr = team.Value(4);
+    for (TRecordReader team(TeilnDB); team.Next();) {
+        const QVariant katNr = team[Teiln::KatNr];
         if (katNr == ReserveKatNr) continue;
-        AppendAuswahlRow({}, {{Teiln::IdNr, team.Value(0)},
-                              {Teiln::StartNr, team.Value(1)},
-                              {VereinField, GetClubText(team.Value(2), ClubDB, false)},
-                              {Teiln::StBez, team.Value(3)},
+        AppendAuswahlRow({}, {{Teiln::IdNr, team[Teiln::IdNr]},
+                              {Teiln::StartNr, team[Teiln::StartNr]},
+                              {VereinField, GetClubText(team[Teiln::ClubNr], ClubDB, false)},
+                              {Teiln::StBez, team[Teiln::StBez]},
                               {KatField, GetKatKurz(katNr, KatDB)},
                               {StartField, GetStartZ1(katNr)}});
     }

@@ -35,26 +35,24 @@ TKatBahnen BuildKatBahnen(const std::function<QVariant(int field)>& value) {
 
 TBahnDefs ReadBahnDefs(TDataSet& bahnenDB) {
     TBahnDefs bahnen;
-    TRecordReader bahn(bahnenDB, QStringList{Bahnen::BahnNr, Bahnen::Bez, Bahnen::SimpleModus,
-                                             Bahnen::AnzTb, Bahnen::AnzVar});
-    while (bahn.Next()) {
-        const int bahnNr = bahn.Value(0).toInt();
-        bahnen[bahnNr] = {bahnNr, bahn.Value(1).toString(), bahn.Value(2).toBool(),
-                          bahn.Value(3).toInt(), bahn.Value(4).toInt()};
+    for (TRecordReader bahn(bahnenDB); bahn.Next();) {
+        const int bahnNr = bahn[Bahnen::BahnNr].toInt();
+        bahnen[bahnNr] = {bahnNr, bahn[Bahnen::Bez].toString(), bahn[Bahnen::SimpleModus].toBool(),
+                          bahn[Bahnen::AnzTb].toInt(), bahn[Bahnen::AnzVar].toInt()};
     }
     return bahnen;
 }
 
 void ComputeCommonTeile(TBahnDefs& bahnen, TDataSet& bahnTeilDB) {
-    QStringList fields{BahnTeil::BahnNr, BahnTeil::TbNr};
-    for (int i = 1; i <= MaxTeilPosten; ++i) fields += BahnTeil::CodeNr(i);
+    QStringList codeNrs;
+    for (int i = 1; i <= MaxTeilPosten; ++i) codeNrs += BahnTeil::CodeNr(i);
     std::map<std::pair<int, int>, std::set<QList<int>>> found; // by course and part
-    for (TRecordReader teil(bahnTeilDB, fields); teil.Next();) {
+    for (TRecordReader teil(bahnTeilDB, codeNrs); teil.Next();) {
         QList<int> posten;
-        for (int i = 2; i < fields.size() && !teil.Value(i).isNull(); ++i) {
+        for (int i = 0; i < codeNrs.size() && !teil.Value(i).isNull(); ++i) {
             posten += teil.Value(i).toInt();
         }
-        found[{teil.Value(0).toInt(), teil.Value(1).toInt()}].insert(posten);
+        found[{teil[BahnTeil::BahnNr].toInt(), teil[BahnTeil::TbNr].toInt()}].insert(posten);
     }
     for (const auto& [teil, posten] : found) {
         const auto bahn = bahnen.find(teil.first);

@@ -19,11 +19,10 @@ TBahnSnapshot::TBahnSnapshot(const TDBs& dbs)
         for (const TLaeuferKombi& runner : staffel) Kombis[runner.IdNr] = runner.Kombi;
     }
     const QHash<int, TLaeuferKombis> laeufer = ReadRunnersWithMaps(dbs.TeilnDB, dbs.TeilnStDB);
-    TRecordReader team(dbs.TeilnDB, QStringList{Teiln::IdNr, Teiln::StartNr, Teiln::KatNr});
-    while (team.Next()) {
-        const int startNr = team.Value(1).toInt(), katNr = team.Value(2).toInt();
+    for (TRecordReader team(dbs.TeilnDB); team.Next();) {
+        const int startNr = team[Teiln::StartNr].toInt(), katNr = team[Teiln::KatNr].toInt();
         if (startNr < 1 || katNr == ReserveKatNr) continue;
-        for (const TLaeuferKombi& runner : laeufer.value(team.Value(0).toInt())) {
+        for (const TLaeuferKombi& runner : laeufer.value(team[Teiln::IdNr].toInt())) {
             PrintedMaps.push_back({startNr, katNr, runner.IdNr, runner.LNr});
         }
     }

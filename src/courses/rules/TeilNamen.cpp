@@ -6,10 +6,9 @@
 
 void TTeilNamen::Read(TDataSet& bahnTeilDB) {
     names_.clear();
-    TRecordReader teil(bahnTeilDB, QStringList{BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var,
-                                               BahnTeil::ImportVar});
-    while (teil.Next()) {
-        if (teil.Value(2).toString() != VarName(1)) continue;
-        names_[{teil.Value(0).toInt(), teil.Value(1).toInt()}] = teil.Value(3).toString();
+    for (TRecordReader teil(bahnTeilDB); teil.Next();) {
+        if (teil[BahnTeil::Var].toString() != VarName(1)) continue;
+        names_[{teil[BahnTeil::BahnNr].toInt(), teil[BahnTeil::TbNr].toInt()}] =
+            teil[BahnTeil::ImportVar].toString();
     }
 }

@@ -7,12 +7,12 @@
 TTeileWithoutPosten::TTeileWithoutPosten(const TBahnDefs& bahnen, TDataSet& bahnTeilDB)
     : bahnen_(bahnen), bahnTeilDB_(bahnTeilDB) {
     std::set<int> withPosten;
-    TRecordReader teil(bahnTeilDB, QStringList{BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var,
-                                               BahnTeil::CodeNr(1)});
-    while (teil.Next()) {
-        const int bahnNr = teil.Value(0).toInt();
-        if (teil.Value(3).isNull()) {
-            withoutPosten_.emplace(bahnNr, teil.Value(1).toInt(), teil.Value(2).toString());
+    const std::string firstCodeNr = BahnTeil::CodeNr(1).toStdString();
+    for (TRecordReader teil(bahnTeilDB); teil.Next();) {
+        const int bahnNr = teil[BahnTeil::BahnNr].toInt();
+        if (teil[firstCodeNr].isNull()) {
+            withoutPosten_.emplace(bahnNr, teil[BahnTeil::TbNr].toInt(),
+                                   teil[BahnTeil::Var].toString());
         } else {
             withPosten.insert(bahnNr);
         }

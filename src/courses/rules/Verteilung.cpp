@@ -36,14 +36,14 @@ void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr) {
     TTableCursor teams(teilnDB);
     teams.SetIndexName(Teiln::ByStartNr);
-    QStringList fields{Teiln::KatNr, Teiln::IdNr};
-    for (int leg = 1; leg <= MaxLegs; ++leg) fields += Teiln::Ziel(leg);
+    QStringList finishFields;
+    for (int leg = 1; leg <= MaxLegs; ++leg) finishFields += Teiln::Ziel(leg);
 
     TKatStaffeln staffeln;
-    for (TRecordReader team(teams, fields); team.Next();) {
-        if (team.Value(0) != katNr) continue;
-        staffeln.IdNrs += team.Value(1).toInt();
-        staffeln.HasZielzeit |= FirstZielLNr([&](int leg) { return team.Value(1 + leg); }) > 0;
+    for (TRecordReader team(teams, finishFields); team.Next();) {
+        if (team[Teiln::KatNr] != katNr) continue;
+        staffeln.IdNrs += team[Teiln::IdNr].toInt();
+        staffeln.HasZielzeit |= FirstZielLNr([&](int leg) { return team.Value(leg - 1); }) > 0;
     }
     return staffeln;
 }

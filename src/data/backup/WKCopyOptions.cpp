@@ -424,10 +424,10 @@ TVerluste VerlusteByCopy(const TWKCopyOptions& kopie) {
         const auto read = [&](const QString& verz) {
             TOpenedTable table(verz, tableName);
             std::set<std::pair<int, QString>> found;
-            for (TRecordReader record(table, QStringList{number, name}); record.Next();) {
-                const int nr = record.Value(0).toInt();
+            for (TRecordReader record(table); record.Next();) {
+                const int nr = record[number].toInt();
                 if (std::ranges::count(madeByProgram, nr) > 0) continue;
-                found.emplace(nr, record.Value(1).toString());
+                found.emplace(nr, record[name].toString());
             }
             return found;
         };

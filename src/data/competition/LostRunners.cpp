@@ -18,32 +18,30 @@ static TLostRunners Find(TTableCursor& katDB, TTableCursor& clubDB, TTableCursor
                          TTableCursor& teilnStDB) {
     TLostRunners lost;
     std::set<int> clubs{BckClubNr};
-    for (TRecordReader club(clubDB, QStringList{Club::ClubNr}); club.Next();) {
-        clubs.insert(club.Value(0).toInt());
+    for (TRecordReader club(clubDB); club.Next();) {
+        clubs.insert(club[Club::ClubNr].toInt());
     }
     std::map<int, int> legs{{ReserveKatNr, 1}}; // legs by class; 1 if the stored number is damaged
-    for (TRecordReader kat(katDB, QStringList{Kat::KatNr, Kat::AnzL}); kat.Next();) {
-        const int anzL = kat.Value(1).toInt();
-        legs[kat.Value(0).toInt()] = anzL <= MaxLegs ? anzL : 1;
+    for (TRecordReader kat(katDB); kat.Next();) {
+        const int anzL = kat[Kat::AnzL].toInt();
+        legs[kat[Kat::KatNr].toInt()] = anzL <= MaxLegs ? anzL : 1;
     }
     std::map<int, int> open; // legs without a runner, by team
-    TRecordReader team(teilnDB, QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr});
-    while (team.Next()) {
-        const int katNr = VarToInt(team.Value(1)), clubNr = VarToInt(team.Value(2));
+    for (TRecordReader team(teilnDB); team.Next();) {
+        const int katNr = VarToInt(team[Teiln::KatNr]), clubNr = VarToInt(team[Teiln::ClubNr]);
         const auto kat = legs.find(katNr);
-        open[team.Value(0).toInt()] = kat == legs.end() ? 1 : kat->second;
+        open[team[Teiln::IdNr].toInt()] = kat == legs.end() ? 1 : kat->second;
         if (katNr > 0 && kat == legs.end()) lost.MissingKats.insert(katNr);
         if (clubNr > VakantClubNr && !clubs.contains(clubNr)) lost.MissingClubs.insert(clubNr);
     }
-    TRecordReader runner(teilnStDB, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Name,
-                                                TeilnSt::Vorname, TeilnSt::ChipNr});
-    while (runner.Next()) {
-        const int idNr = VarToInt(runner.Value(0));
+    for (TRecordReader runner(teilnStDB); runner.Next();) {
+        const int idNr = VarToInt(runner[TeilnSt::StIdNr]);
         if (const auto team = open.find(idNr); team != open.end()) {
-            if (runner.Value(1).toInt() <= MaxLegs) --team->second;
+            if (runner[TeilnSt::LNr].toInt() <= MaxLegs) --team->second;
         } else if (idNr > 0) {
-            const int chipNr = runner.Value(4).toInt();
-            const QString name = runner.Value(2).toString() + ' ' + runner.Value(3).toString();
+            const int chipNr = runner[TeilnSt::ChipNr].toInt();
+            const QString name =
+                runner[TeilnSt::Name].toString() + ' ' + runner[TeilnSt::Vorname].toString();
             lost.RunnersWithoutTeam[idNr] +=
                 (name + (chipNr > 0 ? ' ' + QString::number(chipNr) : "")).simplified();
         }

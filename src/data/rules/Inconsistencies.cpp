@@ -43,11 +43,10 @@ TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr) {
         funk(wk.CreateWKTable(SpKat::Table));
     TWKSnapshot stand{.Race = ReadRace({teams, runners, kats, clubs}, {.KatNr = katNr}),
                       .IsLong = wk.ChipOptions.WKDauerSI == WKDauerUeber24h};
-    TRecordReader bahn(bahnen, QStringList{Bahnen::BahnNr, Bahnen::Bez, Bahnen::SimpleModus,
-                                           Bahnen::AnzTb, Bahnen::AnzVar});
-    while (bahn.Next()) {
-        stand.Bahnen[bahn.Value(0).toInt()] = {bahn.Value(1).toString(), bahn.Value(2).toBool(),
-                                               bahn.Value(3).toInt(), bahn.Value(4).toInt()};
+    for (TRecordReader bahn(bahnen); bahn.Next();) {
+        stand.Bahnen[bahn[Bahnen::BahnNr].toInt()] = {
+            bahn[Bahnen::Bez].toString(), bahn[Bahnen::SimpleModus].toBool(),
+            bahn[Bahnen::AnzTb].toInt(), bahn[Bahnen::AnzVar].toInt()};
     }
     for (; !teile.Eof(); teile.Next()) {
         const auto bahnEntry = stand.Bahnen.find(teile.FieldByName(BahnTeil::BahnNr).AsInteger());
@@ -55,13 +54,12 @@ TWKSnapshot ReadWKSnapshot(const TQVWKDaten& wk, std::optional<int> katNr) {
         const QList<int> posten = ReadQVBahnPostenFromDB(teile);
         bahnEntry->second.Posten.insert(posten.begin(), posten.end());
     }
-    TRecordReader control(funk, QStringList{SpKat::IdNr, SpKat::KatNr, SpKat::LNr, SpKat::CodeNr});
-    while (control.Next()) {
-        if (control.Value(1).toInt() <= 0) continue; // the control belongs to no class
-        stand.Funkposten.push_back({.IdNr = control.Value(0).toInt(),
-                                    .KatNr = control.Value(1).toInt(),
-                                    .LNr = control.Value(2).toInt(),
-                                    .CodeNr = control.Value(3).toInt()});
+    for (TRecordReader control(funk); control.Next();) {
+        if (control[SpKat::KatNr].toInt() <= 0) continue; // the control belongs to no class
+        stand.Funkposten.push_back({.IdNr = control[SpKat::IdNr].toInt(),
+                                    .KatNr = control[SpKat::KatNr].toInt(),
+                                    .LNr = control[SpKat::LNr].toInt(),
+                                    .CodeNr = control[SpKat::CodeNr].toInt()});
     }
     return stand;
 }

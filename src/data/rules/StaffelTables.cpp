@@ -246,8 +246,9 @@ static QDateTime MomentOfFinishTime(const TDataSet& finishLogDB, const QDateTime
 
 static void DeleteAdressenOf(TDataSet& teilnStDB, TDataSet& adressDB) {
     std::set<int> adressen;
-    for (TRecordReader runner(teilnStDB, QStringList{TeilnSt::AdressIdNr}); runner.Next();) {
-        if (!runner.Value(0).isNull()) adressen.insert(runner.Value(0).toInt());
+    for (TRecordReader runner(teilnStDB); runner.Next();) {
+        const QVariant adresse = runner[TeilnSt::AdressIdNr];
+        if (!adresse.isNull()) adressen.insert(adresse.toInt());
     }
     for (const int adresse : adressen) {
         if (adressDB.Locate(Adress::IdNr, adresse)) adressDB.Delete();

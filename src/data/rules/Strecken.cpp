@@ -450,17 +450,14 @@ static TTeilnStListe ListRunners(std::vector<TRaceRunner>& runners, bool isVakan
 std::map<int, TTeilnStListe> SortedRunnersByTeam(TDataSet& teilnStDB,
                                                  const std::function<bool(int)>& isVakant) {
     std::map<int, std::vector<TRaceRunner>> byTeam;
-    TRecordReader record(teilnStDB,
-                         QStringList{TeilnSt::StIdNr, TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Xtra,
-                                     TeilnSt::Name, TeilnSt::Vorname, TeilnSt::ChipNr});
-    while (record.Next()) {
-        TRaceRunner& runner = byTeam[record.Value(0).toInt()].emplace_back();
-        runner.IdNr = record.Value(1).toInt();
-        runner.LNr = record.Value(2).toInt();
-        runner.Xtra = record.Value(3).toBool();
-        runner.Nachname = record.Value(4).toString();
-        runner.Vorname = record.Value(5).toString();
-        runner.ChipNr = record.Value(6).toInt();
+    for (TRecordReader record(teilnStDB); record.Next();) {
+        TRaceRunner& runner = byTeam[record[TeilnSt::StIdNr].toInt()].emplace_back();
+        runner.IdNr = record[TeilnSt::IdNr].toInt();
+        runner.LNr = record[TeilnSt::LNr].toInt();
+        runner.Xtra = record[TeilnSt::Xtra].toBool();
+        runner.Nachname = record[TeilnSt::Name].toString();
+        runner.Vorname = record[TeilnSt::Vorname].toString();
+        runner.ChipNr = record[TeilnSt::ChipNr].toInt();
         runner.IsNobody = IsNobodyEntered(runner.Nachname, runner.Vorname, runner.ChipNr);
     }
     std::map<int, TTeilnStListe> lists;

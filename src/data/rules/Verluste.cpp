@@ -87,16 +87,15 @@ bool IsErgebnis(const QVariant& ziel, const QVariant& ncKen) {
 std::map<int, TTeam> ReadTeams(const TUrWKDaten& wk) {
     TKarteiTable teilnDB = wk.CreateWKTable(Teiln::Table);
     teilnDB.Open();
-    QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::Bezahlt};
-    const int firstLeg = static_cast<int>(fields.size());
-    for (int lNr = 1; lNr <= MaxLegs; ++lNr) fields << Teiln::Ziel(lNr) << Teiln::NCKen(lNr);
+    QStringList legFields;
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) legFields << Teiln::Ziel(lNr) << Teiln::NCKen(lNr);
     std::map<int, TTeam> teams;
-    for (TRecordReader record(teilnDB, fields); record.Next();) {
-        TTeam& team = teams[record.Value(0).toInt()];
-        team.IsReserve = record.Value(1) == ReserveKatNr;
-        team.HasPaid = record.Value(2).toBool();
+    for (TRecordReader record(teilnDB, legFields); record.Next();) {
+        TTeam& team = teams[record[Teiln::IdNr].toInt()];
+        team.IsReserve = record[Teiln::KatNr] == ReserveKatNr;
+        team.HasPaid = record[Teiln::Bezahlt].toBool();
         for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
-            const int field = firstLeg + 2 * (lNr - 1);
+            const int field = 2 * (lNr - 1);
             if (IsErgebnis(record.Value(field), record.Value(field + 1))) {
                 team.Ergebnisse.insert(lNr);
             }
@@ -109,8 +108,8 @@ std::set<int> ReadRunnersWithCard(const TUrWKDaten& wk) {
     TKarteiTable chipDB = wk.CreateWKTable(Chip::Table);
     chipDB.Open();
     std::set<int> runners;
-    for (TRecordReader card(chipDB, QStringList{Chip::IdNr}); card.Next();) {
-        runners.insert(card.Value(0).toInt());
+    for (TRecordReader card(chipDB); card.Next();) {
+        runners.insert(card[Chip::IdNr].toInt());
     }
     return runners;
 }
@@ -219,11 +218,11 @@ PostenlistenVerluste(const TUrWKDaten& wk,
     TKarteiTable bahnTeilDB = wk.CreateWKTable(BahnTeil::Table);
     bahnTeilDB.Open();
     TVerluste verluste;
-    TRecordReader teil(bahnTeilDB, QStringList{BahnTeil::BahnNr, BahnTeil::TbNr, BahnTeil::Var,
-                                               BahnTeil::CodeNr(1)});
-    while (teil.Next()) {
-        if (teil.Value(3).toInt() <= 0) continue;
-        if (goes(teil.Value(0).toInt(), teil.Value(1).toInt(), teil.Value(2).toString())) {
+    const std::string firstCodeNr = BahnTeil::CodeNr(1).toStdString();
+    for (TRecordReader teil(bahnTeilDB); teil.Next();) {
+        if (teil[firstCodeNr].toInt() <= 0) continue;
+        if (goes(teil[BahnTeil::BahnNr].toInt(), teil[BahnTeil::TbNr].toInt(),
+                 teil[BahnTeil::Var].toString())) {
             ++verluste[TVerluste::Postenlisten];
         }
     }
@@ -236,12 +235,12 @@ int CountStaffelnWithZiel(const TUrWKDaten& wk, const std::function<bool(int kat
                           int fromLeg) {
     TKarteiTable teilnDB = wk.CreateWKTable(Teiln::Table);
     teilnDB.Open();
-    QStringList fields{Teiln::KatNr};
-    for (int lNr = 1; lNr <= MaxLegs; ++lNr) fields += Teiln::Ziel(lNr);
+    QStringList finishFields;
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) finishFields += Teiln::Ziel(lNr);
     int count = 0;
-    for (TRecordReader team(teilnDB, fields); team.Next();) {
-        const int lNr = FirstZielLNr([&](int leg) { return team.Value(leg); }, fromLeg);
-        count += lNr > 0 && kats(team.Value(0).toInt());
+    for (TRecordReader team(teilnDB, finishFields); team.Next();) {
+        const int lNr = FirstZielLNr([&](int leg) { return team.Value(leg - 1); }, fromLeg);
+        count += lNr > 0 && kats(team[Teiln::KatNr].toInt());
     }
     return count;
 }

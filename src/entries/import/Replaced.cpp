@@ -25,28 +25,25 @@ TEnteredValues EnteredTeamValues(TDataSet& teilnDB, TDataSet& teilnStDB) {
             fields.emplace_back(TVerluste::Ergebnisse, field);
         }
     }
-    QStringList names{Teiln::IdNr};
+    QStringList names;
     for (const auto& [art, field] : fields) names += field;
     for (TRecordReader team(teilnDB, names); team.Next();) {
         int value = 0;
-        for (const auto& [art, field] : fields) add(art, team.Value(0), field, team.Value(++value));
+        const QVariant idNr = team[Teiln::IdNr];
+        for (const auto& [art, field] : fields) add(art, idNr, field, team.Value(value++));
     }
 
-    const QStringList results{TeilnSt::Start, TeilnSt::Ziel, TeilnSt::NCKen}; // of extra runners
-    const int team = static_cast<int>(TRunnerIdentity::Fields.size());
-    TRecordReader record(teilnStDB,
-                         TRunnerIdentity::Fields + QStringList(TeilnSt::StIdNr) + results);
-    while (record.Next()) {
+    for (TRecordReader record(teilnStDB); record.Next();) {
         const TRunnerIdentity runner(record);
+        const QVariant team = record[TeilnSt::StIdNr];
         if (!runner.HasNoName()) {
-            facts.insert(
-                {TVerluste::RunnerNames,
-                 QString("%1 %2 ").arg(record.Value(team).toInt()).arg(runner.Leg()) + runner.Key});
+            facts.insert({TVerluste::RunnerNames,
+                          QString("%1 %2 ").arg(team.toInt()).arg(runner.Leg()) + runner.Key});
         }
-        add(TVerluste::ChipNrs, record.Value(team), {}, runner.ChipNr);
-        for (int i = 0; runner.LNr != runner.Leg() && i < results.size(); ++i) {
-            add(TVerluste::Ergebnisse, record.Value(team), QString::number(runner.LNr) + results[i],
-                record.Value(team + 1 + i));
+        add(TVerluste::ChipNrs, team, {}, runner.ChipNr);
+        if (runner.LNr == runner.Leg()) continue; // the team's record has the result
+        for (const char* result : {TeilnSt::Start, TeilnSt::Ziel, TeilnSt::NCKen}) {
+            add(TVerluste::Ergebnisse, team, QString::number(runner.LNr) + result, record[result]);
         }
     }
     return facts;

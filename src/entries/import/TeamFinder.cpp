@@ -70,22 +70,19 @@ std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamIdent
 void TTeamFinder::ReadTeams(bool isOwnExport) {
     teams_.clear();
     QHash<int, TTeamIdentity> runners;
-    TRecordReader runner(teilnStDB_, TRunnerIdentity::Fields + QStringList(TeilnSt::StIdNr));
-    while (runner.Next()) {
-        const int team = runner.Value(TRunnerIdentity::Fields.size()).toInt();
-        runners[team].AddRunner(TRunnerIdentity(runner));
+    for (TRecordReader runner(teilnStDB_); runner.Next();) {
+        runners[runner[TeilnSt::StIdNr].toInt()].AddRunner(TRunnerIdentity(runner));
     }
-    TRecordReader team(teilnDB_, QStringList{Teiln::IdNr, Teiln::ClubNr, Teiln::KatNr, Teiln::StBez,
-                                             settings_.ImportIdentField});
-    while (team.Next()) {
-        if (team.Value(1) == BckClubNr || team.Value(2) == ReserveKatNr) continue;
-        const int idNr = team.Value(0).toInt();
-        const bool isVakant = team.Value(1) == VakantClubNr;
-        teams_.push_back({.ClubNr = team.Value(1),
-                          .KatNr = team.Value(2),
-                          .StBez = team.Value(3).toString(),
+    const std::string numberField = settings_.ImportIdentField.toStdString();
+    for (TRecordReader team(teilnDB_); team.Next();) {
+        if (team[Teiln::ClubNr] == BckClubNr || team[Teiln::KatNr] == ReserveKatNr) continue;
+        const int idNr = team[Teiln::IdNr].toInt();
+        const bool isVakant = team[Teiln::ClubNr] == VakantClubNr;
+        teams_.push_back({.ClubNr = team[Teiln::ClubNr],
+                          .KatNr = team[Teiln::KatNr],
+                          .StBez = team[Teiln::StBez].toString(),
                           .RunnerKeys = runners.value(idNr).RunnerKeys,
-                          .Number = isVakant && !isOwnExport ? 0 : team.Value(4).toInt(),
+                          .Number = isVakant && !isOwnExport ? 0 : team[numberField].toInt(),
                           .IdNr = idNr});
     }
 }

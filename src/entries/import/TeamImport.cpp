@@ -144,8 +144,8 @@ QStringList Duplicates(std::vector<int> numbers) {
 
 QStringList DuplicateStartNrs(TDataSet& teilnDB) {
     std::vector<int> numbers;
-    for (TRecordReader team(teilnDB, QStringList{Teiln::StartNr, Teiln::ClubNr}); team.Next();) {
-        if (team.Value(1) != BckClubNr) numbers.push_back(team.Value(0).toInt());
+    for (TRecordReader team(teilnDB); team.Next();) {
+        if (team[Teiln::ClubNr] != BckClubNr) numbers.push_back(team[Teiln::StartNr].toInt());
     }
     return Duplicates(std::move(numbers));
 }
@@ -158,9 +158,9 @@ QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
         for (const TTeilnStZeile& runner : runners) listed.insert(runner.IdNr);
     }
     std::vector<int> numbers;
-    TRecordReader runner(teilnStDB, QStringList{TeilnSt::IdNr, TeilnSt::ChipNr});
-    while (runner.Next()) {
-        if (listed.contains(runner.Value(0).toInt())) numbers.push_back(runner.Value(1).toInt());
+    for (TRecordReader runner(teilnStDB); runner.Next();) {
+        if (listed.contains(runner[TeilnSt::IdNr].toInt()))
+            numbers.push_back(runner[TeilnSt::ChipNr].toInt());
     }
     return Duplicates(std::move(numbers));
 }

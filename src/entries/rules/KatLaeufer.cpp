@@ -103,8 +103,8 @@ QString WrongMapsWarning(const TQVWKDaten& wk, int katNrVon, int katNrNach,
 std::set<int> TeamIdNrsOfKat(const TKarteiTable& teilnDB, int katNr) {
     TTableCursor teams(teilnDB);
     std::set<int> idNrs;
-    for (TRecordReader team(teams, QStringList{Teiln::IdNr, Teiln::KatNr}); team.Next();) {
-        if (team.Value(1) == katNr) idNrs.insert(team.Value(0).toInt());
+    for (TRecordReader team(teams); team.Next();) {
+        if (team[Teiln::KatNr] == katNr) idNrs.insert(team[Teiln::IdNr].toInt());
     }
     return idNrs;
 }

@@ -13,9 +13,6 @@ QString RunnerKey(const QString& name, const QString& vorname) {
     return words.join(' ');
 }
 
-const QStringList TRunnerIdentity::Fields{TeilnSt::LNr,    TeilnSt::Name,    TeilnSt::Vorname,
-                                          TeilnSt::DBIdNr, TeilnSt::IOFIdNr, TeilnSt::ChipNr};
-
 TRunnerIdentity::TRunnerIdentity(const TPersonKey& runner, int lNr, QString dBIdNr, QString iOFIdNr)
     : TPersonKey(runner),
       LNr(lNr),
@@ -29,9 +26,10 @@ TRunnerIdentity::TRunnerIdentity(const TDataSet& teilnStDB)
                       teilnStDB.FieldByName(TeilnSt::IOFIdNr).AsString()) {}
 
 TRunnerIdentity::TRunnerIdentity(TRecordReader& record)
-    : TRunnerIdentity(
-          {record.Value(1).toString(), record.Value(2).toString(), record.Value(5).toInt()},
-          record.Value(0).toInt(), record.Value(3).toString(), record.Value(4).toString()) {}
+    : TRunnerIdentity({record[TeilnSt::Name].toString(), record[TeilnSt::Vorname].toString(),
+                       record[TeilnSt::ChipNr].toInt()},
+                      record[TeilnSt::LNr].toInt(), record[TeilnSt::DBIdNr].toString(),
+                      record[TeilnSt::IOFIdNr].toString()) {}
 
 // Returns whether the words differ only in one place, and by at most a third of their letters:
 // "Meier" and "Maier".

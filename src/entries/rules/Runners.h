@@ -16,8 +16,7 @@ struct TRunnerIdentity : TPersonKey {
     explicit TRunnerIdentity(const TPersonKey& runner, int lNr = 0, QString dBIdNr = {},
                              QString iOFIdNr = {});
     explicit TRunnerIdentity(const TDataSet& teilnStDB);
-    explicit TRunnerIdentity(TRecordReader& record); // its first fields must be Fields
-    static const QStringList Fields;
+    explicit TRunnerIdentity(TRecordReader& record);
 
     int Leg() const { return SplitLNr(LNr).Leg; }
     bool HasNoName() const { return Key.isEmpty(); }

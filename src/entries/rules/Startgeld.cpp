@@ -59,15 +59,14 @@ TNewStartgelder ComputeNewStartgelder(TDataSet& teilnDB, const TDataSet& katDB,
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).OldValue();
     TNewStartgelder fees;
     if (katDB.State() == dsInsert || von == nach) return fees;
-    const QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::IstStartgeld, Teiln::Bezahlt};
-    for (TRecordReader team(teilnDB, fields); team.Next();) {
-        const bool isVakant = team.Value(2).isNull();
-        if (team.Value(1) != katNr || isVakant || team.Value(3).toBool()) continue;
-        const double currentFee = team.Value(2).toDouble();
+    for (TRecordReader team(teilnDB); team.Next();) {
+        const bool isVakant = team[Teiln::IstStartgeld].isNull();
+        if (team[Teiln::KatNr] != katNr || isVakant || team[Teiln::Bezahlt].toBool()) continue;
+        const double currentFee = team[Teiln::IstStartgeld].toDouble();
         // Skips a team that has agreed on a lower fee.
         if (currentFee < von.FirstFee && !von.FindFeeKind(currentFee, false)) continue;
         const double fee = StartgeldAfterKatChange(currentFee, von, nach, false);
-        if (fee != currentFee && fee >= 0) fees[team.Value(0).toInt()] = fee;
+        if (fee != currentFee && fee >= 0) fees[team[Teiln::IdNr].toInt()] = fee;
     }
     return fees;
 }

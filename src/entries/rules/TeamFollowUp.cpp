@@ -31,8 +31,8 @@ using TGabelungen = std::map<int, std::vector<int>>;
 TGabelungen ReadGabelungen(const TKarteiTable& katDB) {
     TTableCursor kats(katDB), bahnen(TKarteiTable(katDB.DatabaseName(), Bahnen::Table));
     std::set<int> forked;
-    for (TRecordReader bahn(bahnen, QStringList{Bahnen::BahnNr, Bahnen::AnzVar}); bahn.Next();) {
-        if (bahn.Value(1).toInt() > 1) forked.insert(bahn.Value(0).toInt());
+    for (TRecordReader bahn(bahnen); bahn.Next();) {
+        if (bahn[Bahnen::AnzVar].toInt() > 1) forked.insert(bahn[Bahnen::BahnNr].toInt());
     }
     TGabelungen gabelungen;
     for (const TRaceKat& kat : ReadKats(kats)) {
@@ -68,9 +68,9 @@ void UpdateVakantPlan(TTableCursor& kats, TAnzahlen before, TAnzahlen after) {
 TTeamFollowUp::TTeamStates TTeamFollowUp::Read(const TKarteiTable& teilnDB) {
     TTableCursor teams(teilnDB);
     TTeamStates plaetze;
-    TRecordReader team(teams, QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr});
-    while (team.Next()) {
-        plaetze[team.Value(0).toInt()] = {team.Value(1).toInt(), team.Value(2) == VakantClubNr};
+    for (TRecordReader team(teams); team.Next();) {
+        plaetze[team[Teiln::IdNr].toInt()] = {team[Teiln::KatNr].toInt(),
+                                              team[Teiln::ClubNr] == VakantClubNr};
     }
     return plaetze;
 }

@@ -50,9 +50,8 @@ void SwapChipRecords(TStaffelTables& staffeln, int team, const std::map<int, int
 
 int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB) {
     std::set<int> taken;
-    for (TRecordReader runner(teilnStDB, teilnStDB.FieldList(Keys(TeilnSt::LNr, TeilnSt::Xtra)));
-         runner.Next();) {
-        if (runner.Value(1).toBool()) taken.insert(runner.Value(0).toInt());
+    for (TRecordReader runner(teilnStDB); runner.Next();) {
+        if (runner[TeilnSt::Xtra].toBool()) taken.insert(runner[TeilnSt::LNr].toInt());
     }
     if (taken.size() >= MaxXtraPerTeam) {
         check.RejectAndAbort("Jede Staffel darf insgesamt max. 10 Xtra-Laeufer haben.");
@@ -202,10 +201,9 @@ void CheckCanBecomeVakant(IEingabeCheck& check, const TDataSet& teilnDB, TDataSe
 // Returns the sex of the runners by leg, as the class defines it.
 static std::map<int, QVariant> SexesOf(TTableCursor& runners, const QVariant& team) {
     std::map<int, QVariant> sexes;
-    TRecordReader runner(runners, QStringList{TeilnSt::StIdNr, TeilnSt::LNr, TeilnSt::Maennlich});
-    while (runner.Next()) {
-        const auto [leg, xtraNr] = SplitLNr(runner.Value(1).toInt());
-        if (runner.Value(0) == team && xtraNr == 0) sexes[leg] = runner.Value(2);
+    for (TRecordReader runner(runners); runner.Next();) {
+        const auto [leg, xtraNr] = SplitLNr(runner[TeilnSt::LNr].toInt());
+        if (runner[TeilnSt::StIdNr] == team && xtraNr == 0) sexes[leg] = runner[TeilnSt::Maennlich];
     }
     return sexes;
 }

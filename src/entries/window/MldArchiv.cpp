@@ -165,12 +165,11 @@ QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
         LocateDuplicateRecord(runners) ? runners.FieldByName(TeilnSt::IdNr).Value() : QVariant();
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
     runners.SetFiltered(true);
-    TRecordReader runner(runners,
-                         QStringList{TeilnSt::IdNr, TeilnSt::LNr, TeilnSt::Name, TeilnSt::Vorname});
-    while (runner.Next()) {
-        if (runner.Value(0) == place || runner.Value(0) == other) continue;
-        if (RunnerKey(runner.Value(2).toString(), runner.Value(3).toString()) == key) {
-            return LegText(runner.Value(1).toInt());
+    for (TRecordReader runner(runners); runner.Next();) {
+        if (runner[TeilnSt::IdNr] == place || runner[TeilnSt::IdNr] == other) continue;
+        if (RunnerKey(runner[TeilnSt::Name].toString(), runner[TeilnSt::Vorname].toString()) ==
+            key) {
+            return LegText(runner[TeilnSt::LNr].toInt());
         }
     }
     return {};

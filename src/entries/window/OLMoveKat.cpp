@@ -30,8 +30,8 @@ void TOLMoveKatForm::InitData() {
 
 // Leaves out the reserve class, whose teams only hold cards.
 void TOLMoveKatForm::FillKatListe(TZNCombobox* list) {
-    for (TRecordReader kat(KatDB, KatDB.FieldList(Keys(Kat::KatKurz, Kat::KatNr))); kat.Next();) {
-        if (kat.Value(1).toInt() != ReserveKatNr) list->addItem(kat.Value(0).toString());
+    for (TRecordReader kat(KatDB); kat.Next();) {
+        if (kat[Kat::KatNr].toInt() != ReserveKatNr) list->addItem(kat[Kat::KatKurz].toString());
     }
     list->setCurrentIndex(-1);
 }

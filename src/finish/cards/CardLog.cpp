@@ -10,8 +10,8 @@ std::set<int> FindEntries(TKarteiTable& log, const char* index, int value) {
     std::set<int> entries;
     log.SetIndexName(index);
     log.SetRange({value}, {value});
-    for (TRecordReader entry(log, QStringList{Chip::RecordIdNr}); entry.Next();) {
-        entries.insert(entry.Value(0).toInt());
+    for (TRecordReader entry(log); entry.Next();) {
+        entries.insert(entry[Chip::RecordIdNr].toInt());
     }
     log.SetIndexName({});
     return entries;

@@ -33,8 +33,8 @@ std::set<int> RunnerValuesWhere(TCardTables& db, const char* wanted, const char*
     runners.SetFilter(QString("%1=%2").arg(field).arg(number));
     runners.SetFiltered(true);
     std::set<int> values;
-    for (TRecordReader runner(runners, QStringList{wanted}); runner.Next();) {
-        values.insert(runner.Value(0).toInt());
+    for (TRecordReader runner(runners); runner.Next();) {
+        values.insert(runner[wanted].toInt());
     }
     return values;
 }
@@ -74,8 +74,8 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     chips.SetIndexName(Chip::ByChipNr);
     chips.SetRange({card.ChipNr}, {card.ChipNr});
     std::set<int> holders;
-    for (TRecordReader chip(chips, QStringList{Chip::IdNr}); chip.Next();) {
-        holders.insert(chip.Value(0).toInt());
+    for (TRecordReader chip(chips); chip.Next();) {
+        holders.insert(chip[Chip::IdNr].toInt());
     }
     int found = -1;
     std::size_t punches = 0;

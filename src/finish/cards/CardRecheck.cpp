@@ -21,15 +21,16 @@ static constexpr int MostNamed = 25; // the box must fit on the screen
 static std::vector<int> RunnersWithCards(const TQVWKDaten& wk, const std::set<int>& teams) {
     TTableCursor cards(wk.CreateWKTable(Chip::Table)), table(wk.CreateWKTable(TeilnSt::Table));
     std::set<int> read;
-    for (TRecordReader card(cards, QStringList{Chip::IdNr}); card.Next();) {
-        read.insert(card.Value(0).toInt());
+    for (TRecordReader card(cards); card.Next();) {
+        read.insert(card[Chip::IdNr].toInt());
     }
     std::vector<int> runners;
     if (read.empty()) return runners; // the usual case before the race
     table.SetIndexName(TeilnSt::ByStLNr);
-    for (TRecordReader runner(table, QStringList{TeilnSt::IdNr, TeilnSt::StIdNr}); runner.Next();) {
-        const int idNr = runner.Value(0).toInt();
-        if (read.contains(idNr) && teams.contains(runner.Value(1).toInt())) runners.push_back(idNr);
+    for (TRecordReader runner(table); runner.Next();) {
+        const int idNr = runner[TeilnSt::IdNr].toInt();
+        if (read.contains(idNr) && teams.contains(runner[TeilnSt::StIdNr].toInt()))
+            runners.push_back(idNr);
     }
     return runners;
 }

@@ -131,8 +131,8 @@ bool IsTrialReading(TCardTables& db, const TChipSatz& card) {
 int FirstStart(const TQVWKDaten& wk) {
     int first = Zeit::Keine;
     TTableCursor kats(wk.CreateWKTable(Kat::Table));
-    for (TRecordReader kat(kats, QStringList{Kat::StartZ1}); kat.Next();) {
-        if (!kat.Value(0).isNull()) first = std::min(first, kat.Value(0).toInt());
+    for (TRecordReader kat(kats); kat.Next();) {
+        if (!kat[Kat::StartZ1].isNull()) first = std::min(first, kat[Kat::StartZ1].toInt());
     }
     return first;
 }

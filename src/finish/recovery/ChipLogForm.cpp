@@ -148,11 +148,9 @@ void TChipLogForm::AppendAuswahlRows() {
     if (!LogDB.Active() || LogDB.IsEmpty()) return;
     const TChipHolders holders(*AktWK());
     const bool keepsAssignment = InsertOptions().KeepsAssignment;
-    const QStringList fields{Chip::TbNr, Chip::IdNr, Chip::ChipNr, Chip::RecordIdNr,
-                             Chip::ChipLesezeit};
-    for (TRecordReader entry(LogDB, fields); entry.Next();) {
-        if (entry.Value(0).toInt() != 1) continue;
-        const int idNr = entry.Value(1).toInt(), chipNr = entry.Value(2).toInt();
+    for (TRecordReader entry(LogDB); entry.Next();) {
+        if (entry[Chip::TbNr].toInt() != 1) continue;
+        const int idNr = entry[Chip::IdNr].toInt(), chipNr = entry[Chip::ChipNr].toInt();
         std::optional<TRaceTeamRunner> holder = holders.FindByChipNr(chipNr);
         if (keepsAssignment) {
             // Shows the runner whom the log names, unless another one is entered with the card now.
@@ -161,8 +159,11 @@ void TChipLogForm::AppendAuswahlRows() {
             if (isEntered && (!holder || named->Laeufer->ChipNr == chipNr)) holder = named;
         }
         TAuswahlValues values;
-        for (int i = 2; i < fields.size(); ++i) values.emplace_back(fields[i], entry.Value(i));
-        if (IsReaderMemory) values.back().second = LastPunchMoment(LogDB, entry.Value(3).toInt());
+        for (const char* field : {Chip::ChipNr, Chip::RecordIdNr, Chip::ChipLesezeit}) {
+            values.emplace_back(field, entry[field]);
+        }
+        if (IsReaderMemory)
+            values.back().second = LastPunchMoment(LogDB, entry[Chip::RecordIdNr].toInt());
         if (idNr == LogIdNr::Notfall) {
             IsNotfallLog = true;
             values.emplace_back(TeilnSt::Name, MLText("Notfall-Modus"));

@@ -53,8 +53,8 @@ int TPunchLog::AnzNotTransferred() const {
 void TPunchLog::Count() {
     Open();
     std::set<int> unsent;
-    for (TRecordReader row(Table, QStringList{PunchLog::IdNr, PunchLog::TransOK}); row.Next();) {
-        if (!row.Value(1).toBool()) unsent.insert(row.Value(0).toInt());
+    for (TRecordReader row(Table); row.Next();) {
+        if (!row[PunchLog::TransOK].toBool()) unsent.insert(row[PunchLog::IdNr].toInt());
     }
     TTransferQueue::RemoveSentIdNrs(Table, unsent);
     unsent_ = std::move(unsent);
@@ -67,9 +67,9 @@ void TPunchLog::Count() {
 QSet<int> TPunchLog::TimesAtControl(int codeNr) {
     Open();
     QSet<int> times;
-    TRecordReader row(Table, QStringList{PunchLog::ChipStempelP, PunchLog::ChipStempel});
-    while (row.Next()) {
-        if (row.Value(0).toInt() == codeNr) times += row.Value(1).toInt();
+    for (TRecordReader row(Table); row.Next();) {
+        if (row[PunchLog::ChipStempelP].toInt() == codeNr)
+            times += row[PunchLog::ChipStempel].toInt();
     }
     return times;
 }
@@ -120,13 +120,13 @@ void TPunchLog::Resend(const TResendChoice& choice, int nullZeit) {
     if (choice.NurFehlende) {
         SendUnsent();
     } else {
-        TRecordReader row(Table, QStringList{PunchLog::IdNr, PunchLog::ChipStempel,
-                                             PunchLog::ChipStempelP, PunchLog::ChipNr});
-        while (row.Next()) {
-            const int uhrzeit = row.Value(1).toInt(); // stations restart their time at midnight
+        for (TRecordReader row(Table); row.Next();) {
+            // Stations restart their time at midnight.
+            const int uhrzeit = row[PunchLog::ChipStempel].toInt();
             if (choice.Matches(uhrzeit < nullZeit ? uhrzeit + Zeit::Tag : uhrzeit,
-                               row.Value(2).toInt(), row.Value(3).toInt(), nullZeit)) {
-                queue_.Add(row.Value(0).toInt(), true);
+                               row[PunchLog::ChipStempelP].toInt(), row[PunchLog::ChipNr].toInt(),
+                               nullZeit)) {
+                queue_.Add(row[PunchLog::IdNr].toInt(), true);
             }
         }
     }

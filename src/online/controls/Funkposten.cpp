@@ -11,10 +11,10 @@
 
 std::vector<TOpTypRow> ReadOpTypRows(TDataSet& spKatDB) {
     std::vector<TOpTypRow> rows;
-    TRecordReader row(spKatDB, QStringList{SpKat::KatNr, SpKat::IdNr, SpKat::CodeNr, SpKat::PNr});
-    while (row.Next()) {
-        if (row.Value(0).toInt() > 0) continue;
-        rows.push_back({row.Value(1).toInt(), row.Value(2).toInt(), row.Value(3).toInt()});
+    for (TRecordReader row(spKatDB); row.Next();) {
+        if (row[SpKat::KatNr].toInt() > 0) continue;
+        rows.push_back(
+            {row[SpKat::IdNr].toInt(), row[SpKat::CodeNr].toInt(), row[SpKat::PNr].toInt()});
     }
     return rows;
 }
@@ -55,12 +55,10 @@ bool TFunkposten::IsCodeInBahn(int lNr, int codeNr, int& position) {
 
 std::map<std::pair<int, int>, TFunkposten::TTyped> TFunkposten::EnteredValuesOf(int codeNr) {
     std::map<std::pair<int, int>, TTyped> typed;
-    TRecordReader row(
-        spKatDB_, QStringList{SpKat::CodeNr, SpKat::KatNr, SpKat::LNr, SpKat::PNr, SpKat::Text});
-    while (row.Next()) {
-        if (row.Value(0).toInt() != codeNr) continue;
-        typed.try_emplace({row.Value(1).toInt(), row.Value(2).toInt()},
-                          TTyped{row.Value(3), row.Value(4)});
+    for (TRecordReader row(spKatDB_); row.Next();) {
+        if (row[SpKat::CodeNr].toInt() != codeNr) continue;
+        typed.try_emplace({row[SpKat::KatNr].toInt(), row[SpKat::LNr].toInt()},
+                          TTyped{row[SpKat::PNr], row[SpKat::Text]});
     }
     return typed;
 }
@@ -118,8 +116,9 @@ TFunkposten::TNewRow TFunkposten::CreateStation(int opTyp) {
     TTableTransaction transaction(spKatDB_);
     spKatDB_.Refresh();
     int next = first;
-    for (TRecordReader row(spKatDB_, QStringList{SpKat::CodeNr}); row.Next();) {
-        if (const int used = row.Value(0).toInt(); used <= last) next = std::max(next, used + 1);
+    for (TRecordReader row(spKatDB_); row.Next();) {
+        if (const int used = row[SpKat::CodeNr].toInt(); used <= last)
+            next = std::max(next, used + 1);
     }
     const int idNr = AppendRow(-1, -1, opTyp, std::min(next, last));
     transaction.Commit();
@@ -127,8 +126,8 @@ TFunkposten::TNewRow TFunkposten::CreateStation(int opTyp) {
 }
 
 bool TFunkposten::HasEmptyPNr() {
-    for (TRecordReader row(spKatDB_, QStringList{SpKat::PNr}); row.Next();) {
-        if (row.Value(0).isNull()) return true;
+    for (TRecordReader row(spKatDB_); row.Next();) {
+        if (row[SpKat::PNr].isNull()) return true;
     }
     return false;
 }

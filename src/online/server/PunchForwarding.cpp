@@ -53,11 +53,9 @@ TPunchForwarding::TCounts TPunchForwarding::Count(bool hasReceiver) {
     TCounts counts{spPunchDB_.RecordCount()};
     if (!hasReceiver) return counts;
     std::set<int> notTransferred;
-    for (TRecordReader row(spPunchDB_,
-                           QStringList{SpPunch::IdNr, SpPunch::TransOK, SpPunch::opTyp});
-         row.Next();) {
-        if (!row.Value(1).toBool() && IsForwardedOpTyp(row.Value(2).toInt())) {
-            notTransferred.insert(row.Value(0).toInt());
+    for (TRecordReader row(spPunchDB_); row.Next();) {
+        if (!row[SpPunch::TransOK].toBool() && IsForwardedOpTyp(row[SpPunch::opTyp].toInt())) {
+            notTransferred.insert(row[SpPunch::IdNr].toInt());
         }
     }
     TTransferQueue::RemoveSentIdNrs(spPunchDB_, notTransferred);
@@ -67,14 +65,15 @@ TPunchForwarding::TCounts TPunchForwarding::Count(bool hasReceiver) {
 
 void TPunchForwarding::AddRowsOfOthers(const std::set<int>& ownIdNrs) {
     OpenOrRefresh(spPunchDB_);
-    TRecordReader row(spPunchDB_, QStringList{SpPunch::IdNr, SpPunch::opTyp});
+    TRecordReader row(spPunchDB_);
     row.ToEnd();
     bool hasRow = row.Prior();
-    const int newest = hasRow ? row.Value(0).toInt() : 0;
+    const int newest = hasRow ? row[SpPunch::IdNr].toInt() : 0;
     const int former = std::exchange(newest_, newest).value_or(newest);
-    for (; hasRow && row.Value(0).toInt() > former; hasRow = row.Prior()) {
-        const int idNr = row.Value(0).toInt();
-        if (!ownIdNrs.contains(idNr) && IsForwardedOpTyp(row.Value(1).toInt())) Queue.Add(idNr);
+    for (; hasRow && row[SpPunch::IdNr].toInt() > former; hasRow = row.Prior()) {
+        const int idNr = row[SpPunch::IdNr].toInt();
+        if (!ownIdNrs.contains(idNr) && IsForwardedOpTyp(row[SpPunch::opTyp].toInt()))
+            Queue.Add(idNr);
     }
 }
 
@@ -94,17 +93,14 @@ void TPunchForwarding::Resend(TResendChoice choice) {
         if (choice.ChipNr <= 0) return;
     }
     OpenOrRefresh(spPunchDB_);
-    enum { IdNr, TransOK, opTyp, WKZeit, CodeNr, ChipNr };
-    TRecordReader row(spPunchDB_, QStringList{SpPunch::IdNr, SpPunch::TransOK, SpPunch::opTyp,
-                                              SpPunch::WKZeit, SpPunch::CodeNr, SpPunch::ChipNr});
-    while (row.Next()) {
+    for (TRecordReader row(spPunchDB_); row.Next();) {
         const bool isWanted = choice.NurFehlende
-                                  ? !row.Value(TransOK).toBool()
-                                  : choice.Matches(row.Value(WKZeit).toLongLong() + wk_.NullZeit,
-                                                   row.Value(CodeNr).toInt(),
-                                                   row.Value(ChipNr).toInt(), wk_.NullZeit);
-        if (isWanted && IsForwardedOpTyp(row.Value(opTyp).toInt())) {
-            Queue.Add(row.Value(IdNr).toInt(), !choice.NurFehlende);
+                                  ? !row[SpPunch::TransOK].toBool()
+                                  : choice.Matches(row[SpPunch::WKZeit].toLongLong() + wk_.NullZeit,
+                                                   row[SpPunch::CodeNr].toInt(),
+                                                   row[SpPunch::ChipNr].toInt(), wk_.NullZeit);
+        if (isWanted && IsForwardedOpTyp(row[SpPunch::opTyp].toInt())) {
+            Queue.Add(row[SpPunch::IdNr].toInt(), !choice.NurFehlende);
         }
     }
 }

@@ -101,9 +101,9 @@ void TPunchIntake::Close() noexcept {
 void TPunchIntake::ReadAdditionalChips() {
     Open();
     QHash<int, int> mainChips;
-    TRecordReader runner(teilnStDB_, QStringList{TeilnSt::ChipNrBck, TeilnSt::ChipNr});
-    while (runner.Next()) {
-        const int additional = runner.Value(0).toInt(), main = runner.Value(1).toInt();
+    for (TRecordReader runner(teilnStDB_); runner.Next();) {
+        const int additional = runner[TeilnSt::ChipNrBck].toInt(),
+                  main = runner[TeilnSt::ChipNr].toInt();
         if (additional > 0 && main > 0 && !mainChips.contains(additional)) {
             mainChips.insert(additional, main);
         }
@@ -335,8 +335,8 @@ bool TPunchIntake::LocateRunnerByChip(int& chipNr) {
     refTeilnStDB_.SetIndexName(TeilnSt::ByChipNr);
     refTeilnStDB_.SetRange({chipNr}, {chipNr});
     int first = INT_MAX;
-    for (TRecordReader runner(refTeilnStDB_, QStringList{TeilnSt::IdNr}); runner.Next();) {
-        first = std::min(first, runner.Value(0).toInt());
+    for (TRecordReader runner(refTeilnStDB_); runner.Next();) {
+        first = std::min(first, runner[TeilnSt::IdNr].toInt());
     }
     if (first != INT_MAX) return teilnStDB_.Locate(TeilnSt::IdNr, first);
 
@@ -408,13 +408,12 @@ int TPunchIntake::FindRowAndTime(TPunch& punch) {
     spPunchDB_.SetIndexName(SpPunch::ByStLNr);
     spPunchDB_.SetRange(key, key);
     int stored = Zeit::Keine;
-    TRecordReader row(spPunchDB_, QStringList{SpPunch::IdNr, SpPunch::WKZeit, SpPunch::ChipNr});
-    while (row.Next()) {
-        if (byChip && row.Value(2) != QVariant(punch.ChipNr)) continue;
-        const int zeit = row.Value(1).isNull() ? Zeit::Keine : row.Value(1).toInt();
+    for (TRecordReader row(spPunchDB_); row.Next();) {
+        if (byChip && row[SpPunch::ChipNr] != QVariant(punch.ChipNr)) continue;
+        const int zeit = row[SpPunch::WKZeit].isNull() ? Zeit::Keine : row[SpPunch::WKZeit].toInt();
         const bool isSame = TimeDifference(zeit, punch.WKZeit) < Repeated;
         if (punch.RowIdNr >= 0 && !isSame && !IsFirstPunch(zeit, stored, begin)) continue;
-        punch.RowIdNr = row.Value(0).toInt();
+        punch.RowIdNr = row[SpPunch::IdNr].toInt();
         stored = zeit;
         if (isSame) break;
     }

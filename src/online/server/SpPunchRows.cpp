@@ -13,10 +13,9 @@ std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punc
     spPunchDB.SetIndexName(SpPunch::ByStLNr);
     spPunchDB.SetRange(key, key);
     std::optional<int> last;
-    TRecordReader row(spPunchDB, QStringList{SpPunch::WKZeit, SpPunch::ChipNr});
-    while (row.Next()) {
-        if (onlyThisCard && row.Value(1) != QVariant(punch.ChipNr)) continue;
-        const int zeit = row.Value(0).isNull() ? Zeit::Keine : row.Value(0).toInt();
+    for (TRecordReader row(spPunchDB); row.Next();) {
+        if (onlyThisCard && row[SpPunch::ChipNr] != QVariant(punch.ChipNr)) continue;
+        const int zeit = row[SpPunch::WKZeit].isNull() ? Zeit::Keine : row[SpPunch::WKZeit].toInt();
         last = std::max(last.value_or(zeit), zeit);
     }
     return last;

@@ -52,10 +52,10 @@ void TPunchUpdate::ReadFunkposten() {
     spKatDB.SetLocalReadSize(ReadAhead);
     stations_ = ReadOpTypRows(spKatDB);
     spKatDB.SetIndexName(SpKat::ByKatNr);
-    TRecordReader row(spKatDB, QStringList{SpKat::KatNr, SpKat::LNr, SpKat::CodeNr});
-    while (row.Next()) {
-        const int katNr = row.Value(0).toInt();
-        if (katNr > 0) controls_[katNr].push_back({row.Value(1).toInt(), row.Value(2).toInt()});
+    for (TRecordReader row(spKatDB); row.Next();) {
+        const int katNr = row[SpKat::KatNr].toInt();
+        if (katNr > 0)
+            controls_[katNr].push_back({row[SpKat::LNr].toInt(), row[SpKat::CodeNr].toInt()});
     }
 
     TTableCursor katDB(wk_.CreateWKTable(Kat::Table));

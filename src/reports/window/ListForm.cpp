@@ -200,9 +200,10 @@ void TListForm::AppendClubRows() {
     }
     TKarteiTable teams = Daten().CreateWKTable(Teiln::Table);
     OpenTable(teams);
-    for (TRecordReader team(teams, QStringList{Teiln::ClubNr, Teiln::KatNr}); team.Next();) {
-        const bool hasClub = !team.Value(0).isNull() && known.contains(team.Value(0).toInt());
-        if (hasClub || team.Value(1) == ReserveKatNr) continue;
+    for (TRecordReader team(teams); team.Next();) {
+        const bool hasClub =
+            !team[Teiln::ClubNr].isNull() && known.contains(team[Teiln::ClubNr].toInt());
+        if (hasClub || team[Teiln::KatNr] == ReserveKatNr) continue;
         return AppendAuswahlRow(
             {}, {{Club::ClubNr, NoClubGroupNr}, {Club::Ort, MLText(NoClubGroupText)}});
     }

@@ -124,12 +124,11 @@ TRaceKats TRaceTables::ReadKats() {
 std::vector<TRaceControl> TRaceTables::ReadControls() {
     RefreshWholeTable(spKatDB_);
     std::vector<TRaceControl> controls;
-    TRecordReader row(spKatDB_, QStringList{SpKat::IdNr, SpKat::KatNr, SpKat::LNr, SpKat::PNr,
-                                            SpKat::CodeNr, SpKat::Show});
-    while (row.Next()) {
-        if (row.Value(1).toInt() <= 0) continue; // a station instead of a control
-        controls.push_back({row.Value(0).toInt(), row.Value(1).toInt(), row.Value(2).toInt(),
-                            row.Value(3).toInt(), row.Value(4).toInt(), row.Value(5).toBool()});
+    for (TRecordReader row(spKatDB_); row.Next();) {
+        if (row[SpKat::KatNr].toInt() <= 0) continue; // a station instead of a control
+        controls.push_back({row[SpKat::IdNr].toInt(), row[SpKat::KatNr].toInt(),
+                            row[SpKat::LNr].toInt(), row[SpKat::PNr].toInt(),
+                            row[SpKat::CodeNr].toInt(), row[SpKat::Show].toBool()});
     }
     return controls;
 }
@@ -152,8 +151,8 @@ TTeilnStListe TRaceTables::ReadRunnerOrder(int stIdNr) {
 
 bool TRaceTables::HasTeamInCompetition() {
     RefreshWholeTable(teilnDB_);
-    for (TRecordReader team(teilnDB_, QStringList{Teiln::AKKen}); team.Next();) {
-        if (!team.Value(0).toBool()) return true;
+    for (TRecordReader team(teilnDB_); team.Next();) {
+        if (!team[Teiln::AKKen].toBool()) return true;
     }
     return false;
 }

@@ -81,8 +81,8 @@ void TQVStlOrganisationKatForm::ApplyZeitFormat() {
 
 void TQVStlOrganisationKatForm::FillViews() {
     QHash<int, QString> bahnen;
-    for (TRecordReader bahn(BahnenDB, QStringList{Bahnen::BahnNr, Bahnen::Bez}); bahn.Next();) {
-        bahnen[bahn.Value(0).toInt()] = bahn.Value(1).toString();
+    for (TRecordReader bahn(BahnenDB); bahn.Next();) {
+        bahnen[bahn[Bahnen::BahnNr].toInt()] = bahn[Bahnen::Bez].toString();
     }
     const TIndexGuard index(KatDB);
     KatDB.SetIndexName(Kat::ByKatKurz);

@@ -149,13 +149,14 @@ int TNotstartFixer::StartAfterRelease(int lNr) {
 
 std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr) {
     TTableCursor teams(teilnDB);
-    QStringList fields{Teiln::IdNr, Teiln::KatNr};
-    for (int lNr = 2; lNr <= MaxLegs; ++lNr) fields += Teiln::Start(lNr);
+    QStringList startFields;
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) startFields += Teiln::Start(lNr);
     std::vector<TFixedStart> starts;
-    for (TRecordReader team(teams, fields); team.Next();) {
-        const int idNr = team.Value(0).toInt();
-        for (int lNr = 2; lNr <= MaxLegs && team.Value(1) == katNr; ++lNr) {
-            if (team.Value(lNr) == Zeit::Notstart) starts.push_back({idNr, lNr});
+    for (TRecordReader team(teams, startFields); team.Next();) {
+        if (team[Teiln::KatNr] != katNr) continue;
+        const int idNr = team[Teiln::IdNr].toInt();
+        for (int lNr = 2; lNr <= MaxLegs; ++lNr) {
+            if (team.Value(lNr - 1) == Zeit::Notstart) starts.push_back({idNr, lNr});
         }
     }
     return starts;

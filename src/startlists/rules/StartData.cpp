@@ -77,27 +77,26 @@ std::set<int> TStartData::StartNrsOfOtherKats(int katNr) const {
 }
 
 std::vector<TStartKat> ReadStartKats(TDataSet& katDB) {
-    const QStringList fields{Kat::KatNr,   Kat::KatKurz,  Kat::KatLang, Kat::AnzL,
-                             Kat::StartZ1, Kat::StartNr1, Kat::Vakant,  Kat::BahnNr(1)};
+    const std::string firstBahnNr = Kat::BahnNr(1).toStdString();
     std::vector<TStartKat> kats;
-    for (TRecordReader kat(katDB, fields); kat.Next();) {
-        kats.push_back({kat.Value(0).toInt(), kat.Value(1).toString(), kat.Value(2).toString(),
-                        kat.Value(3).toInt(), ToZeit(kat.Value(4)), ToNumber(kat.Value(5)),
-                        ToNumber(kat.Value(6)), kat.Value(7)});
+    for (TRecordReader kat(katDB); kat.Next();) {
+        kats.push_back({kat[Kat::KatNr].toInt(), kat[Kat::KatKurz].toString(),
+                        kat[Kat::KatLang].toString(), kat[Kat::AnzL].toInt(),
+                        ToZeit(kat[Kat::StartZ1]), ToNumber(kat[Kat::StartNr1]),
+                        ToNumber(kat[Kat::Vakant]), kat[firstBahnNr]});
     }
     return kats;
 }
 
 std::vector<TStartTeam> ReadStartTeams(TDataSet& teilnDB) {
-    QStringList fields{Teiln::IdNr, Teiln::KatNr, Teiln::ClubNr, Teiln::StartNr, Teiln::StBlock};
-    const int beforeZiel = static_cast<int>(fields.size()) - 1;
-    for (int lNr = 1; lNr <= MaxLegs; ++lNr) fields += Teiln::Ziel(lNr);
+    QStringList finishFields;
+    for (int lNr = 1; lNr <= MaxLegs; ++lNr) finishFields += Teiln::Ziel(lNr);
     std::vector<TStartTeam> teams;
-    for (TRecordReader record(teilnDB, fields); record.Next();) {
-        TStartTeam team{record.Value(0).toInt(), record.Value(1).toInt(),
-                        ToNumber(record.Value(2)).value_or(-1), ToNumber(record.Value(3)),
-                        ToNumber(record.Value(4))};
-        team.FirstZielLNr = FirstZielLNr([&](int lNr) { return record.Value(beforeZiel + lNr); });
+    for (TRecordReader record(teilnDB, finishFields); record.Next();) {
+        TStartTeam team{record[Teiln::IdNr].toInt(), record[Teiln::KatNr].toInt(),
+                        ToNumber(record[Teiln::ClubNr]).value_or(-1),
+                        ToNumber(record[Teiln::StartNr]), ToNumber(record[Teiln::StBlock])};
+        team.FirstZielLNr = FirstZielLNr([&](int lNr) { return record.Value(lNr - 1); });
         teams.push_back(team);
     }
     return teams;

@@ -424,11 +424,11 @@ void TStartNrDraw::NumberByClub(int firstNr, bool withVakant) {
 // Teams without a club come after all clubs, and the vacant places at the very end.
 std::vector<TStartNrDraw::TNamedClub> TStartNrDraw::ReadClubs() {
     std::vector<TNamedClub> clubs;
-    for (TRecordReader club(clubs_, QStringList{Club::ClubNr, Club::Ort, Club::Abk});
-         club.Next();) {
-        if (club.Value(0).toInt() < 0) continue;
-        clubs.emplace_back(club.Value(0).toInt(),
-                           FormatClubAbkOrt(club.Value(1).toString(), club.Value(2).toString()));
+    for (TRecordReader club(clubs_); club.Next();) {
+        if (club[Club::ClubNr].toInt() < 0) continue;
+        clubs.emplace_back(
+            club[Club::ClubNr].toInt(),
+            FormatClubAbkOrt(club[Club::Ort].toString(), club[Club::Abk].toString()));
     }
     clubs.emplace_back(NoClubGroupNr, MLText(NoClubGroupText));
     std::ranges::stable_partition(clubs,

@@ -43,8 +43,8 @@ TStartliste::TStartliste(const TQVExportDBs& dbs, int nameLayout, std::optional<
     for (auto& [idNr, staffel] : race_.Teams) staffel.RemoveUnlistedRunners();
     // Skips repeated teams: another PC may move a record meanwhile, which is then read twice.
     QSet<int> seen;
-    for (TRecordReader team(dbs.TeilnDB, QStringList{Teiln::IdNr}); team.Next();) {
-        const TRaceTeam* staffel = FindStaffel(team.Value(0).toInt());
+    for (TRecordReader team(dbs.TeilnDB); team.Next();) {
+        const TRaceTeam* staffel = FindStaffel(team[Teiln::IdNr].toInt());
         if (!staffel || seen.contains(staffel->IdNr)) continue;
         seen += staffel->IdNr;
         order_.push_back(staffel);

@@ -17,11 +17,10 @@ int CountCardsFromEarlierDays(const TQVWKDaten& wk) {
     std::set<int> runners;
     TKarteiTable cards = wk.CreateWKTable(Chip::Table);
     cards.Open();
-    TRecordReader card(cards, QStringList{Chip::IdNr, Chip::TbNr, Chip::ChipLesezeit});
-    while (card.Next()) {
-        const QDateTime read = card.Value(2).toDateTime();
-        if (card.Value(1) == 1 && read.isValid() && read < begin) {
-            runners.insert(card.Value(0).toInt());
+    for (TRecordReader card(cards); card.Next();) {
+        const QDateTime read = card[Chip::ChipLesezeit].toDateTime();
+        if (card[Chip::TbNr] == 1 && read.isValid() && read < begin) {
+            runners.insert(card[Chip::IdNr].toInt());
         }
     }
     if (runners.empty()) return 0;
@@ -30,14 +29,13 @@ int CountCardsFromEarlierDays(const TQVWKDaten& wk) {
     teams.Open();
     places.Open();
     std::set<int> entered;
-    for (TRecordReader team(teams, QStringList{Teiln::IdNr, Teiln::KatNr}); team.Next();) {
-        if (team.Value(1) != ReserveKatNr) entered.insert(team.Value(0).toInt());
+    for (TRecordReader team(teams); team.Next();) {
+        if (team[Teiln::KatNr] != ReserveKatNr) entered.insert(team[Teiln::IdNr].toInt());
     }
     int count = 0;
-    TRecordReader place(places, QStringList{TeilnSt::IdNr, TeilnSt::StIdNr});
-    while (place.Next()) {
-        count +=
-            runners.contains(place.Value(0).toInt()) && entered.contains(place.Value(1).toInt());
+    for (TRecordReader place(places); place.Next();) {
+        count += runners.contains(place[TeilnSt::IdNr].toInt()) &&
+                 entered.contains(place[TeilnSt::StIdNr].toInt());
     }
     return count;
 }

@@ -27,10 +27,9 @@ std::vector<THolderRecord> FindHolders(TDataSet& teilnStDB, int chipNr, const ch
     teilnStDB.SetFilter(FilterText(field, chipNr));
     teilnStDB.SetFiltered(true);
     std::vector<THolderRecord> found;
-    for (TRecordReader runner(teilnStDB, {TeilnSt::LNr, TeilnSt::IdNr, TeilnSt::StIdNr});
-         runner.Next();) {
-        found.push_back(
-            {SortLNr(runner.Value(0).toInt()), runner.Value(1).toInt(), runner.Value(2).toInt()});
+    for (TRecordReader runner(teilnStDB); runner.Next();) {
+        found.push_back({SortLNr(runner[TeilnSt::LNr].toInt()), runner[TeilnSt::IdNr].toInt(),
+                         runner[TeilnSt::StIdNr].toInt()});
     }
     std::ranges::sort(found);
     return found;

@@ -28,16 +28,14 @@ static void NumberMaps(TLaeuferKombis& staffel) {
 
 QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB) {
     QHash<int, TLaeuferKombis> staffeln;
-    TRecordReader runner(teilnStDB, QStringList{TeilnSt::StIdNr, TeilnSt::IdNr, TeilnSt::LNr,
-                                                TeilnSt::Var, TeilnSt::TbNr, TeilnSt::Name,
-                                                TeilnSt::Vorname, TeilnSt::ChipNr});
-    while (runner.Next()) {
-        staffeln[runner.Value(0).toInt()].append(TLaeuferKombi{
-            .IdNr = runner.Value(1).toInt(),
-            .LNr = runner.Value(2).toInt(),
-            .Kombi = {runner.Value(3).toString(), VarToInt(runner.Value(4))},
-            .IsNobody = IsNobodyEntered(runner.Value(5).toString(), runner.Value(6).toString(),
-                                        runner.Value(7).toInt())});
+    for (TRecordReader runner(teilnStDB); runner.Next();) {
+        staffeln[runner[TeilnSt::StIdNr].toInt()].append(TLaeuferKombi{
+            .IdNr = runner[TeilnSt::IdNr].toInt(),
+            .LNr = runner[TeilnSt::LNr].toInt(),
+            .Kombi = {runner[TeilnSt::Var].toString(), VarToInt(runner[TeilnSt::TbNr])},
+            .IsNobody = IsNobodyEntered(runner[TeilnSt::Name].toString(),
+                                        runner[TeilnSt::Vorname].toString(),
+                                        runner[TeilnSt::ChipNr].toInt())});
     }
     for (TLaeuferKombis& staffel : staffeln) NumberMaps(staffel);
     return staffeln;
@@ -153,8 +151,8 @@ int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffe
 
 QHash<int, QList<int>> ReadStaffelnByKat(TDataSet& teilnDB) {
     QHash<int, QList<int>> staffeln;
-    for (TRecordReader team(teilnDB, QStringList{Teiln::KatNr, Teiln::IdNr}); team.Next();) {
-        staffeln[VarToInt(team.Value(0))] += team.Value(1).toInt();
+    for (TRecordReader team(teilnDB); team.Next();) {
+        staffeln[VarToInt(team[Teiln::KatNr])] += team[Teiln::IdNr].toInt();
     }
     return staffeln;
 }

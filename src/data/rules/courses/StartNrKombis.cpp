@@ -23,12 +23,11 @@ bool TStartNrKombis::TStaffel::HasSameKombis(const TStaffel& other) const {
 std::vector<TStartNrKombis::TStaffel> TStartNrKombis::Read() {
     std::vector<TStaffel> staffeln;
     const QHash<int, TLaeuferKombis> laeufer = ReadLaeuferKombis(staffeln_.TeilnSt);
-    TRecordReader team(staffeln_.Teiln, QStringList{Teiln::IdNr, Teiln::KatNr, Teiln::StartNr});
-    while (team.Next()) {
-        if (team.Value(1) == ReserveKatNr) continue;
-        const int idNr = team.Value(0).toInt();
-        staffeln.push_back({idNr, VarToInt(team.Value(1)), std::max(0, team.Value(2).toInt()),
-                            laeufer.value(idNr)});
+    for (TRecordReader team(staffeln_.Teiln); team.Next();) {
+        if (team[Teiln::KatNr] == ReserveKatNr) continue;
+        const int idNr = team[Teiln::IdNr].toInt();
+        staffeln.push_back({idNr, VarToInt(team[Teiln::KatNr]),
+                            std::max(0, team[Teiln::StartNr].toInt()), laeufer.value(idNr)});
     }
     return staffeln;
 }

@@ -86,11 +86,10 @@ bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& k
 // Returns std::nullopt if several classes have this long name.
 static std::optional<int> FindKatByLongName(TDataSet& katDB, const QString& katLang) {
     std::optional<int> found;
-    TRecordReader kat(katDB, QStringList{Kat::KatNr, Kat::KatLang});
-    while (kat.Next()) {
-        if (!IsSameName(katLang, kat.Value(1).toString())) continue;
+    for (TRecordReader kat(katDB); kat.Next();) {
+        if (!IsSameName(katLang, kat[Kat::KatLang].toString())) continue;
         if (found) return {};
-        found = kat.Value(0).toInt();
+        found = kat[Kat::KatNr].toInt();
     }
     return found;
 }
@@ -127,8 +126,8 @@ int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved) {
     if (wanted > 0 && wanted != ReserveKatNr && !katDB.Locate(Kat::KatNr, wanted)) return wanted;
     QSet<int> taken = reserved;
     int highest = 0;
-    for (TRecordReader kat(katDB, QStringList{Kat::KatNr}); kat.Next();) {
-        const int katNr = kat.Value(0).toInt();
+    for (TRecordReader kat(katDB); kat.Next();) {
+        const int katNr = kat[Kat::KatNr].toInt();
         taken += katNr;
         if (katNr < ReserveKatNr) highest = std::max(highest, katNr);
     }

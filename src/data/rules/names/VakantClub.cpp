@@ -21,8 +21,8 @@ void EnsureVakantClub(TDataSet& clubDB) {
 
 QSet<int> ReadVakantTeams(TDataSet& teilnDB) {
     QSet<int> teams;
-    for (TRecordReader team(teilnDB, QStringList{Teiln::ClubNr, Teiln::IdNr}); team.Next();) {
-        if (team.Value(0) == VakantClubNr) teams += team.Value(1).toInt();
+    for (TRecordReader team(teilnDB); team.Next();) {
+        if (team[Teiln::ClubNr] == VakantClubNr) teams += team[Teiln::IdNr].toInt();
     }
     return teams;
 }

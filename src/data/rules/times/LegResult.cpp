@@ -101,8 +101,8 @@ void RecheckCardsOfKat(const TKarteiTable& katDB) {
     table.SetIndexName(Teiln::ByKatNr);
     table.SetRange({katNr}, {katNr});
     std::set<int> teams;
-    for (TRecordReader team(table, QStringList{Teiln::IdNr}); team.Next();) {
-        teams.insert(team.Value(0).toInt());
+    for (TRecordReader team(table); team.Next();) {
+        teams.insert(team[Teiln::IdNr].toInt());
     }
     RecheckCardsOfTeams(*katDB.Database(), teams);
 }

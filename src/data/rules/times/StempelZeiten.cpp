@@ -30,20 +30,15 @@ TStempelZeiten::TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
 }
 
 void TStempelZeiten::ReadFinishLog() {
-    enum { fChipNr, fStartNr, fLNr, fZTyp, fZeit, fLesezeit };
-    TRecordReader row(
-        finishLogDB_,
-        finishLogDB_.FieldList(Keys(FinishLog::ChipNr, FinishLog::StartNr, FinishLog::LNr,
-                                    FinishLog::ZTyp, FinishLog::Zeit, FinishLog::ChipLesezeit)));
-    while (row.Next()) {
-        const int chipNr = std::max(0, row.Value(fChipNr).toInt());
-        const int zeit = row.Value(fZeit).isNull() ? Zeit::Keine : row.Value(fZeit).toInt();
-        if (row.Value(fZTyp).toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
-        if (!race_.IsOfRace(row.Value(fLesezeit).toDateTime())) continue;
-        const int startNr = std::max(0, row.Value(fStartNr).toInt());
+    for (TRecordReader row(finishLogDB_); row.Next();) {
+        const int chipNr = std::max(0, row[FinishLog::ChipNr].toInt());
+        const int zeit = row[FinishLog::Zeit].isNull() ? Zeit::Keine : row[FinishLog::Zeit].toInt();
+        if (row[FinishLog::ZTyp].toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
+        if (!race_.IsOfRace(row[FinishLog::ChipLesezeit].toDateTime())) continue;
+        const int startNr = std::max(0, row[FinishLog::StartNr].toInt());
         // Uses only the leg of the LNr: the log may have the runner who counts for the team under
         // the LNr of an extra runner.
-        const int leg = startNr > 0 ? SplitLNr(row.Value(fLNr).toInt()).Leg : 0;
+        const int leg = startNr > 0 ? SplitLNr(row[FinishLog::LNr].toInt()).Leg : 0;
         if (chipNr > 0) finishLog_.insert({{chipNr, startNr, leg}, zeit});
         if (startNr > 0) finishLog_.insert({{0, startNr, leg}, zeit});
     }
@@ -192,10 +187,10 @@ int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options
         const bool isXtraLeg = katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean();
         const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
         spPunchDB_.SetRange(leg, leg);
-        for (TRecordReader punch(spPunchDB_, QStringList{SpPunch::WKZeit, SpPunch::ChipNr});
-             punch.Next();) {
-            if (isXtraLeg && punch.Value(1).toInt() != chipNr) continue;
-            const int zeit = punch.Value(0).isNull() ? Zeit::Keine : punch.Value(0).toInt();
+        for (TRecordReader punch(spPunchDB_); punch.Next();) {
+            if (isXtraLeg && punch[SpPunch::ChipNr].toInt() != chipNr) continue;
+            const int zeit =
+                punch[SpPunch::WKZeit].isNull() ? Zeit::Keine : punch[SpPunch::WKZeit].toInt();
             if (isFinish(zeit)) ziel = std::min(ziel, zeit);
         }
     }

@@ -55,8 +55,8 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfTeam() const
     const QVariant team = TeilnDB.FieldByName(Teiln::IdNr).Value();
     TeilnStDB.SetRange({team}, {team});
     TLegs legs;
-    for (TRecordReader runner(TeilnStDB, QStringList{TeilnSt::LNr}); runner.Next();) {
-        const auto [leg, xtraNr] = SplitLNr(runner.Value(0).toInt());
+    for (TRecordReader runner(TeilnStDB); runner.Next();) {
+        const auto [leg, xtraNr] = SplitLNr(runner[TeilnSt::LNr].toInt());
         legs.AnzL = std::max(legs.AnzL, leg);
         if (xtraNr > 0) legs.Xtra.insert(leg);
     }
@@ -82,8 +82,8 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::LegsOfLine(const T
 TVerluste TQVRptImportKategorienForm::CountRecordsToDelete() {
     TVerluste verluste = TOLRptImportKatBaseForm::CountRecordsToDelete();
     const QList<int> unused = UnusedKats();
-    for (TRecordReader control(SpKatDB, QStringList{SpKat::KatNr}); control.Next();) {
-        verluste[TVerluste::Funkposten] += unused.contains(control.Value(0).toInt());
+    for (TRecordReader control(SpKatDB); control.Next();) {
+        verluste[TVerluste::Funkposten] += unused.contains(control[SpKat::KatNr].toInt());
     }
     return verluste;
 }
@@ -127,8 +127,8 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithOccupiedLegs(T
     QSet<int> teams;
     const int katNr = KatDB.FieldByName(Kat::KatNr).OldValue().toInt();
     TeilnDB.SetRange({katNr}, {katNr});
-    for (TRecordReader team(TeilnDB, QStringList{Teiln::IdNr}); team.Next();) {
-        teams += team.Value(0).toInt();
+    for (TRecordReader team(TeilnDB); team.Next();) {
+        teams += team[Teiln::IdNr].toInt();
     }
     TeilnDB.CancelRange();
     const TVerluste verluste = LaeuferVerluste(Daten(), [&](int team, int lNr) {

@@ -64,8 +64,8 @@ void TOLRptImportClubsBaseForm::BeforeImport() {
 
 QVariantList TOLRptImportClubsBaseForm::UnusedClubs() {
     QVariantList unused;
-    for (TRecordReader club(ClubDB, QStringList{Club::ClubNr}); club.Next();) {
-        const QVariant clubNr = club.Value(0);
+    for (TRecordReader club(ClubDB); club.Next();) {
+        const QVariant clubNr = club[Club::ClubNr];
         if (clubNr == VakantClubNr || clubNr == BckClubNr || TeilnDB.FindKey({clubNr})) continue;
         unused += clubNr;
     }

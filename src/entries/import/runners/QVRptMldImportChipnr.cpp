@@ -34,8 +34,8 @@ void TQVRptMldImportChipnrForm::ReadSettings() {
 // federation.
 void TQVRptMldImportChipnrForm::BeforeImport() {
     runners_.clear();
-    for (TRecordReader runner(TeilnStDB, QStringList{TeilnSt::IdNr, IdField()}); runner.Next();) {
-        runners_[runner.Value(1).toString()] += runner.Value(0).toInt();
+    for (TRecordReader runner(TeilnStDB); runner.Next();) {
+        runners_[runner[IdField()].toString()] += runner[TeilnSt::IdNr].toInt();
     }
 }
 

@@ -70,7 +70,7 @@ const char* TRunnerWriter::RejectionReason(const TRunnerFields& runner) const {
 
 TRunnerWriter::TRunners TRunnerWriter::StoredRunners() {
     TRunners stored;
-    for (TRecordReader record(teilnStDB_, TRunnerIdentity::Fields); record.Next();) {
+    for (TRecordReader record(teilnStDB_); record.Next();) {
         stored.emplace_back(record);
     }
     return stored;

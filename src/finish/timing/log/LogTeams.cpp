@@ -66,9 +66,9 @@ const TRaceTeam* TLogTeams::Find(int startNr) const {
 
 void TLogTeams::ReadAll() {
     QHash<int, int> idNrs, lastControls;
-    for (TRecordReader card(chipDB_, QStringList{Chip::IdNr, Chip::ChipLastPosten}); card.Next();) {
-        if (card.Value(1).isNull()) continue;
-        lastControls.insert(card.Value(0).toInt(), card.Value(1).toInt());
+    for (TRecordReader card(chipDB_); card.Next();) {
+        if (card[Chip::ChipLastPosten].isNull()) continue;
+        lastControls.insert(card[Chip::IdNr].toInt(), card[Chip::ChipLastPosten].toInt());
     }
     TRace race = ReadRace({teilnDB_, teilnStDB_, katDB_, clubDB_},
                           {.NameLayout = NameLayout, .AllTeams = true});
