@@ -43,7 +43,7 @@ public:
     void ShowFinishedNumber(int leg, const QString& count);
 
     // These functions get the lines of a list file, including its header.
-    void ShowCurrentList(const QStringList& lines); // the list's last teams; the first is in Leader
+    void ShowCurrentList(const QStringList& lines); // shows the last teams
     void ShowList(const QStringList& lines);
     void ClearList();
     void ScrollList(int pages);

@@ -15,7 +15,8 @@
 
 namespace {
 
-// Removes files left from former tables. Returns false if the folder can't be used now.
+// Removes lock files left from former tables. Returns false if one is in use or the folder is
+// unusable.
 bool PrepareDemoFolder(const QString& folder) {
     if (HasLocalLocksOnly(folder) || !QDir().mkpath(folder)) return false;
     GetDefaultSession().DropConnections();
@@ -37,8 +38,8 @@ struct TDemoFolder {
     bool HasDemo = false; // the folder already contains this demo
 };
 
-// Returns the folder that contains this demo, or a free one. Skips competitions that a user has
-// renamed.
+// Returns the folder that already contains this demo competition, or an unused folder. Skips demos
+// that a user has renamed.
 TDemoFolder FindDemoFolder(const QString& zipFile, const QStringList& usedFolders) {
     const QDir root(DatenVerzOf(zipFile));
     const auto hasData = [](const QString& folder) {

@@ -242,8 +242,8 @@ void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     PostCallAfter(this, WindowIsGone, ReturnFreeMemory);
 }
 
-// Called after each change, in case the program crashes. Does nothing while windows are closed at
-// the program's end or opened again: the list is incomplete then.
+// Called after each change, so that a crash doesn't lose the list. Does nothing while the program
+// closes or reopens its windows, since the list is incomplete then.
 void TWKMainForm::SaveOpenWindows() const {
     if (closeGranted_ || isReopening_) return;
     RunQuietly(this, [this] { Fenster->Save(AppCfg().GetIniDateiName()); });

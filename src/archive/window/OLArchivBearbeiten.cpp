@@ -182,7 +182,7 @@ TKarteiTable& TOLArchivBearbeitenForm::ActiveTable() {
 void TOLArchivBearbeitenForm::WorkGridFocusedViewChanged() {
     if (Creating) return;
     for (TDetailPanel* panel : Panels()) panel->Close();
-    // Moves to the club or class of the runner that had the focus.
+    // If a runner had the focus, moves to his club or class.
     const bool wasTeiln = std::exchange(formerView_, View()) == vwTeiln;
     if (wasTeiln && View() != vwTeiln && WorkDB.Active() && !WorkDB.IsEmpty()) {
         const char* const field = View() == vwClub ? ArTeiln::ClubNr : ArTeiln::KatNr;

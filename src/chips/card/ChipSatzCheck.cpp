@@ -171,7 +171,7 @@ static bool IsBatteryMark(const TTeilnStempel& before, const TTeilnStempel& punc
            abstand >= 0 && abstand <= MaxBatteryMarkDelay;
 }
 
-// Ignores a repeated punch at the same control.
+// Leaves out a punch that repeats the previous one at the same control.
 TTeilnStempelList TChipSatz::GetExtraStempel() const {
     TTeilnStempelList additional;
     const TTeilnStempel* before = nullptr;

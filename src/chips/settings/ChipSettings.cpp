@@ -33,8 +33,7 @@ std::optional<TStempelZeiten::TCardZiel> ReadCardZeiten(TChipSatz& chip, TKartei
     TChipSatz formerChip = chip;
     formerChip.ChipOptions = former;
     formerChip.SetStartZiel(start, ziel);
-    // If a finish punch was corrected by hand, its day isn't known any more, so the card has no
-    // former finish.
+    // A finish punch that was corrected by hand has lost its day, so the former finish is unknown.
     const bool isCorrected = chip.ManuellZeit.isValid() && chip.ZielStempel.CodeTag < 0;
     if (isCorrected) formerChip.Ziel = Zeit::Keine;
     const bool isChanged = chip.CheckDazeZielStempel();

@@ -76,7 +76,7 @@ struct TSITreiber::TState {
 
     std::deque<std::tuple<int, int, int>> Delivered; // code, card and time of the last punches
     int Followed = 0;                                // serial number of the connected station
-    // Punches before this backup address are older than the session.
+    // The backup address at which the punches of this session begin.
     int FirstAddress = -1;
     int LastAddress = -1;          // of the connected station's last punch
     bool MayHaveLostPunch = false; // damaged data was received since the last punch

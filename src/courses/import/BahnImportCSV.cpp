@@ -117,8 +117,8 @@ void TBahnImportCSV::ImportRecord(const TRecord& read) {
 
 // --- The course ---
 
-// With iaAdd, all courses are new. Courses from XML are found by name, since their numbers are only
-// positions in the file.
+// Finds the stored course of the line, unless iaAdd adds all courses as new ones. Finds courses
+// from XML by name, since their numbers are only positions in the file.
 bool TBahnImportCSV::LocateBahnOfLine(const TImportLine& line) {
     if (Handler.ImportAction == iaAdd) return false;
     const bool byName = !line.IsFromOwnExport() || Handler.ImportIdentField == Bahnen::Bez;

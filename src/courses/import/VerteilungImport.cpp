@@ -92,10 +92,9 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
 }
 
 // Returns the LNrs of the leg's runners, in the order in which the file numbers them. If the file
-// has no number 1, the leg's first record was empty when the file was made from a start list. The
-// list then begins with this record.
+// has no number 1, the leg's first record was empty at the export, and comes first.
 //
-// If the file has a number 1 but a card of the leg was already read, rejects the line. The first
+// Rejects the line if the file has a number 1, but a card of the leg was already read. The first
 // record then belongs to the runner whose result counts, and nobody knows who was number 1.
 QList<int> TVerteilungImport::ComputeLNrOrder(TStaffel& staffel, int leg) {
     QList<int> lNrs, leere;

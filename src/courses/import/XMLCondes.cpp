@@ -113,7 +113,7 @@ TXMLImportCondes::TChild TXMLImportCondes::ReadCourseChildV2(const TTag& tag) {
                             if (branches_ == 1) Bahn.Teile.last()[VarField] = EachVar;
                         }};
     }
-    // If a course has sections, its variations only repeat them, and are dropped.
+    // Discards the parts read from the course's variations, which only repeat the sections.
     if (tag.Is("CourseSectionList") && std::exchange(Bahn.IsSimple, false)) Bahn.Teile.clear();
     return ReadCommonCourseChild(tag);
 }

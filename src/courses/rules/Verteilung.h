@@ -27,8 +27,8 @@ struct TKatStaffeln {
 };
 TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 
-// Returns how many teams can serve as templates. Stops at the first team without combinations, or
-// with the same ones as the first team.
+// Returns how many teams can serve as templates: those before the first team that has no
+// combinations, or the same ones as the first team.
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
 // The first anzVorlagen teams, at least one, are templates. Each of the other teams gets the

@@ -73,7 +73,7 @@ void TBahnWorkForm::RefreshData() {
     try {
         for (TFurtherTable& each : tables_) each.Table.Refresh();
     } catch (const EDatabaseError&) {
-        // TBaseWorkForm::RefreshData() runs into the same error, and shows it.
+        // Ignores the error, since TBaseWorkForm::RefreshData() gets it too and shows it.
     }
     TBaseWorkForm::RefreshData();
 }

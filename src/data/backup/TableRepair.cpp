@@ -161,8 +161,8 @@ bool TTableRepair::IsSound(const QString& tableName) const {
     }
 }
 
-// Returns whether the data has the program's present layout. If the record size in its header
-// differs from that layout, tries both, and the one that gives more valid record checksums counts.
+// Returns whether the data has the program's current layout. If the record sizes differ, decodes
+// the records by both layouts, and decides by the number of valid checksums.
 bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& data) const {
     const bool isExpected = dbVersion_.isEmpty() || schema_.HasCurrentLayout(tableName, dbVersion_);
     const QByteArray present = ReadDataFile(tempVerz_, tableName);

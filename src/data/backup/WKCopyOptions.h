@@ -29,7 +29,7 @@ struct TWKCopyOptions {
     // must have no teams yet.
     bool KeepsTargetTeams() const { return !IsNew && !All && !Teiln; }
 
-    // Called at the beginning of each step. `text` is translated. Must not process events.
+    // Called at the beginning of each step, with a translated text. Must not process events.
     std::function<void(const QString& text, int step, int steps)> OnStep = {};
 };
 
@@ -39,6 +39,6 @@ TVerluste VerlusteByCopy(const TWKCopyOptions& kopie);
 // Copies the competition. If it throws, the target is unchanged. Closes all tables of the program.
 void CopyWK(const TWKCopyOptions& kopie);
 
-// Returns the copied classes with mass starts or restarts, to warn the user: slow teams would start
-// at these times of last year.
+// Returns the copied classes with mass starts or restarts. The user has to be warned, since their
+// times are those of the source competition.
 QStringList KatsWithNotstartOrRestart(const TWKCopyOptions& kopie);

@@ -11,7 +11,7 @@
 class ILabelFieldDefs {
 public:
     virtual ~ILabelFieldDefs() = default;
-    // The name is translated where it is shown.
+    // `feldname` is German, for MLText.
     virtual void InsertFeldDef(const QString& feldname, int feldId) = 0;
     void InsertFeldDefs(std::initializer_list<TFeld> felder) {
         for (const TFeld& feld : felder) InsertFeldDef(feld.Caption, feld.Id);

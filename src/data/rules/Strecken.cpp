@@ -399,8 +399,8 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
     runners.StoreValues(fields, values);
     SetLegResult(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.FinishEditing();
-    // If the new runner has no card, deletes that of the former one. It was already copied to the
-    // record that keeps the former runner's result.
+    // If the new runner has no card, deletes the former runner's card from this record. A copy is
+    // in the record that keeps the former runner's result.
     if (!CopyCard(cards, xtra, runner) && former) DeleteCard(cards, runner);
     if (!moved.empty()) MoveFinishTimesAfterCommit(teams, moved);
     transaction.Commit();

@@ -382,7 +382,7 @@ void TBlobWriter::Write() {
     }
     FBlob.BlockNumber = FBlocks.empty() ? 0 : FBlocks[0]->Number();
     FBlob.IsDirty = false;
-    // The file writes the blocks in the order in which they are released.
+    // Release the blocks in their order, since the file writes them in the order of release.
     for (TKarteiHeld<TKarteiBlock>& block : FBlocks) block.reset();
     FBlocks.clear();
 }

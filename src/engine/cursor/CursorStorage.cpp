@@ -181,8 +181,8 @@ void TKarteiCursor::FinishCrashedInsert(TKarteiRecord& record) {
         CheckUniqueKeys(record.Buffer(), nullptr);
     } catch (const EKarteiEngineError& e) {
         if (e.ErrorCode != KARTEI_KEYVIOL) throw;
-        // Discards the record if another one has the same key: the user has entered the data again
-        // after the crash.
+        // Discards the unfinished record if another one has the same key: the user has entered the
+        // data again after the crash.
         return FreeRecordSlot(record);
     }
     if (FHasAutoIncFields) SetAutoIncFields(record.Buffer(), true);

@@ -25,7 +25,7 @@ struct TPlace {
 
 } // namespace
 
-// An in-memory table has no limit, since its keys must not be written to a file.
+// Returns the memory limit for the keys. Those of an in-memory table must not be written to a file.
 static std::size_t MaxBytes(const TKarteiDatabaseManager& database) {
     if (database.InMemory()) return INT32_MAX;
     return std::max<std::int64_t>(database.Engine().MaxIndexBufferSize, MinBytes);

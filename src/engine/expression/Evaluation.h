@@ -11,8 +11,8 @@
 
 namespace kartei {
 
-// Stores the value of a column in its token: Value, IsNull and, for a text or BLOB, the size.
-// EvaluateExprTokens passes recordData on without reading it.
+// Called for each column of an expression. Stores the column's value in fieldToken: Value, IsNull
+// and, for a text or BLOB, the size. recordData comes from the caller of EvaluateExprTokens().
 using TKarteiEvaluateFieldEvent =
     std::function<void(const std::uint8_t* recordData, TKarteiExprToken& fieldToken)>;
 

@@ -22,8 +22,8 @@ public:
     void Reset() override;
     bool PassesRecord(const std::uint8_t* record, int recordNumber) override;
 
-    // Reads the values from outside the table again, such as those of a joined record (see
-    // ResetFilter). Returns whether one of them has changed.
+    // Updates the values in the filter that don't come from its table, such as those of a joined
+    // record (see ResetFilter). Returns whether one of them has changed.
     bool ResetFilterExpression(const std::uint8_t* record, const TKarteiEvaluateFieldEvent& onField,
                                int localeID, bool forceReset);
 

@@ -19,7 +19,7 @@ public:
 
     // The cursor is exclusive and fires no triggers. Records keep their IDs.
     TKarteiCursor& Cursor() const { return FCursor; }
-    void Create(TKarteiTableDefinition definition); // and leaves it open
+    void Create(TKarteiTableDefinition definition); // the table stays open
     // Call it after all records have been added.
     void BuildIndexes(const TKarteiTableDefinition& definition,
                       const TKarteiTextSettings& textSettings);

@@ -134,8 +134,8 @@ bool TKarteiDatabaseManager::TableExists(const std::string& tableName, bool open
         isTemporary ? Engine().DataTempExtension : Engine().DataExtension;
     const std::string fileName = FDirectory + AnsiToUtf8(name) + extension;
     bool exists = Engine().Files.FileExists(fileName, InMemory());
-    // Look again while no other user writes: another PC may just be replacing the table, or a
-    // program may have crashed while doing so.
+    // Look for the file again while no other user writes: another PC may just be replacing the
+    // table, or a program may have crashed while doing so.
     if (!exists)
         FJournal.RunBetweenWrites([&] {
             exists = Engine().Files.FileExists(fileName, InMemory()) ||

@@ -35,8 +35,8 @@ public:
     bool FilterRecordCounts = true;
 
     std::function<void()> OnStartup;       // before the engine starts
-    std::function<void()> OnCloseSessions; // before it stops, while all tables are still open
-    std::function<void()> OnShutdown;      // after it has stopped
+    std::function<void()> OnCloseSessions; // before the engine stops, while all tables are open
+    std::function<void()> OnShutdown;      // after the engine has stopped
 
 private:
     TKarteiCriticalSection FSection; // held while the engine starts or stops

@@ -67,9 +67,10 @@ public:
     std::string PrivateDirectory() const;
     void SetPrivateDirectory(std::string_view path);
 
-    // An empty path means the current folder, or the in-memory database if `name` is its name. If
-    // the session already has the folder open (with compareNames: under this name), returns the
-    // same database and counts one more user. A remote session uses only the name.
+    // Opens the folder `path`. If `path` is empty, opens the in-memory database if `name` is its
+    // name, otherwise the current folder. If the session already has the folder open (with
+    // compareNames: under this name), returns the same database and counts one more user. A remote
+    // session uses only the name.
     TKarteiDatabaseManager& OpenDatabase(std::string_view name, std::string_view path,
                                          bool keepSharedTablesOpen, bool compareNames);
     // On a server: opens a database for the client, with the path and rights that the handlers

@@ -122,7 +122,7 @@ void TKarteiUndoRecord::AppendTo(TKarteiBytes& bytes) const {
             }
         }
     }
-    // Doesn't store the number of renamings, since they are the last part and end with the record.
+    // The number of renamings isn't stored, since they fill the rest of the record.
     for (const auto& [from, to] : Renames) {
         writer.Bytes(from);
         writer.Bytes(to);

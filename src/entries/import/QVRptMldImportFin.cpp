@@ -6,7 +6,7 @@ TQVRptMldImportFinForm::TQVRptMldImportFinForm(QWidget* owner)
     : TQVRptMldImportForm(owner, "QVRptMldImportFinForm",
                           {"Meldungen importieren - Finnland (Pirilae)", Command, 2180}) {}
 
-// Leaves out runners beyond the class's number of legs.
+// Leaves out runners for whom the class has no leg.
 std::vector<TImportLine> TQVRptMldImportFinForm::TeamLines() {
     std::vector<TImportLine> lines;
     for (const TFinBlock& block : ParseFinBlocks(Zeilen)) {

@@ -28,8 +28,8 @@ void PostTeam(TKarteiTable& teilnDB) {
     teilnDB.Post();
 }
 
-// In this program's lists the short name of the class decides, since a user who moves a team may
-// change nothing else.
+// If this program has exported the list, finds the class by its short name: a user who moves a team
+// to another class in the file may change only this field.
 std::optional<int> LocateKatOfTeam(TDataSet& katDB, const TImportLine& line) {
     const QString kurz = line.Text(TeamFeld::KatKurz);
     if (line.IsFromOwnExport() && !kurz.isEmpty() && !IsKatKurzFree(katDB, kurz)) {
@@ -150,8 +150,8 @@ QStringList DuplicateStartNrs(TDataSet& teilnDB) {
     return Duplicates(std::move(numbers));
 }
 
-// Returns the card numbers that several runners have. Only compares the runners in
-// SortedRunnersByTeam(), which leaves out the second record of an extra runner whose result counts.
+// Returns the card numbers that several runners have. On a leg with extra runners, the runner who
+// counts has two records, of which SortedRunnersByTeam() returns only one.
 QStringList DuplicateChipNrs(TDataSet& teilnStDB) {
     std::set<int> listed;
     for (const auto& [team, runners] : SortedRunnersByTeam(teilnStDB)) {

@@ -74,7 +74,7 @@ std::optional<TPersonalData> TFormerRunners::RememberFormerAndFindNew(const TKar
         typedOver_[{clubNr, former.Key}] = PersonalDataOf(runners);
     }
     if (!IsPersonReplaced(teilnStDB, newData.has_value())) return {};
-    // If the new runner's data aren't known and the place had no name, the place keeps its data,
-    // which were entered for the new runner.
+    // If the place had no name, its data were entered for the new runner. So the place keeps them
+    // if nothing else is known about him.
     return newData || former.HasNoName() ? newData : TPersonalData();
 }

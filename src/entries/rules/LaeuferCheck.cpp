@@ -69,9 +69,9 @@ bool HasRunOnCard(int runner) {
     return !WasReadBeforeRace(db, *card);
 }
 
-// If another runner has a run with this card, returns a translated text for the user: the run stays
-// with that runner. Otherwise returns an empty text. Ignores teammates on earlier legs, who have
-// handed on the card.
+// If another runner has a run with this card, returns a translated text which says that the run
+// stays with that runner. Otherwise returns an empty text. Ignores teammates on earlier legs, who
+// have handed on the card.
 QString OtherRunWithChipText(const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
                              int chipNr) {
     TTableCursor cards(chipDB), runners(teilnStDB),

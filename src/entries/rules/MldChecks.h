@@ -14,7 +14,8 @@
 #include "framework/work/EingabeCheck.h"
 #include "tables/engine/KarteiTable.h"
 
-// Returns the field's number before the edit, or -1 if the record is new or the field was empty.
+// Returns the number in the field before the edit, or -1 if the record is new or the field was
+// empty.
 int FormerNr(const TDataSet& table, const QString& field);
 
 // --- Teams ---
@@ -26,8 +27,8 @@ bool IsZusatzTeam(const TDataSet& teilnDB);
 void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
 // If the user has deleted the start number, asks whether to save the team without it.
 void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
-// Checks the team's fields, except those that have a function of their own here. checksStartNr:
-// start numbers are visible. isClubNeu: a new club is stored together with the team.
+// Checks the team's fields, except those that have their own function here. Set checksStartNr if
+// start numbers are visible, and isClubNeu if a new club is stored together with the team.
 void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TKarteiTable& clubDB, bool checksStartNr, bool isClubNeu);
 // If another PC has taken the start number proposed for a new team, assigns the next free one.

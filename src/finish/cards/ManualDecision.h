@@ -24,12 +24,12 @@ struct TManualDecision {
 std::optional<int> ManualNCKen(const TDataSet& teilnStDB);
 // If ncKen is std::nullopt, the card decides the result code.
 void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
-// Returns what people have decided about the current runner. `card` is the runner's card, checked
-// with the stored result, or null if the runner has no card.
+// Returns the finish and the result code that people have set for the current runner. `card` is the
+// runner's card, checked with the stored result, or null if the runner has no card.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
 // Returns the result code that people have set, or else the card's. If finish punches count and no
-// finish was set, adds the card's finish. wasOnlyTried: the card was read before the run, so it
-// counts as "OK" and without a finish. Call Check() for the card first.
+// finish was set, adds the card's finish. Set wasOnlyTried if the card was read before the run: it
+// then counts as "OK" and without a finish. Call card.Check() first.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool wasOnlyTried);
 

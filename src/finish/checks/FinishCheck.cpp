@@ -145,8 +145,8 @@ void TFinishCheck::CollectPossibleHolders(TChipSatz& card) {
     }
 }
 
-// Returns the stored start, or Zeit::Keine if it isn't a real handover. The previous runner may
-// have tried out his card before his own start, and got this time as his finish.
+// Returns the stored start, or Zeit::Keine if it isn't a real handover: if the previous runner has
+// tried out his card before his own start, this time was stored as his finish.
 int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     if (laeufer.Start >= Zeit::Keine || laeufer.Leg() <= 2) return laeufer.Start;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);

@@ -57,7 +57,8 @@ public:
     // Returns whether the runner's start is still ahead during the race: by the clock, or because a
     // teammate before him is still out.
     bool IsStartAhead(const TZielLaeufer& laeufer) const;
-    // Returns the handover, the mass start or, in a chasing start, the runner's calculated time.
+    // Returns the runner's start: the handover, the mass start or, in a chasing start, a calculated
+    // time.
     int StartOf(const TZielLaeufer& laeufer) const;
     int RunningTime(int start) const; // until now; Zeit::Keine if it isn't known
 

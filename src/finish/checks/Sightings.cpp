@@ -220,9 +220,9 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
             if (!IsOfOtherHolder(punch, laeufer)) punches.push_back(punch);
         }
     }
-    // The leg's radio punches come from all its runners. Punches without a card number belong to
-    // the runner who counts for the team. If nobody is entered with the card of a punch, it may be
-    // his too.
+    // The radio punches of a leg come from all its runners. Those without a card number belong to
+    // the runner who counts for the team. Punches of a card that nobody is entered with may be his
+    // too.
     const auto ofLeg = radioPunches_.find({laeufer.Staffel->IdNr, laeufer.Leg()});
     for (TSighting punch : ofLeg == radioPunches_.end() ? TSightingList() : ofLeg->second) {
         const bool isOfRunner = punch.ChipNr > 0 ? punch.ChipNr == chipNr : !laeufer.Xtra;
@@ -230,7 +230,7 @@ TSightings::TSightingList TSightings::SightingsOf(const TZielLaeufer& laeufer) c
         punch.IsSure = punch.IsSure && isOfRunner;
         punches.push_back(punch);
     }
-    // If the card is of another race, the radio punches may be too, since they have no day.
+    // Radio punches have no date. So if the card is of another race, they may be of that race too.
     if (laeufer.IsChipRead && !IsOfRace(laeufer.LeseZeit)) {
         for (TSighting& punch : punches) punch.IsSure = punch.IsSure && !punch.IsRadio;
     }

@@ -105,7 +105,7 @@ void TQVZielChipsAuswertenForm::ShowFocusedCard() {
     if (!ShowStoredCard()) RefreshData();
 }
 
-// Returns false if the runner isn't in the listed record any more.
+// Returns false if the focused card's runner was deleted or moved to another record.
 bool TQVZielChipsAuswertenForm::ShowStoredCard() {
     bool isThere = true;
     std::optional<TChipSatz> card;

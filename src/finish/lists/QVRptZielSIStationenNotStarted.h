@@ -44,8 +44,7 @@ private:
     void CheckNotStartedEingabe();
     const TPunchKind* FindChosenPunchKind(int opTyp) const; // null if it isn't chosen
     void WriteStations();
-    // Returns a punch by which the runner has surely started or, if `isSure` is false, has maybe
-    // started.
+    // Returns a punch that proves the runner's start or, if `isSure` is false, suggests it.
     std::optional<TSighting> FindStartEvidence(const TFinishCheck& check,
                                                const TZielLaeufer& laeufer, bool isSure) const;
     bool DeferIfUncertain(const TZielLaeufer& laeufer);

@@ -29,11 +29,11 @@ protected:
     TRunnerEntryForm(QWidget* owner, const char* name, const TListInfo& info,
                      const QString& zeitCaption);
 
-    // Checks, stores and logs the typed values. If it throws or aborts, nothing has changed. The
-    // tables are open.
+    // Checks the typed values, and stores and logs them in the open tables. If it throws or aborts,
+    // nothing has changed.
     virtual void SaveEntry() = 0;
     void Save();                   // calls SaveEntry(), and focuses the start number
-    void CheckSettingsUnchanged(); // otherwise shows the time anew, and aborts
+    void CheckSettingsUnchanged(); // if they have changed, shows the time anew and aborts
     // Empties the entry. Called after saving, and if an entry was refused and the user types
     // another start number.
     virtual void ClearEntry();

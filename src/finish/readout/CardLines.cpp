@@ -77,7 +77,7 @@ TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunn
                 MLText("Zielzeit pruefen!")};
     }
     if (countsByPunch) return doubts;
-    // Reports a missing or guessed time now, while the runner still knows with whom he came in.
+    // Reports a missing or guessed finish time, since the runner still knows with whom he came in.
     const bool isByRadio = db.WK.ChipOptions.PunchZielzeit;
     if (times.Ziel >= Zeit::Keine && (isByRadio || AreTimesMeasured(db))) {
         if (!isByRadio) {

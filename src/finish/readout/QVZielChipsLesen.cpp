@@ -169,8 +169,8 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     // If a card is stored late, another runner is at the reader by now. So only the last card is
     // shown.
     const bool isLast = card.ChipNr == lastChipNr_;
-    // Shows only the card's number at first, since the tables with its runner may be unreachable
-    // again.
+    // Shows only the card's number until the runner is read, since the tables may have become
+    // unreachable again.
     if (isLast) LastCard->Show(card, MLText("Chipnr") + ' ' + QString::number(card.ChipNr), {});
     AssignTimeFromCard(db, card);
     const TRunnerTimes times = WriteCardLines(ReportWriter, card, db, Style());

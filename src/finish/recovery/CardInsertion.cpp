@@ -74,8 +74,8 @@ int FindMateByCourse(TCardTables& db, int idNr, TChipSatz card) {
         if (mateLeg == leg || hasRun(mate.IdNr)) continue;
         db.LocateOrThrow(mate.IdNr);
         db.Check(card);
-        // If the first punch is before the teammate's start, the card can't be his: the runner
-        // himself has run, but with the teammate's map.
+        // If the first punch is before the teammate's start, the teammate can't have run with the
+        // card: the runner himself has run, but with the teammate's map.
         const bool wasSentOff = mateLeg < leg || card.Start <= FirstPunchTime(card);
         const bool isCardOfMate = wasSentOff && !card.IsFehlstempel && !card.Sollposten.isEmpty();
         return isCardOfMate ? mate.IdNr : -1;

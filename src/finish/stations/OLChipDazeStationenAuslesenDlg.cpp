@@ -137,7 +137,7 @@ QString TOLChipDazetagStationenAuslesenForm::UnitText() const {
     return fld_Typ->text() + ' ' + fld_CodeNr->text() + "  " + fld_GeraetNr->text();
 }
 
-// Shows how the dialog looks after a reading, for people who write instructions without a unit.
+// Fills the dialog with sample data, for pictures in instructions.
 void TOLChipDazetagStationenAuslesenForm::ShowSample() {
     constexpr int Cards = 15;
     if (IsBusy()) return;

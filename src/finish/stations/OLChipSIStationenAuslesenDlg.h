@@ -12,8 +12,8 @@ class TOLChipSIStationenAuslesenForm : public TBaseDlgForm, public IStationDialo
 public:
     explicit TOLChipSIStationenAuslesenForm(QWidget* owner);
 
-    // Call one of these to choose the kind of stations. The tables name the files to write to. They
-    // must outlive the dialog, and may be closed.
+    // Call one of these functions to choose the kind of stations. The dialog writes into the given
+    // tables, which must outlive it, but may be closed.
     void SetParametersChips(const TKarteiTable& chipLogDB); // card readers
     void SetParametersStempel(const TKarteiTable& siPunchDB, const TKarteiTable& siStationDB);
 
@@ -59,7 +59,7 @@ private:
 
     void CheckStation();
     [[noreturn]] void AbortReading(const QString& text);
-    // Calls readBlock until it returns true after the last block. readBlock advances the address.
+    // Calls readBlock, which reads a block and advances the address, until it returns true.
     void ReadMemory(const std::function<bool(int& address, int end)>& readBlock);
     void ReadAndStoreCards();
     void ReadAndStorePunches();

@@ -20,7 +20,7 @@ void TFolderClock::SyncWithFolder(const QString& folder) noexcept {
         const bool wasQuick = pcTime.msecsTo(QDateTime::currentDateTime()) < Exact;
         if (folderTime.isValid() && wasQuick) UpdateDifference(pcTime, folderTime);
     } catch (...) {
-        // Keeps the last clock difference.
+        // Ignores the error, and keeps the last clock difference.
     }
 }
 

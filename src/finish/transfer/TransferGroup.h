@@ -37,8 +37,8 @@ public:
     QString Servername() const; // empty if none is used
     // Like TRecordSender::Send(), but also shows a failure in the box.
     void Send(const QByteArray& record, TRecordSender::TStateHandler report = {});
-    // Call this if the window doesn't store its records. After a failure, this box then keeps the
-    // records and sends them again.
+    // Call this if the window doesn't store its records. After a failed transfer, the box then
+    // keeps the records and sends them again.
     void EnableRetries() { sender_.KeepsTrying = true; }
     int UnsentCount() const { return Servername().isEmpty() ? 0 : sender_.WaitingCount(); }
     void ClearStateHandlers() { sender_.ClearStateHandlers(); }

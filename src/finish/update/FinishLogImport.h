@@ -32,8 +32,8 @@ public:
         TLogRow Row; // as the competition has it
         TState State;
     };
-    // Imports the records with these numbers in one transaction. Pass only a few, since other PCs
-    // wait meanwhile. Leaves out records that are gone. If this throws, the object can't be used
+    // Imports the records with these numbers in one transaction. Pass only a few numbers, since
+    // other PCs wait meanwhile. Leaves out deleted records. If this throws, don't use the object
     // any more.
     std::vector<TImported> ImportRecords(TDataSet& notfallLogDB, std::span<const int> idNrs);
 

@@ -121,7 +121,8 @@ QString PrefixFileName(const QString& fileName, const QString& prefix) {
 }
 
 bool IsInternetConnected() {
-    // Looks only for a running network interface. More would need a connection attempt.
+    // Only looks for a running network interface, since a real test would need a connection
+    // attempt.
     const auto interfaces = QNetworkInterface::allInterfaces();
     return std::any_of(interfaces.begin(), interfaces.end(), [](const QNetworkInterface& i) {
         const auto flags = i.flags();

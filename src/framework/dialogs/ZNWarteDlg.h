@@ -8,8 +8,8 @@
 //         box->StepStatus(true);
 //     }
 //
-// Meanwhile, times come in, and the user can work in other windows. Only the owner gets no input
-// and can't be closed.
+// While the box is shown, the program still receives times, and the user can work in other windows.
+// Only the owner gets no input and can't be closed.
 #pragma once
 
 #include "framework/controls/ZNPanels.h"

@@ -36,8 +36,8 @@ void TTypingHold::HandleRecordFocused() {
     hasTypedInRow_ = false;
 }
 
-// If the user presses Down after typing in the last row, he expects a new row below. Puts typing on
-// hold, because his next input would replace what he has just typed.
+// Puts typing on hold if the user presses Down after typing in the last row: he expects a new row
+// below, and his next input would replace what he has just typed.
 void TTypingHold::HandleDownAtLastRow() {
     if (hasTypedInRow_) Begin();
 }

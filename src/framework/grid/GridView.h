@@ -238,8 +238,8 @@ public:
     std::vector<TZNGridColumn*> GroupedColumns() const { return grouped_; }
     void ClearSorting();
     void ClearGrouping();
-    // Sorts and filters the rows again, as F5 does. Until then, changed rows stay where they are,
-    // and new ones come last.
+    // Sorts and filters the rows again, as F5 does. Before this call, changed rows stay where they
+    // are, and new ones come last.
     void ReapplyOrder();
 
     // Focuses the first row whose text in the column begins with `text` in any letter case, or the

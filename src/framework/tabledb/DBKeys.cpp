@@ -57,7 +57,7 @@ bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& val
     OpenClone(table, clone);
     if (!clone.Locate(fieldName, value, loCaseInsensitive)) return false;
     if (clone.RecordID() != active) return true;
-    // Locate() has found the current record itself, so this looks for other records with the value.
+    // Locate() has found the current record itself. So other records with the value are searched.
     clone.SetFilterOptions(foCaseInsensitive | foNoPartialCompare);
     clone.SetFilter(FilterText(fieldName, value));
     clone.SetFiltered(true);

@@ -12,7 +12,7 @@ void OpenTable(TKarteiTable& table); // only refreshes an open table
 // Never throws. Returns false after an error message.
 bool CloseTable(TKarteiTable& table);
 
-// Closes `target` and links it to the same table, with the same index and exclusive mode.
+// Closes `target` and links it to the table of `source`, with the same index and exclusive mode.
 void AssignTableLink(const TKarteiTable& source, TKarteiTable& target);
 // Closes the table and links it to this folder, with the primary index and without exclusive mode.
 void LinkTableToFolder(TKarteiTable& table, const QString& folder);

@@ -284,9 +284,8 @@ private:
     TZNGridView* ViewOf(const TDataSet& table) const; // nullptr if no view shows the table
     bool IsEditingRecord() const;                     // in any attached table
     void HoldTyping(bool hold);
-    void
     // Calls FocusAfterCheck() even if `check` throws.
-    RunCheckAndFocus(const std::function<void()>& check);
+    void RunCheckAndFocus(const std::function<void()>& check);
     bool WasInsert = false;     // the record being saved is a new one
     bool isNextInsert_ = false; // the next new record begins automatically after a save
 

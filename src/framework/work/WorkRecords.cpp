@@ -351,7 +351,7 @@ void TBaseWorkForm::WorkDBNewRecord(TDataSet& table) {
 
 // --- Saving ---
 
-// Called before a table with a changed record moves or refreshes, which would save the record.
+// Called before a table moves or refreshes, which would save a changed record.
 void TBaseWorkForm::WorkSrcUpdateData() {
     if (!PostPressed && !CheckGeaendert()) Abort();
 }

@@ -17,7 +17,7 @@ public:
     // changed, otherwise 0.
     int FindNewHourOffset(int codeNr, int uhrzeit, const QDateTime& now);
 
-    static inline std::chrono::minutes ObservationTime{5}; // how long all punches must be off
+    static inline std::chrono::minutes ObservationTime{5}; // all punches must be off for this long
 
 private:
     struct TClock {

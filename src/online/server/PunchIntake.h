@@ -58,7 +58,8 @@ struct TPunchResult {
 
     // These members are only valid if the outcome is Stored.
     int IdNr = -1; // of the punch's row
-    // The deleted finish of the next runner, who was still waiting for his handover then.
+    // The next runner's finish, if it was deleted because he was still waiting for his handover
+    // then.
     int NextZiel = Zeit::Keine;
     TControl Control = Defined;
     TXtraStatus Xtra = TXtraStatus::NoXtra; // state after the runner's finish

@@ -107,7 +107,7 @@ void TPunchUpdate::ProcessCard() {
         laeufer->Staffel->IsReserve()) {
         return;
     }
-    // If the card was read again since this reconciliation began, leaves it to the next one.
+    // If the card was read again since this update began, leaves the card to the next update.
     const std::pair times{chipDB_.FieldByName(Chip::ChipLesezeit).AsDateTime(),
                           chipDB_.FieldByName(Chip::ChipManzeit).AsDateTime()};
     if (times.first != laeufer->LeseZeit) return;

@@ -21,15 +21,15 @@
 #include <map>
 
 struct TPunchUpdateCounts {
-    // Competition times: when the period begins that this update covers, and when the last card was
-    // read or edited.
+    // Competition times: the begin of the period that this update covers, and the last time when a
+    // card was read or edited.
     int FirstLesezeit = 0, LastLesezeit = 0;
     int AnzChips = 0;
     int AnzStempel = 0; // checked radio controls and stations
     int AnzStempelUpdates = 0;
 };
 
-// By the runner's IdNr: when his card was read and when it was edited.
+// The times when each runner's card was read and edited, by the runner's IdNr.
 using TSeenCards = QHash<int, std::pair<QDateTime, QDateTime>>;
 
 // Returns the time from which an update evaluates read cards. This is `from`, or 0 for all cards if

@@ -31,7 +31,7 @@ void TZNLabelPrintPDF::InitForKombiLabel(int labelCount) {
 }
 
 void TZNLabelPrintPDF::CloseKombiLabel() {
-    // Without labels, writes an empty page. KeinHeader keeps the file from being e-mailed.
+    // If there are no labels, writes an empty page. KeinHeader keeps the file from being e-mailed.
     if (IsFirstPage && IsSplitIntoFiles()) Pdf.BeginNextFile(TUploadFile::KeinHeader);
     Pdf.Close();
 }

@@ -145,7 +145,7 @@ protected:
 
     virtual bool IsLayoutFile(const IniFile& ini) const;
     virtual QString ReadReleaseDate(const IniFile& ini) const;
-    // Called only when the last used layout is read.
+    // ReadGeneralSettings() is only called when the last used layout is read.
     virtual void ReadGeneralSettings(const IniFile& ini) {}
     virtual void WriteGeneralSettings(IniFile& ini) {}
     // Returns false if a part couldn't be read.

@@ -88,8 +88,8 @@ void TZNReportTxt::Print() {
     const std::vector<TReportZeile> zeilen = ReportWriter.ZeilenListe;
     TTextWriter file(ReportWriter.TXTFilename, teAnsi);
     if (ReportWriter.PublishUniqueFileNames) {
-        // Also creates an empty file without the time stamp, so that the file dialog offers this
-        // name again.
+        // Creates an empty file without the time stamp in its name, so that the file dialog offers
+        // this name again.
         if (!QFileInfo::exists(FindPath(file.FileName))) file.Save();
         file.FileName = PrefixFileName(file.FileName, GetDateTimeStamp());
     }

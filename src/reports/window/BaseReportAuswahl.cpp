@@ -151,7 +151,8 @@ void TBaseReportForm::RefreshRowsForBuild() {
     if (!AuswahlVisible || !table || !table->Active()) return;
     if ((IsWorkReport || property(RefreshesRowsItself).toBool()) && IsInMemory(table)) return;
     tvReportAuswahl->UpdateAllSelected();
-    // If this fails, the old rows are used. The build itself reports errors of the tables.
+    // If this fails, keeps the old rows. Errors of the tables are reported when the report is
+    // built.
     const TOutcome outcome = RunUnattended(LockWait, [this] { RefreshAuswahl(); });
     if (outcome) return;
     qWarning() << objectName() << outcome.Error;

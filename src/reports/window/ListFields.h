@@ -76,8 +76,8 @@ struct TListField {
 
 class TListFields {
 public:
-    // A single field replaces earlier ones with the same id, also in groups. So derived windows can
-    // change the fields of their base class.
+    // A single field replaces all fields with its id that were added before, even in groups. So
+    // derived windows can change the fields of their base class.
     void Add(const std::vector<TListField>& fields);
 
     void InsertFeldDefsInto(ILabelFieldDefs& defs) const;

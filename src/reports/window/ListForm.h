@@ -84,8 +84,8 @@ protected:
     // Shows rows with these fields in the selection. Override AppendAuswahlRows to create them.
     TMemTable& DefineMemAuswahl(const std::vector<TFieldDef>& fields, const TListAuswahl& auswahl,
                                 const std::vector<TGridColumnDef>& columns);
-    // Call it after defining a selection of clubs. Adds a row for teams without a club, if there
-    // are any. WriteRecord gets NoClubGroupNr for it (data/race/ListClub.h).
+    // Call this after defining a selection of clubs. Adds a row for teams without a club, if there
+    // are any. WriteRecord() gets the number NoClubGroupNr for this row (data/race/ListClub.h).
     void EnableOhneVereinRow();
     // The column contains SortLNr, and is shown as "2" or "*2".
     void ShowColumnAsLeg(const QString& column);

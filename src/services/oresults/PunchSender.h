@@ -19,7 +19,8 @@ class TBackgroundRequest;
 class THttpClient;
 struct THttpCall;
 
-// Returns the body of a request. The time is cut to `format`, and at controls to seconds.
+// Returns the body of a request. `format` is the precision of finish times; other times are in
+// seconds.
 QString PunchJson(const QString& apiKey, const TOnlineStempelRec& punch, TWKZeitFormat format,
                   const QDateTime& arrival);
 

@@ -104,8 +104,8 @@ void TQVRptErgSpKategorienForm::FillAuswahl() {
 
 // Keeps the columns chosen in this window, even if another window has stored others meanwhile.
 void TQVRptErgSpKategorienForm::CloseAuswahl() {
-    // Adds the chosen columns to the earlier choices instead of replacing these. After a failed
-    // refresh, the selection has no rows, and all choices would be lost.
+    // Doesn't replace currentChoices_: after a failed refresh, the selection has no rows, and all
+    // choices would be lost.
     currentChoices_.insert(ColumnChoicesByKey());
     TQVRptErgBaseForm::CloseAuswahl();
 }

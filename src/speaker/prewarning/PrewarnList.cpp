@@ -8,8 +8,8 @@ namespace {
 
 constexpr int FirstFinishKey = -1; // minus the runner's IdNr; keys of punches are positive
 
-// Returns a finish punch for each runner of the leg whose finish is recorded, but who has no finish
-// punch with a time.
+// Returns a finish punch for each runner of the leg who has a stored finish, but no finish punch
+// with a time.
 std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTeam& team, int lNr) {
     const TRaceRunner* const legRunner = team.Runner(lNr);
     if (!legRunner) return {};

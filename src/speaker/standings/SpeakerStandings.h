@@ -36,8 +36,8 @@ struct TSpeakerRow {
 class TSpeakerStandings {
 public:
     TSpeakerStandings() = default;
-    // Reads all times so far, and highlights none of them as new. Only contains the first five of
-    // the controls that the user shows.
+    // Reads all times so far, and highlights none as new. Uses the first five of those `controls`
+    // that the user shows.
     TSpeakerStandings(const TRace& race, int katNr, int lNr,
                       const std::vector<TRaceControl>& controls, bool notstartAmEnde);
 

@@ -94,7 +94,8 @@ protected:
     // Returns the later starts that can move along with a time: "H21 (12:30:00)".
     virtual QStringList FollowingStartTexts(TBoardKey key, int from, int to) { return {}; }
     virtual void LockForDrag() {} // throws to refuse dragging
-    // Releases what LockForDrag() has locked. Called when a drag ends, before errors are shown. May be called several times.
+    // Releases what LockForDrag() has locked. Called when a drag ends, before errors are shown. May
+    // be called several times.
     virtual void UnlockAfterDrag() {}
     virtual QString DragText() { return fld_KatKurz->text(); }
     virtual void EnableOnlyMovedEdit() {}
@@ -164,8 +165,8 @@ private:
     bool StorePanel(TBoardKey key);
     [[noreturn]] void RejectOutdatedChange(TBoardKey key);
 
-    // Returns how many teams have a finish on the key's leg or later. In move mode, counts the
-    // teams of all classes that move along.
+    // Returns how many teams have a finish on the key's leg or later. Includes the classes whose
+    // starts move together with the key's class.
     int CountAffectedTeams(TBoardKey key) const;
     // Aborts if the user cancels.
     void ChooseFollowingStartsOrAbort(TBoardKey key, int from, int to);

@@ -21,7 +21,7 @@ protected:
     void AfterWrite() override;
     TZNGridColumn* GetZeitColumn() override;
 
-    // Reads a text field, by key.
+    // Returns the contents of the field `text` in all records, by the field `key`.
     QHash<int, QString> ReadNames(const QString& tableName, const QString& key,
                                   const QString& text);
 

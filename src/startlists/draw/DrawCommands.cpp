@@ -38,8 +38,8 @@ void TQVStlErstellenKatForm::EnableOwnControls() {
     miStlAnpassen->setEnabled(CanDrawAllKats() && IsNumberedByKat());
 }
 
-// Reads the data again and aborts if the command isn't allowed any more: the first runners may have
-// finished since the window was opened.
+// Reads the data again. Aborts if the command isn't allowed any more, for example because a runner
+// has finished since the window was opened.
 void TQVStlErstellenKatForm::RebuildAndCheckAllowed(const std::function<bool()>& isAllowed) {
     const int katNr = aktKatNr_;
     AktWK()->ReadWKCfg();

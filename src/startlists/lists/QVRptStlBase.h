@@ -63,7 +63,7 @@ protected:
     // If lfdNr is 0, the column of the running number stays empty.
     void WriteStaffel(const TRaceTeam& staffel, int lfdNr = 0);
     void WriteStart(const TStlStart& start, int lfdNr = 0);
-    // Lists the runners of restarts who have no start yet, and says what to do.
+    // Lists the runners of restarts who have no start yet, and tells the user what to do.
     void WriteMissingStarts(std::vector<TStlStart> starts);
     // Lists the runners who would start at another time if their restart were calculated again.
     void WriteChangedStarts(const std::vector<TStlStart>& starts);

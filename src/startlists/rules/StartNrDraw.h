@@ -13,7 +13,7 @@
 #include "data/rules/Verluste.h"
 #include "startlists/rules/LosList.h"
 
-// Thrown if the club of the vacant places can't be created. The text is translated when shown.
+// Thrown if the club of the vacant places can't be created. The message is German, for MLText.
 class EVakantClubError : public EError {
 public:
     using EError::EError;
@@ -59,9 +59,9 @@ public:
     // Numbers the teams club by club, and the vacant places last. With withVakant, first creates or
     // deletes vacant places as planned.
     void NumberByClub(int firstNr, bool withVakant);
-    // Removes numbers that occur twice. A class that shares numbers with earlier classes moves
-    // behind them. Classes without numbers are drawn and come last. Gaps stay, unless a team needs
-    // a number because another team of its class has the same one.
+    // Removes duplicate start numbers. If a class shares numbers with earlier classes, it gets
+    // numbers behind theirs. Classes without numbers are drawn and come last. Gaps stay, unless a
+    // team needs a number because another team of its class has the same one.
     void ResolveConflicts();
 
     // --- One class. The functions do nothing if it doesn't exist ---

@@ -109,7 +109,7 @@ public:
 
     void AddClient(TKarteiDatabaseClient& client) { clients_.push_back(&client); }
     void RemoveClient(TKarteiDatabaseClient& client) { std::erase(clients_, &client); }
-    // Closes the datasets with ClosesWithOthers if they are the only clients left.
+    // If all datasets that are still open have ClosesWithOthers set, closes them.
     void CloseUnneededDataSets();
 
 private:

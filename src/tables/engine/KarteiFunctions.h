@@ -59,7 +59,7 @@ private:
     TFieldType resultType_ = ftUnknown;
 };
 
-// References stay valid while functions are only added.
+// References to functions stay valid when other functions are added.
 class TKarteiFunctions {
 public:
     TKarteiFunctions() = default;

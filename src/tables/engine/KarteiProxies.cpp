@@ -40,9 +40,8 @@ TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
 
 } // namespace
 
-// Returns the component that represents the engine's session for handlers. While a handler runs,
-// the component's OnPassword replaces that of the engine's session. The engine restores it
-// afterwards.
+// Returns the TKarteiSession that event handlers get for this engine session. While a handler runs,
+// the engine asks its OnPassword for passwords, and afterwards that of the engine session again.
 TKarteiSession& TKarteiSession::ProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {

@@ -6,8 +6,8 @@
 using kartei::TKarteiCursor;
 using kartei::TKarteiNumbering;
 
-// Reads and writes the engine's record directly. When an edit begins, the dataset calls Assign to
-// keep the old values. From then on, this object reads the engine's old record.
+// Reads and writes the engine's record directly. When an edit begins, the dataset calls Assign() to
+// keep the old values. The object then reads them from the engine's old record.
 class TKarteiRecord::TValues : public TStoreRecord {
 public:
     explicit TValues(TKarteiRecord& owner) : owner_(owner) {}

@@ -198,8 +198,8 @@ TKarteiDatabase& TKarteiSession::OpenDatabase(const QString& databaseName) {
         database = FindDatabase(name);
         if (!database) database = &AddTemporary(name);
     }
-    // If the folder was read-only or missing before, reopens the database, since this may have
-    // changed.
+    // If the database was opened read-only, opens it again, since the folder may be writable by
+    // now.
     const bool isIdle = database->Connected() && database->useCount_ == 0;
     if (isIdle && database->Handle()->ReadOnly()) database->Close();
     try {

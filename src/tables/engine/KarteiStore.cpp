@@ -256,7 +256,7 @@ bool TKarteiStore::GotoBookmark(TStoreRecord& record, const TBookmark& bookmark)
     return ReadBookmark(bookmark, place) && Goto(place) && ReadCurrentRecord(record);
 }
 
-// Records that are gone or hidden come last.
+// Bookmarks of deleted or hidden records come last.
 int TKarteiStore::CompareBookmarks(const TBookmark& a, const TBookmark& b) {
     const auto place = [this](const TBookmark& bookmark) {
         TPlace place;

@@ -100,8 +100,8 @@ int TCardRun::SplitIndex(int zeit) const {
     return place;
 }
 
-// If the clock that took the start is fast, the first punches of the run seem older than the start.
-// So this moves the begin of the run back to the longest rest between punches.
+// Moves the begin of the run back to the longest rest between punches. This is needed if the clock
+// that took the start is fast, so that the first punches seem older than the start.
 int TCardRun::IndexAfterRest(int place, int zeit) const {
     const auto way = [this](int to) {
         const bool isKnown = HasZeit(punches_[to - 1]) && HasZeit(punches_[to]);

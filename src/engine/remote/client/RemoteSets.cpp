@@ -170,8 +170,8 @@ void TKarteiRemoteCursor::ActivateFilter(int filterHandle) {
     deactivate.Dismiss();
 }
 
-// If the request fails, the filter is off on the client, and is removed from the server before the
-// next request.
+// If the request fails, the filter is still off on the client. With `drop`, it is removed from the
+// server before the next request.
 void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
     for (TKarteiFilter* filter : FiltersOf(filterHandle)) {
         const int handle = filter->Handle(), remoteID = FFilterIDs.at(handle);

@@ -27,8 +27,9 @@ public:
     TKarteiEventScheduler& Scheduler() { return FScheduler; }
     const std::string& EncryptionPassword() const;
 
-    // For the engine manager. Open() reads the configuration and starts the timers, but no
-    // listener. Close() ends all threads and sessions, then rethrows any exception of OnServerStop.
+    // Only the engine manager calls these functions. Open() reads the configuration and starts the
+    // timers, but no listener. Close() ends all threads and sessions, then rethrows any exception
+    // of OnServerStop.
     void Open() override;
     void Close() override;
 

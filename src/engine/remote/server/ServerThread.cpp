@@ -94,8 +94,8 @@ std::size_t TKarteiBaseServerThread::MaxRequestSize() const {
     return IsStranger() ? MaxStrangerMessageSize : MaxMessageSize;
 }
 
-// Locks the session first. But while a callback waits for the client, this thread has locked it
-// already.
+// Locks the session first, unless this thread already holds the lock because it waits for the
+// client's answer to a callback.
 bool TKarteiBaseServerThread::HoldsLocks() {
     if (IsStranger()) return false;
     if (FWaitingCallbacks > 0) return FSession->HoldsLocks();

@@ -197,8 +197,8 @@ void TKarteiJoinTree::CheckJoinExpression(const TKarteiJoinExpression& join) con
                                              " in JOIN clause expression is invalid");
 }
 
-// A RIGHT JOIN reads the table after JOIN first. The tables before it become a group, which may
-// stay blank. But in an UPDATE or DELETE, the changed table and those joined to it stay in front.
+// A RIGHT JOIN reads the table after JOIN first. The tables before it become a group, whose fields
+// may be Null. But in an UPDATE or DELETE, the changed table and those joined to it stay in front.
 void TKarteiJoinTree::NormalizeRightOuterJoin(const TKarteiJoinExpression& join) {
     TKarteiSourceTable& target = *join.TargetTable;
     const TKarteiTableSet fixedTables =

@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// Returns whether the statement changes this table by another cursor. A filter would then have to
-// be rebuilt after every row.
+// Returns whether `table` is a second use of the table that the statement changes. A filter on it
+// would have to be rebuilt after every changed row.
 static bool IsTargetOfChange(const TKarteiQueryManager& query, const TKarteiSourceTable& table) {
     const TKarteiSourceTable& target = query.MasterSourceTable();
     return query.QueryType != sqSelect && &table != &target &&

@@ -54,9 +54,8 @@ bool TClubLineImport::ImportClubLine(const TImportLine& line) {
     if (!ImportClubFields(line, NrField)) return false;
     if (aktClubNr < 0 || match_ == mtFromArchiv) return true;
     const auto former = FormerClubs.constFind(KeyOf(line, NrField));
-    // Imports only addresses that are new since the last list. But if the stored club has no
-    // address, imports all: the club may have been deleted, and created again from a list that this
-    // program has exported.
+    // Imports only addresses that have changed since the last import. But if the stored club has no
+    // address, imports all, since the club may have been deleted and created again.
     const bool hasAdresse = !std::ranges::all_of(ValuesOf(AdressLinks(clubDB_)), &QVariant::isNull);
     const bool isOld = match_ == mtExisting && former != FormerClubs.constEnd() && hasAdresse;
     ImportClubAdressen(isOld ? ChangesOfClub(line, former->Line) : line, FirstAdresse, clubDB_,
@@ -148,8 +147,8 @@ int TClubLineImport::ComputeClubNr(int lineClubNr, bool isInArchiv) {
     return UnusedClubNr(clubDB_, lineClubNr, reserved_);
 }
 
-// Keeps stored texts that the line lacks. In another program's list Ort may be the whole name: "OLG
-// Altdorf" is Altdorf with the abbreviation OLG.
+// Uses the stored texts that the line lacks, and the stored Ort and Abk if another program has
+// written the club's whole name into Ort ("OLG Altdorf").
 void TClubLineImport::UseStoredTexts(const TImportLine& line, int first) {
     clubDB_.Locate(Club::ClubNr, aktClubNr);
     const QStringList stored = ClubTextsOf(clubDB_);

@@ -176,8 +176,8 @@ int TOLRptImportClubsBaseForm::ComputeClubNr(const TImportLine& line, int clubNr
     return clubNr;
 }
 
-// In another program's list Ort may be the whole name: "OLG Altdorf" is Altdorf with the
-// abbreviation OLG.
+// Uses the stored Ort and Abk if another program has written the club's whole name into Ort ("OLG
+// Altdorf").
 void TOLRptImportClubsBaseForm::UseStoredName(const TImportLine& line, TClubKey& club) {
     const QString ort = ClubDB.FieldByName(Club::Ort).AsString();
     const QString abk = ClubDB.FieldByName(Club::Abk).AsString();

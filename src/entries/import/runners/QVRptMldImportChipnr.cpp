@@ -52,7 +52,7 @@ void TQVRptMldImportChipnrForm::ImportLine(const TImportLine& line) {
         if (!TeilnStDB.Locate(TeilnSt::IdNr, idNr) ||
             TeilnStDB.FieldByName(IdField()).AsString() != id)
             continue;
-        // Skips the second record of an extra runner whose result counts.
+        // On a leg with extra runners, the runner who counts has a second record. Skips it.
         const bool isXtra = TeilnStDB.FieldByName(TeilnSt::Xtra).AsBoolean();
         if (isXtra && LocateDuplicateRecord(TeilnStDB)) continue;
         TeilnStDB.Locate(TeilnSt::IdNr, idNr);

@@ -29,7 +29,7 @@ TFinishLog::TFinishLog(TQVWKDaten& wk)
 
 // --- Tables ---
 
-// A failure closes the tables: files that were open when the network failed stay unusable.
+// Closes the tables after a failure: files that were open when the network failed stay unusable.
 void TFinishLog::RunWithLog(const std::function<void()>& work) {
     try {
         if (logDB_.Active()) {

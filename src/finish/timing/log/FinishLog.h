@@ -88,9 +88,8 @@ public:
     // Writes pending times, and moves times and punches with their cards, even if no window is
     // open. Call it after starts have changed or cards were given to other runners.
     static void ApplyEntryChanges();
-    // Call it after two runners of a team have exchanged legs and cards. Times with a typed start
-    // number don't move with the cards. So this swaps the two times if the earlier leg has the
-    // later one.
+    // Call this after two runners of a team have exchanged legs and cards. Times with a typed start
+    // number stay on their legs. So if the earlier leg has the later time, swaps the two times.
     static void SortTimesOfLegs(int startNr, int earlier, int later);
     // Handles the finish punch on a read card as if the station had sent it, so that a runner
     // without a time gets one. Does nothing if no times are taken, or only by hand.
@@ -193,8 +192,8 @@ private:
     void AppendRow(TLogRow& row);
     const TLogRow* FindSameTime(const TLogRow& time) const;
     bool IsFinishFromPunch(const TLogRow& row, const TTimedRunners* timed) const;
-    // Returns the runner close behind if the two may have changed places before punching and their
-    // order decides a place, otherwise nullptr.
+    // Returns the next runner if both were so close that they may have punched in the wrong order,
+    // and this order decides a place. Otherwise returns nullptr.
     const TLogRow* FindCloseRival(const TLogRow& row) const;
     void ReadRows();
     void ReadChangedRows();

@@ -80,8 +80,8 @@ bool TFinishLog::RecheckClearedFinish(TChange& change) {
     return false;
 }
 
-// If the runner of `former` has no finish any more, returns the newest of his other times in the
-// log.
+// If the runner of the row `former` has no finish any more, returns the newest of the runner's
+// other times in the log.
 std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TChanges& changes) {
     const auto isOtherTime = [&](const TLogRow& row) {
         return row.StartNr == former.StartNr && row.LNr == former.LNr && row.HasZeit() &&
@@ -315,7 +315,8 @@ bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     return isDone;
 }
 
-// Assigns the time even if the program has given it to another runner while the user was typing.
+// Assigns the time to the typed runner, even if the program has meanwhile assigned it to another
+// one.
 bool TFinishLog::Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen) {
     return StoreCorrection([&]() -> TChanges {
         const TLogRow* const row = FindRow(seen.IdNr);

@@ -72,8 +72,8 @@ public:
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.
     bool CheckRunner(TLogRow& row, bool isRunnerChosen = false);
-    // Removes the finish of the row's runner if it is the time of this row. Returns whether the
-    // removed finish counted. Restores "N Ang" if the runner had this result code before.
+    // If the time of this row is the runner's finish, deletes the finish. Returns whether it
+    // counted. Restores "N Ang" if the runner had this result code before.
     bool ClearLegResult(const TLogRow& row);
     bool HasChipOfRunner(const TLogRow& row);
     // Returns whether the row's punch is on the card that was read for its runner.

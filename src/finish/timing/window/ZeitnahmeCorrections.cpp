@@ -300,8 +300,8 @@ void TQVZielZeitnahmeBaseForm::PostRecord() {
     const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);
     const int startNr = typed.toInt();
-    // If the user has typed only the start number, the displayed leg may be that of the former
-    // runner, or missing. So FindLeg() determines the leg.
+    // If the user has typed only the start number, FindLeg() determines the leg, since the
+    // displayed one may belong to the time's former runner.
     int lNr = tvFinishLog->Value(edited_, LogColumn::LNr).toInt();
     const bool isTyped = startNr == seen.StartNr || lNr != std::max(seen.LNr, 0);
     const int formerLeg = SplitLNr(lNr).Leg;

@@ -205,7 +205,7 @@ void TQVZielZeitnahmeBaseForm::ApplyZoom() {
     aktFontSize = fld_FontSize->IntValue();
 }
 
-// Doesn't fit the columns to an empty log: they would be too narrow for the first time.
+// Doesn't fit the columns to an empty log, since they would be too narrow for the first row.
 void TQVZielZeitnahmeBaseForm::ZoomChanged() {
     const int before = aktFontSize;
     ApplyZoom();

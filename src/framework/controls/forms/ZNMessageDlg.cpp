@@ -269,7 +269,7 @@ bool TZNMessageDlgForm::FormKeyDown(QKeyEvent* e) {
     }
 }
 
-// Agrees to nothing: answers with Cancel or No if possible.
+// Logs the message and answers with Cancel or No if possible, since no user can agree.
 static int AnswerUnattended(TZNMsgDlgTyp typ, const QString& text) {
     if (typ == mdtMeldung) {
         qInfo().noquote() << text;

@@ -22,8 +22,8 @@ enum TZNMsgDlgTyp {
 int ZNMsgDlg(QWidget* owner, TZNMsgDlgTyp typ, const QString& caption, const QString& text);
 
 void ShowMeldung(QWidget* owner, const QString& caption, const QString& text);
-// Shows a message until the user closes it, without interrupting typing. All unread messages are in
-// the same box. The text must be translated already.
+// Shows a message until the user closes it, without interrupting typing. All unread messages share
+// a box. Pass `text` translated.
 void ShowNonModalMeldung(QWidget* owner, const QString& caption, const QString& text);
 void ShowFehler(QWidget* owner, const QString& text);
 [[noreturn]] void ShowFehlerAbort(QWidget* owner, const QString& text);

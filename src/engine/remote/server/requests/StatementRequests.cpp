@@ -1,4 +1,4 @@
-// SQL statements check the rights themselves, for each table that they open.
+// Requests for SQL statements. A statement checks the user's rights for each table that it opens.
 
 #include "engine/expression/ExprPacking.h"
 #include "engine/remote/protocol/Parameters.h"
