@@ -1,7 +1,6 @@
 // The list of windows beside the main window: open reports, favourites, and open work windows.
 //
-// Each line belongs to a menu entry. The main settings file stores the entries' names for
-// favourites and open work windows.
+// Each line belongs to a menu entry, under whose name the main settings file stores it.
 #pragma once
 
 #include "framework/controls/ZNFensterMenuItem.h"

@@ -14,8 +14,7 @@ protected:
     }
 };
 
-// Reads the name without opening the archive, which may be damaged or missing if it has to be
-// restored.
+// Reads the name without opening the archive, which may be damaged or missing.
 QString AktArchivBez() {
     const QString verz = AppCfg().LastArchivVerz;
     if (verz.isEmpty()) return "- " + MLText("Kein Archiv ausgewaehlt") + " -";

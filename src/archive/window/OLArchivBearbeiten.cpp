@@ -159,7 +159,7 @@ void TOLArchivBearbeitenForm::CloseQuery(bool& canClose) {
     RevealAndFocus(fld_WKBez);
 }
 
-// Writes only what was changed here, since another PC may have changed the other settings.
+// Writes only the changed settings, since another PC may have changed the others.
 void TOLArchivBearbeitenForm::WriteSettings() {
     const QString bez = fld_WKBez->text();
     const QDate datum = fld_nzDatum->Date();

@@ -107,9 +107,9 @@ bool TSITreiber::IsStation(const TSerialDevice& device) const {
     return device.VendorId == 0x10C4 && device.ProductId == 0x800A;
 }
 
-// Keeps LastAddress after a read error or a pulled plug: when the device is restarted, the missed
-// punches are read from its memory. After other interruptions they aren't read, since they may come
-// from tests of the light beam.
+// Keeps LastAddress after a read error or a pulled plug, so that the missed punches are read from
+// the station's memory after a restart. After other interruptions they may come from tests of the
+// light beam.
 void TSITreiber::HandlePortClosed() {
     TState& state = *state_;
     state.Input.clear();

@@ -15,8 +15,8 @@
 
 static constexpr int LaeuferLine = 2;
 
-// Also formats combinations that don't fit the course, such as letters on a course in simple mode,
-// so that the export contains them too.
+// Formats even combinations that don't fit the course, such as letters on a course in simple mode,
+// since the export must contain them.
 static QString KombiExportText(const TKombi& kombi, const TBahnDef& bahn) {
     const TBahnDef kombiMode{.SimpleModus = kombi.TbNr > 0};
     return KombiToText(kombi, bahn.HasSingleKombi() ? bahn : kombiMode);

@@ -41,7 +41,7 @@ QString PreserveTempVerz(const QString& tempVerz) {
     return QDir().rename(tempVerz, kept) ? kept : tempVerz;
 }
 
-// Backups are often write-protected, so they only have to be readable.
+// Only checks reading, since backups are often write-protected.
 void CheckBackupReadable(QWidget* owner, const QString& fileName) {
     if (!QFile(FindPath(fileName)).open(QIODevice::ReadOnly)) ShowNoRightsAbort(owner, fileName);
 }

@@ -1,6 +1,6 @@
 // The root folders of competitions and archives, and the deletion of a competition or archive.
 //
-// The settings remember a root folder on this PC and one in the network, each with the competition
+// The settings contain a root folder on this PC and one in the network, each with the competition
 // or archive last open there, so that users can switch between them.
 #pragma once
 

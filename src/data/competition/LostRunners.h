@@ -1,6 +1,6 @@
 // Finds runners without a team, teams without runners, and missing classes and clubs. They result
-// from a partly copied folder, whose tables are from different days, or from a table that has lost
-// its end.
+// from a partly copied folder with tables from different days, or from a table that has lost its
+// end.
 #pragma once
 
 #include <QStringList>

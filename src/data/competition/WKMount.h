@@ -1,4 +1,4 @@
-// Competitions and archives are used only in folders where the PCs see each other's locks.
+// Competitions and archives are used only in folders where PCs see each other's locks.
 #pragma once
 
 #include <QString>

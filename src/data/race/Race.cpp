@@ -170,7 +170,7 @@ void TRaceTeam::ApplyUnreadFinishPunches() {
     }
 }
 
-// Returns when the leg began, or else when a runner of an earlier leg last punched at a control.
+// Returns when the leg began, or else the last punch of a runner of an earlier leg at a control.
 int TRaceTeam::HandoverOrLastSeen(int lNr) const {
     if (lNr <= 1 || ExpectedLeg(lNr).Start < Zeit::Keine) return ExpectedLeg(lNr).Start;
     if (const TRacePunch* const handover = FinishPunch(lNr - 1)) return handover->WKZeit;

@@ -76,9 +76,9 @@ void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr);
 extern const QStringList RaceDataTables;
 
 // Deletes all teams with their runners' addresses, and the records of RaceDataTables, in one
-// transaction. Only times taken today stay in the finish log. Don't empty Teiln and TeilnSt
-// instead: new runners would get the old numbers, and a card log, window or other PC would take
-// them for the old runners.
+// transaction. Only today's times stay in the finish log. Don't empty Teiln and TeilnSt instead:
+// new runners would get the old numbers, and card logs, windows and other PCs would take them for
+// the old runners.
 void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk);
 
 // Deletes katDB's current class, which must have no teams, and its radio controls. Throws like

@@ -1,7 +1,7 @@
-// Decides which runner counts for the team on a leg with extra runners (Strecken.h). A valid run
-// comes first, then a finish with a result code, then a runner who may still run, and last a runner
-// who is out without a finish. Between equals the earlier finish decides. The next leg starts at
-// the finish of the runner who counts.
+// Decides which runner counts for the team on a leg with extra runners (Strecken.h): first a valid
+// run, then a finish with a result code, then a runner who may still run, and last one who is out
+// without a finish. Between equals the earlier finish decides. The next leg starts at this runner's
+// finish.
 #pragma once
 
 #include "data/rules/times/LegResult.h"

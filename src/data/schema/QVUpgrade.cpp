@@ -114,8 +114,8 @@ QString RunUpgradeStep(const QString& wkVerz, const QString& dbVersion) {
         return std::ranges::find_if(steps, [&](const TStep& step) { return from == step.From; });
     };
     auto found = stepFrom(dbVersion);
-    // Two versions after V120AD were never released. Their data is upgraded like that of V120AD,
-    // since a program with V120AD may have opened it and removed the newer fields.
+    // Two versions after V120AD were never released. Upgrades their data like that of V120AD, which
+    // may have opened it and removed the newer fields.
     if (found == std::end(steps) && dbVersion > "V120AD") found = stepFrom("V120AD");
     if (found == std::end(steps)) return {};
     TTableUpgrade step(wkVerz);

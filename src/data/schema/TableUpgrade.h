@@ -25,8 +25,8 @@ public:
     static bool IsInterrupted(const QString& folder); // a Commit() was interrupted
     static bool HasLeftovers(const QString& folder);  // new files that were never committed
     static void DeleteLeftovers(const QString& folder);
-    // Returns whether a Commit() was interrupted while it moved the settings table. Without this
-    // table, nothing shows what the folder contains.
+    // Returns whether a Commit() was interrupted while it moved the settings table, which shows
+    // what the folder contains.
     static bool IsInterruptedAtSettings(const QString& folder);
 
 private:

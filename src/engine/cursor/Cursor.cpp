@@ -16,7 +16,7 @@ TKarteiCursor::~TKarteiCursor() {
     try {
         Reset();
     } catch (...) {
-        // Ignores errors of closing. To have them thrown, call CloseCursor first.
+        // Ignores errors. To have them thrown, call CloseCursor first.
     }
 }
 

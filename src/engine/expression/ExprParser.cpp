@@ -16,8 +16,7 @@ namespace kartei {
 
 namespace {
 
-// The deepest nesting of an expression: far more than anybody writes, and far less than the stack
-// has room for.
+// The deepest nesting of an expression. The stack has room for far more.
 constexpr int MaxNesting = 200;
 
 // In "CASE x WHEN …", each WHEN gets a copy of x. If x contains another CASE, the copies multiply.

@@ -29,8 +29,8 @@ const TKarteiLockRange DirectoryRange = {TKarteiEngineManager::FileLockByte() -
                                              TKarteiEngineManager::FileLockRange(),
                                          TKarteiEngineManager::FileLockRange()};
 
-// Waits before the next attempt to lock. Most locks are held only briefly, so at first this just
-// lets other threads run.
+// Waits before the next attempt to lock. Since most locks are brief, at first only lets other
+// threads run.
 void Pause(TClock::time_point start) {
     if (TClock::now() - start < 50ms) {
         SysYield();

@@ -1,5 +1,5 @@
 // Shows and edits the club of a team or runner with its three addresses, in a competition or an
-// archive. For a record of the club table it shows only the addresses. ClubDetails.h has the rules.
+// archive. For a record of the club table, shows only the addresses. ClubDetails.h has the rules.
 #pragma once
 
 #include "framework/work/DetailPanel.h"

@@ -1,6 +1,6 @@
 // Checks a changed runner before he is saved, and asks the user where necessary. The table's
-// current record is the runner being edited. All other runners are compared as they are stored,
-// with the changes of other PCs.
+// current record is the runner being edited. He is compared with the stored data of all others,
+// including the changes of other PCs.
 #pragma once
 
 #include "data/rules/TableChanges.h"

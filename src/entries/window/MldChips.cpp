@@ -99,8 +99,8 @@ void TQVMldTeilnehmerForm::StartReader() {
     ShowHint();
 }
 
-// If the reader can't be started, CSActive stays true, so that this function also tries the next
-// device that is plugged in. If the reader is unplugged, its driver reports it.
+// If the reader can't be started, CSActive stays true, so that this function tries the next device
+// that is plugged in. The driver itself reports that the reader was unplugged.
 void TQVMldTeilnehmerForm::HandleDeviceChange(const QString& name, bool isConnected) {
     if (!IsComPortName(name)) return;
     const bool isWanted = CSActive && !isChipBusy_ && !ChipTreiber->IsPortOpen();

@@ -115,7 +115,7 @@ void TQVMldTeilnehmerForm::AfterVisible() {
     ReportIfRaceIsOver();
 }
 
-// Reports once that the race is over: the user may have opened last year's event by mistake.
+// Reports once that the race is over, since the user may have opened last year's event by mistake.
 void TQVMldTeilnehmerForm::ReportIfRaceIsOver() {
     static QString reportedVerz;
     const TQVWKDaten& wk = *AktWK();

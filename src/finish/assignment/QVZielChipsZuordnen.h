@@ -1,5 +1,5 @@
-// "Chips zuordnen": the cards of the reserve class on the left, the runners on the right, and below
-// them the protocol of what was done. The commands are those of CardCorrections.h.
+// "Chips zuordnen": the cards of the reserve class on the left, the runners on the right, and a
+// protocol below them. CardCorrections.h has the commands.
 #pragma once
 
 #include "finish/evaluation/CardGrid.h"

@@ -17,8 +17,8 @@ std::set<int> FindEntries(TKarteiTable& log, const char* index, int value) {
     return entries;
 }
 
-// Returns the RecordIdNr of the log entry with this run and makes it the current record. Returns 0
-// if there is none. The entry of a later run on the same uncleared card doesn't count.
+// Makes the log entry with this run the current record. Returns its RecordIdNr, or 0 if there is
+// none. Ignores a later run on the same uncleared card.
 static int FindLogEntryOfRun(const TQVWKDaten& wk, TKarteiTable& log, const TChipSatz& card) {
     for (const int recordIdNr : FindEntries(log, Chip::ByChipNr, card.ChipNr)) {
         TChipSatz entry(wk, recordIdNr);

@@ -67,8 +67,8 @@ public:
 
     // --- Days ---
 
-    // Returns whether a card or finish that came in at this moment counts for this race. After the
-    // race, compares it with the latest card or finish, not with the current time.
+    // Returns whether a card or finish received at this moment counts for this race. After the
+    // race, compares it with the latest card or finish instead of the current time.
     bool IsOfRace(const QDateTime& read) const { return race_.IsOfRace(read, latestReadout_); }
     // Returns whether the finish log has the runner's finish, but only from another day.
     bool IsZielOfOtherDay(const TZielLaeufer& laeufer) const;

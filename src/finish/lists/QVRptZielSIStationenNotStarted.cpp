@@ -159,7 +159,7 @@ TQVRptZielSIStationenNotStartedForm::FindChosenPunchKind(int opTyp) const {
 }
 
 // Lists the stations that were read, so that the user notices a missing one. Runners who have only
-// punched at a missing station look as if they hadn't started.
+// punched there look as if they hadn't started.
 void TQVRptZielSIStationenNotStartedForm::WriteStations() {
     ReportWriter.WriteLog(MLText("Ausgelesene Stationen dieser Arten:"));
     bool hasAny = false;

@@ -20,7 +20,7 @@ bool TManualResult::ClearsZiel(const TRaceZeit& stored) const {
 
 namespace {
 
-// Marks the runners of later legs who can't start without a handover from this leg as not started.
+// Marks runners of later legs as not started if they can't start without a handover from this leg.
 // Stops at a leg with several runners, since one of them may still come.
 void MarkWaitingNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSet& katDB, int leg) {
     const QVariant team = teams.FieldByName(Teiln::IdNr).Value();

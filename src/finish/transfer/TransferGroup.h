@@ -1,6 +1,6 @@
 // The settings box in which the user chooses the PC that receives the records, and sees the state
-// of the connection. A chosen receiver is used as soon as its field is left. No function makes the
-// window wait.
+// of the connection. A chosen receiver is used once its field loses the focus. No function makes
+// the window wait.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"

@@ -1,7 +1,7 @@
 // Reads a text file of unknown encoding in blocks, so that its size doesn't matter.
 //
-// A file with a byte order mark is Unicode. Without one, it is UTF-8 if most of its non-ASCII
-// characters are valid UTF-8, otherwise 8-bit text.
+// A file with a byte order mark is Unicode. Others are UTF-8 if most of their non-ASCII characters
+// are valid UTF-8, otherwise 8-bit text.
 #pragma once
 
 #include "base/Errors.h"

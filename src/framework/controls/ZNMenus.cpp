@@ -92,7 +92,7 @@ TZNSubMenu::TZNSubMenu(QWidget* window)
     SetFrame(Look::Frame, {});
     columns_->setContentsMargins(Margin, Margin, Margin, Margin);
     columns_->setSpacing(Margin);
-    // If newFocus is null, the whole window has become inactive, and closes its menus itself.
+    // If newFocus is null, the window has become inactive, and closes its menus itself.
     Connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* newFocus) {
         if (newFocus && isVisible() && !Contains(newFocus)) hide();
     });

@@ -361,7 +361,7 @@ bool TBaseDlgForm::FormKeyDown(QKeyEvent* e) {
     const bool enter = IsEnter(*e);
     auto* button = enter ? dynamic_cast<TZNGraphicButton*>(focusWidget()) : nullptr;
     if (e->key() == Qt::Key_Escape && btn_Cancel->isVisible()) button = btn_Cancel;
-    // Ignores repeated keys: the key that opened the dialog may still be held down.
+    // Ignores repeated keys, since the key that opened the dialog may still be held down.
     if (button && !e->isAutoRepeat()) button->Click();
     return button || e->key() == Qt::Key_Escape;
 }

@@ -20,7 +20,7 @@ class TField;
 class TZNGridView;
 
 // The number of a record in the grid's own copy of the data. It is valid until the records are read
-// again, so don't keep it longer than a handler runs, except for records that the window has added.
+// again, so keep it only while a handler runs, unless the window has added the record.
 enum class TGridRecord : int { None = -1 };
 
 enum TGridSortOrder : quint8 { soNone, soAscending, soDescending };

@@ -81,7 +81,7 @@ private:
         return properties_.OnUnknown && properties_.FindText(begin) == TGridRecord::None;
     }
 
-    // Refreshes the list if necessary, because another PC may have added the entry.
+    // If the text isn't found, refreshes the list, since another PC may have added the entry.
     TGridRecord FindText(const QString& text) {
         const TGridRecord found = properties_.FindText(text);
         if (found != TGridRecord::None) return found;

@@ -1,5 +1,4 @@
-// The scrolling part of a view, with the strips around it: header, indicator, footer and filter
-// bar.
+// The scrolling part of a view, with header, indicator, footer and filter bar around it.
 //
 // All rows have the same height, and the table scrolls by whole rows. Before mouse and keys move
 // the focus, they ask the view through the selection model.

@@ -57,7 +57,7 @@ bool HasValue(TKarteiTable& table, const QString& fieldName, const QVariant& val
     OpenClone(table, clone);
     if (!clone.Locate(fieldName, value, loCaseInsensitive)) return false;
     if (clone.RecordID() != active) return true;
-    // Locate() has found the current record itself. So other records with the value are searched.
+    // Locate() has found only the current record, so look for other records with the value.
     clone.SetFilterOptions(foCaseInsensitive | foNoPartialCompare);
     clone.SetFilter(FilterText(fieldName, value));
     clone.SetFiltered(true);

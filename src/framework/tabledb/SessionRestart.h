@@ -1,9 +1,9 @@
-// Opens tables again after a lock conflict or an outage has closed them or made them useless.
+// Opens tables again after a lock conflict or an outage.
 //
-// If a network share was unreachable for some time, every access to the files that were open there
-// fails from then on. It doesn't help to open a single table again, because it shares the open
-// files with other tables. So the default session is restarted. This closes all tables, and the
-// windows open theirs again.
+// If a network share was unreachable for some time, every access to files that were open there
+// fails from then on. Opening a single table again doesn't help, since it shares the open files
+// with other tables. So the default session is restarted, which closes all tables, and the windows
+// open theirs again.
 #pragma once
 
 #include <QString>

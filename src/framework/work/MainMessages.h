@@ -33,8 +33,8 @@ struct TLiveErgGoneMsg : TZNMessageOf<0x416> {};
 // The interface of all work and report windows.
 class IFensterForm {
 public:
-    // Called before the program ends. Asks the user the same questions as closing the window does,
-    // and returns whether the window may close. If it may, closing doesn't ask again.
+    // Called before the program ends. Asks the user the same questions as closing the window, and
+    // returns whether the window may close. If so, closing doesn't ask again.
     virtual bool ConfirmClose() = 0;
     // Called if the program doesn't end after all.
     virtual void ResetCloseConfirmation() = 0;

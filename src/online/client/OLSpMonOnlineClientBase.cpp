@@ -88,11 +88,11 @@ void TOLSpMonOnlineClientBaseForm::DoRefresh() {
 
 void TOLSpMonOnlineClientBaseForm::AfterVisible() {
     TOnlineMonitorForm::AfterVisible();
-    // Starts to receive punches before testing the connection to the server, since a message box of
-    // the test would delay them.
+    // Starts to receive punches before testing the connection to the server, since a message box
+    // would delay them.
     Guarded([this] { InitClient(); });
     const bool hasServer = !gb_Transfer->Servername().isEmpty();
-    // Shows no message box: after a crash, the program opens its windows again, and a box would
+    // Shows no message box: after a crash, the program opens its windows again, and the box would
     // hold up the next window.
     if (hasServer) {
         Guarded([this] { gb_Transfer->TestConnection(false); });

@@ -1,8 +1,8 @@
 // A client's table of punches, and their transfer to the server. Several windows of a PC may share
 // the table.
 //
-// A punch is stored as not transferred before it is sent, so that a crash can only cause it to be
-// sent twice.
+// A punch is stored as not transferred before it is sent, so a crash can only cause it to be sent
+// twice.
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"

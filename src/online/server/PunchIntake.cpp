@@ -396,8 +396,8 @@ TPunchIntake::TRun TPunchIntake::BuildRun(const TPunch& punch) {
     return run;
 }
 
-// Finds the stored record of this punch. If there is none, finds the runner's first punch at this
-// control (FirstPunch.h). Sets RowIdNr, and returns the time of the record.
+// Finds the stored record of this punch or, if there is none, the runner's first punch at this
+// control (FirstPunch.h). Sets RowIdNr, and returns the record's time.
 int TPunchIntake::FindRowAndTime(TPunch& punch) {
     const int leg = GetTeilnStLNr(teilnStDB_);
     const bool byChip = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();

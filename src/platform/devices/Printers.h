@@ -26,9 +26,9 @@ QStringList PrinterNames();
 // before are available, and nothing here waits again.
 bool DoesPrintServiceAnswer();
 
-// Selects the current printer. If the name is empty or not installed, selects the system's default
-// printer. The options have the numbers of Windows on every system. For a negative number, or if
-// the printer doesn't offer the option, the printer chooses.
+// Selects the current printer, or the system's default printer if the name is empty or not
+// installed. The options have the numbers of Windows on every system. For a negative number or an
+// option that it doesn't offer, the printer chooses.
 void SetPrinterOptions(const QString& name, bool landscape, int paper = -1, int source = -1,
                        int duplex = -1, int color = -1);
 

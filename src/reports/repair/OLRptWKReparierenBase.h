@@ -1,8 +1,6 @@
-// The window that repairs a competition or an archive. Its report is the log of the run.
-//
-// A run copies all readable records into new tables with the current structure and the chosen sort
-// order, which then replace the old tables. The log lists every record that was lost or may be
-// wrong.
+// Repairs a competition or an archive: copies all readable records into new tables with the current
+// structure and the chosen sort order, which then replace the old tables. The report lists every
+// record that was lost or may be wrong.
 #pragma once
 
 #include "data/backup/TableRepair.h"

@@ -5,5 +5,5 @@
 class TZNReportWriter;
 
 // Writes the inconsistencies in the open competition under a title. If there are none, writes that
-// there are no errors, unless hasOtherFehler is set because the caller has found some.
+// there are no errors, unless the caller has found some (hasOtherFehler).
 void WriteInconsistencies(TZNReportWriter& writer, bool hasOtherFehler = false);

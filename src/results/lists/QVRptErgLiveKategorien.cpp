@@ -39,8 +39,8 @@ void TQVRptErgLiveKategorienForm::BeforeClose() {
     NummernInUse.erase(std::exchange(nummer_, 0));
 }
 
-// Returns the selected classes for the settings file. Unlike other reports, this one stores any
-// number of them, so that several screens can share the classes.
+// Returns the selected classes for the settings file. Stores any number of them, unlike other
+// reports, so that several screens can share the classes.
 QString TQVRptErgLiveKategorienForm::GetSelections() {
     if (tvReportAuswahl->SelectedCount() >= tvReportAuswahl->RecordCount()) return {};
     QString list;

@@ -17,7 +17,7 @@ struct TLinkField {
 
 // An id from the service. -1 means none, and is stored as Null.
 TLinkField IdField(const QString& name, int& id);
-// `ifNull` replaces a Null in the table; `created` is the value in a new table.
+// `ifNull` replaces a Null in the table. `created` is the value in a new table.
 TLinkField IntField(const QString& name, int& number, int ifNull = 0, const QVariant& created = {});
 TLinkField TextField(const QString& name, int size, QString& text);
 TLinkField DateField(const QString& name, QDate& date);

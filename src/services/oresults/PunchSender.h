@@ -1,8 +1,8 @@
-// Forwards radio punches to the linked event of OResults, one request for each. Requests start in
-// the order of arrival, several at the same time, and block nothing.
+// Forwards radio punches to the linked event of OResults, each in its own request. Requests start
+// in the order of arrival, several at the same time, and block nothing.
 //
-// If the service is unavailable, the punches wait in their order. The first one is retried at an
-// interval, and the others follow once it succeeds. Only refused punches aren't repeated.
+// If the service is unavailable, retries the first punch at an interval, and sends the others once
+// it succeeds. Doesn't repeat refused punches.
 #pragma once
 
 #include "chips/punches/OnlineStempelRec.h"

@@ -43,8 +43,8 @@ QVersionNumber VersionOf(const QByteArray& program) {
     return {word(6), word(4), word(10)};
 }
 
-// Reads the version from the setup itself: an attacker could offer an old setup with a valid
-// signature.
+// Returns whether the setup is older than this program. An attacker could offer an old setup with a
+// valid signature.
 bool IsOlderProgram(const QByteArray& setup) {
     const QVersionNumber version = VersionOf(setup);
     const QString own = QCoreApplication::applicationVersion().remove("V.");

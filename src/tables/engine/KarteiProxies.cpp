@@ -41,7 +41,7 @@ TSessionProxy& SessionProxyOf(TKarteiSessionManager& session) {
 } // namespace
 
 // Returns the TKarteiSession that event handlers get for this engine session. While a handler runs,
-// the engine asks its OnPassword for passwords, and afterwards that of the engine session again.
+// OnPassword of the returned component replaces that of the engine session.
 TKarteiSession& TKarteiSession::ProxyOf(TKarteiSessionManager& session) {
     TKarteiSession& proxy = *SessionProxyOf(session).Session;
     if (proxy.handle_ != &session) {

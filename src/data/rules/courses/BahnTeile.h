@@ -18,7 +18,7 @@ void AppendBahnTeil(TKarteiTable& bahnTeilDB, int bahnNr, int tbNr,
 // may be in edit state.
 bool HasBahnTeil(const TDataSet& bahnenDB, int tbNr, const QString& var);
 
-// Creates and deletes the course's part records, so that they match the given numbers of parts and
-// variants. There are at most 10 variants, except in simple mode. Afterwards bahnTeilDB only shows
-// the parts of this course.
+// Creates and deletes the course's part records to match the given numbers of parts and variants.
+// There are at most 10 variants, except in simple mode. Afterwards bahnTeilDB only shows the parts
+// of this course.
 void AdjustBahnTeile(const TDataSet& bahnenDB, TKarteiTable& bahnTeilDB, int anzTb, int anzVar);

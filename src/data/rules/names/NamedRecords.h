@@ -1,8 +1,7 @@
 // Finds the club or class that a file or another competition refers to.
 //
-// A number alone doesn't identify a record, since every file and competition counts from 1. It only
-// counts if the name is the same too, or missing. Otherwise the record is found by its name, and a
-// new record gets a free number.
+// Since every file and competition counts from 1, a number only counts if the name is the same too,
+// or missing. Otherwise the record is found by its name, and a new record gets a free number.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

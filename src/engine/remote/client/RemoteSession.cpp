@@ -406,7 +406,7 @@ bool TKarteiRemoteSession::TableExists(int id, const std::string& tableName) {
 }
 
 // If the reply is lost, the server may have started a transaction that the client would never
-// commit. So it is rolled back later.
+// commit. So the transaction is rolled back later.
 void TKarteiRemoteSession::StartTransaction(int id, const std::vector<std::string>& tableNames) {
     TKarteiScopeGuard lost([&] {
         if (!Connected()) QueueRelease(REQUEST_ROLLBACKTRANS, id);

@@ -16,8 +16,8 @@ public:
 
     // For a query on one table: makes its cursor show only the rows of the result.
     void ApplyAsFilter(bool optimizedOnly);
-    // First call this with `optimizedOnly`, which only applies conditions that indexes support. The
-    // joins can then be ordered by the number of remaining records. Then call it for the other
+    // First call this with `optimizedOnly`, which applies only conditions that indexes support, so
+    // that the joins can be ordered by the number of remaining records. Then call it for the other
     // conditions.
     void ApplyWhereConditions(bool optimizedOnly);
 

@@ -14,8 +14,8 @@ void ImportAdresse(const TImportLine& line, int first, TField& link, TKarteiTabl
                    TImportCounts& counts, IImportProtokoll& protokoll);
 
 // Stores the three addresses of clubDB's current club. In files of this program, each address has a
-// fixed position. In other files, finds an address by the person's name, and never replaces another
-// person's address.
+// fixed position. In others, finds an address by the person's name, and never replaces another
+// person's.
 void ImportClubAdressen(const TImportLine& line, int first, TDataSet& clubDB,
                         TKarteiTable& adressDB, TImportCounts& counts, IImportProtokoll& protokoll);
 

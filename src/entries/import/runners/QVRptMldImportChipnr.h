@@ -1,5 +1,5 @@
 // Assigns cards and additional cards to runners by their database id or IOF id, from a file of the
-// layout "KJ0031_V12". Locks no tables, so that other PCs can go on working.
+// layout "KJ0031_V12". Locks no tables, so other PCs can go on working.
 #pragma once
 
 #include "data/schema/FieldNames.h"

@@ -86,7 +86,7 @@ public:
     // nothing has changed.
     void RefreshAndApplyPending();
     // Writes pending times, and moves times and punches with their cards, even if no window is
-    // open. Call it after starts have changed or cards were given to other runners.
+    // open. Call it after starts or the runners of cards have changed.
     static void ApplyEntryChanges();
     // Call this after two runners of a team have exchanged legs and cards. Times with a typed start
     // number stay on their legs. So if the earlier leg has the later time, swaps the two times.

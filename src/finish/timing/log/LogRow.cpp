@@ -72,8 +72,8 @@ bool TLogRow::CanBeSwappedWith(const TLogRow& other) const {
     return isPair(*this) && isPair(other) && std::abs(Zeit - other.Zeit) <= Near;
 }
 
-// Returns Null for a number that doesn't fit into its field. An error would lose the whole row with
-// its time.
+// Returns Null for a number that doesn't fit into its field, since an error would lose the whole
+// row.
 static QVariant NumberOrNull(int number, int maximum = INT_MAX) {
     return number > 0 && number <= maximum ? QVariant(number) : QVariant();
 }

@@ -229,8 +229,8 @@ TPairProbabilities ComputePairProbabilities(TObservations times, TObservations p
     return sum;
 }
 
-// Assumes that all finish stations are at the same distance from the line. If other distances
-// explain the punches far better, shifts each station's punches by the difference.
+// Assumes that all finish stations are equally far from the line. If other distances explain the
+// punches far better, shifts each station's punches by the difference.
 TPairProbabilities ComputeWithStationDelays(TObservations times,
                                             std::vector<TObservation>& punches) {
     const TPairProbabilities same = ComputePairProbabilities(times, punches);

@@ -29,7 +29,7 @@ void CloneCurrentRecord(TKarteiRequest& request, TKarteiCursor& cursor) {
 }
 
 // Sends up to `count` records after or before the client's position. If the client's current record
-// was deleted, the cursor may already be on the first record to send, and needn't move.
+// was deleted, the cursor may already be on the first record to send.
 template <TKarteiDirection Direction>
 void ReadAhead(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [position, count] = request.Get<TKarteiPosition, int>();
