@@ -53,8 +53,8 @@ void TImportTables::Open() {
     Lock();
 }
 
-// Locks all tables at once. TryLock() releases them after a failed attempt, so that others can save
-// their records.
+// Locks all tables at once. After a failed attempt, TryLock() releases them, so that others can
+// save records.
 void TImportTables::Lock() {
     const QDeadlineTimer end(IsUnattended() ? 0 : MaxLockWait);
     while (!TryLock(end.hasExpired())) QThread::msleep(20);

@@ -5,7 +5,7 @@
 #include <QString>
 
 // Returns the event's name and date ("Pokal, 12.05.2024") if it is more than two weeks from `day`,
-// otherwise an empty text. Reads only the beginning of the file.
+// otherwise an empty text.
 QString EventTextIfFarFrom(const QString& fileName, const QString& tempFolder, QDate day);
 
 // Returns an invalid time if the list has none.

@@ -154,8 +154,7 @@ void TQVWKKopierenForm::ReadQuellListe() {
         ReadWKList(AppCfg().aktDatenVerz, WettkampfKind.WKApp, WKListDB);
     }
     WKListDB.Last();
-    // Selects the open competition. If it isn't in the list, the last competition of the list stays
-    // selected.
+    // Selects the open competition or, if it isn't in the list, the last one in the list.
     WKListDB.Locate("WKOrdner", QDir(AktWK()->aktWKVerz).dirName());
     isReadingList_ = false;
 }

@@ -35,8 +35,8 @@ TCardRun TChipSatz::FindRun() const {
          .Read = GetZeitWithDay(ToWKZeit({0, WochenTag(LeseZeit.date()), read}))}};
 }
 
-// Returns whether the finish punch is of today, but the last control of a former day. If their
-// times of day are close together, only a date is wrong, so returns false.
+// Returns whether the finish punch is of today, but the last control of a former day. Returns false
+// if their times of day are close together, since then only a date is wrong.
 static bool IsOnlyZielOfToday(const TChipSatz& card) {
     constexpr int HalfDay = 12 * 3600, Way = 2 * Zeit::Stunde;
     const auto hasDay = [](const TStempelRec& punch) {

@@ -132,8 +132,7 @@ void TSITreiber::Send(int command, const QByteArray& data) {
     ComPort.Write(EncodeSIFrame(command, data));
 }
 
-// Returns the station's answer without the part that repeats the command, or std::nullopt if none
-// comes.
+// Returns the station's answer without the repeated command, or std::nullopt if none comes.
 std::optional<QByteArray> TSITreiber::SendAndAwaitAnswer(int command, const QByteArray& data,
                                                          int tries) {
     WaitFor([this] { return !state_->Card; }, CardTime);

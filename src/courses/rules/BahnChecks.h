@@ -41,14 +41,14 @@ void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs
 
 // Asks before a leg's new course makes printed maps wrong. The question names the runners.
 void ConfirmWrongMaps(IEingabeCheck& check, const TDataSet& katDB, const TUrWKDaten& wk);
-// Returns the question whether printed maps may become wrong because of the part being edited in
-// bahnTeilDB. Empty if no map becomes wrong.
+// Returns a question for the user if the part being edited in bahnTeilDB makes printed maps wrong,
+// otherwise an empty text.
 QString WrongMapsQuestion(const TDataSet& bahnTeilDB, const TUrWKDaten& wk);
 
 // --- Replacement controls ---
 
 // Returns false if a control of the current pair (a control and its replacement) also belongs to
-// another pair. This is allowed, but deserves a warning.
+// another pair, which deserves a warning.
 bool IsPosReservUniqueOrAbort(IEingabeCheck& check, TKarteiTable& posReservDB, TDataSet& posBesDB);
 // Returns warnings about the current record of posReservDB, a control and its spare control. The
 // texts are German, not translated.

@@ -110,8 +110,8 @@ void TOLBahnPostenForm::AfterShow() {
     PosbesDB.First();
 }
 
-// Adds the typed control code to the list, even if the user hasn't pressed Enter. If the code is
-// rejected, the dialog stays open.
+// Adds the typed control code to the list, even without Enter. If the code is rejected, the dialog
+// stays open.
 void TOLBahnPostenForm::ValidateData() {
     if (!isCodeTyped_ || fld_CodeNr->IsNull()) return;
     const qsizetype count = posten_.size();

@@ -59,7 +59,7 @@ QStringList ImportHistoryFiles(const QString& verz) {
 }
 
 // Returns whether the file belongs to a table, by its name or by an index file beside it. The table
-// itself may be too damaged to be opened.
+// may be too damaged to be opened.
 static bool IsTablePart(const QFileInfo& file) {
     static const QStringList names = RepairSchemaOfWK().Tables + RepairSchemaOfArchiv().Tables;
     const QString name = file.completeBaseName();

@@ -109,8 +109,7 @@ void TOLWKAuswLoeBaseForm::ShowInitialDatenVerz() {
     fld_AktDatenVerz->SetVerz(verz);
 }
 
-// Shows the competitions of the typed folder. As long as the text isn't an existing folder, the
-// list stays as it is.
+// Shows the competitions of the typed folder. Keeps the list while the folder doesn't exist.
 void TOLWKAuswLoeBaseForm::UpdateListForDatenVerz() {
     const QString verz = fld_AktDatenVerz->Verz();
     if (!fld_AktDatenVerz->Exists() || verz == NeuaktDatenVerz) return;

@@ -24,6 +24,6 @@ void InitBahnTeilRec(TDataSet& table);
 void InitSpKatRec(TDataSet& table);
 void InitSpPunchRec(TDataSet& table);
 
-// Creates all 17 tables, and the folder if it is missing. If that fails, tells the user and throws
+// Creates all tables, and the folder if it is missing. If that fails, tells the user and throws
 // EAbort. The caller must fill the class types with InitKatTypDB().
 void CreateNeuenWK(const QString& wkVerz);

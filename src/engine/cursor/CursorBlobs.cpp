@@ -309,7 +309,7 @@ void TKarteiCursor::UpdateBlobBlocks(std::uint8_t* record, bool reuseBlockNumber
 namespace {
 
 // Writes a BLOB to the file. GetOrAllocateBlocks gets all blocks before Write changes any, so that
-// nothing is changed if a block can't be read.
+// a read error changes nothing.
 class TBlobWriter {
 public:
     TBlobWriter(TKarteiCursor& cursor, TKarteiBlobBuffer& blob) : FCursor(cursor), FBlob(blob) {

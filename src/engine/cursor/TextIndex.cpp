@@ -232,8 +232,8 @@ TKarteiTextIndex::TChange::TChange(TKarteiTextIndex& index, const std::uint8_t* 
         std::ranges::set_difference(before, after, std::back_inserter(FRemoved), KeyOrder(FCursor));
         std::ranges::set_difference(after, before, std::back_inserter(FAdded), KeyOrder(FCursor));
     }
-    // If the record is being deleted, skips keys that are missing in the index. Otherwise the
-    // record couldn't be deleted.
+    // If the record is being deleted, skips keys that are missing in the index, which would prevent
+    // this.
     if (!record)
         std::erase_if(FRemoved, [&](const TKey& key) {
             return !FCursor.Tree(TextIndexPos).KeyExists(key.data());

@@ -31,8 +31,7 @@ std::string UniqueNumber();
 std::string ReplacementName(std::string_view tableName, std::size_t maxLength);
 bool IsReplacementName(std::string_view tableName);
 
-// Returns a key that is the same for all spellings of a file's name: trimmed, with one kind of
-// slash and one letter case.
+// Returns a key that is the same for all spellings of a file's name.
 std::string FileNameKey(std::string_view name);
 
 } // namespace kartei

@@ -41,8 +41,8 @@ static TKarteiTextSettings NewTextSettings(const TKarteiCursor& cursor,
     return settings;
 }
 
-// Returns the last auto-increment number for the new definition. It is at least the highest value
-// in the auto-increment fields, so that new numbers are unused.
+// Returns the last auto-increment number for the new definition: at least the highest one in the
+// table, so that new numbers are unused.
 static int LastAutoIncFor(TKarteiCursor& cursor, const TKarteiTableDefinition& definition) {
     int last = definition.LastAutoIncID < 0 ? cursor.LastAutoIncID() : definition.LastAutoIncID;
     bool isHighest = last >= cursor.LastAutoIncID();

@@ -204,7 +204,7 @@ void TRestoredTables::Read(TBackupReader& reader, const std::string& name,
     FTables.push_back({name, freeName});
 }
 
-// Returns false only if the table is certainly damaged. Tables of older versions or without a known
+// Returns false only if the table is certainly damaged. Tables of older versions or with an unknown
 // password can't be checked.
 bool IsSound(TKarteiDatabaseManager& database, const std::string& name,
              const std::string& properName) {

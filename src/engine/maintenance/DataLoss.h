@@ -1,5 +1,5 @@
-// Asks the application whether it accepts what an alteration of a table would lose. Without a
-// handler, all losses are accepted.
+// Asks the application whether it accepts the data loss of an alteration. Without a handler, all
+// losses are accepted.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"

@@ -179,8 +179,8 @@ void TKarteiLockFile::LoadTables() {
             CheckTableLimit(count);
             FTableNames.emplace_back(name);
         } else if (!SameName(name, FTableNames[count - 1])) {
-            // The table has another number in this program than in the file. So two programs could
-            // write to it at once.
+            // The table's number in this program differs from the one in the file, so two programs
+            // could write to it at once.
             Raise(KARTEI_HEADERCORRUPT);
         }
     }

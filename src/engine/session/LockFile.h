@@ -35,7 +35,7 @@ public:
     // Throws KARTEI_DATABASEFULL if there are more than MaxTableCount tables.
     void Open();
     // Returns true if the file can't be opened for writing. Then this user can only read the
-    // folder's tables, and all locks succeed without any effect.
+    // folder's tables, and locks have no effect.
     bool ReadOnly() const { return FReadOnly; }
 
     // Returns the table's number, from 1. Adds a new table to the list.

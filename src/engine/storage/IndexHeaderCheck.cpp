@@ -184,8 +184,8 @@ void TKarteiIndexFile::CheckRootPages(THeaderFindings& findings, int indexPos) {
         root != 0 && std::any_of(FHeader.RootPages, FHeader.RootPages + indexPos, isSame);
     const bool isLost =
         root == 0 && indexPos != TextIndexPos && FHeader.RootPages[PrimaryIndexPos] != 0;
-    // Report shared and lost root pages only when a table is opened: a repair finds them later,
-    // when it looks for the keys.
+    // Report shared and lost root pages only when a table is opened. A repair finds them when it
+    // looks for the keys.
     if (!IsValidPage(root) || (findings.IsForOpening() && (isShared || isLost)))
         findings.ReportAndMayRepair(Problem("Invalid root page pointer", index));
     if (!IsValidPage(FHeader.DataRootPages[indexPos]))

@@ -63,8 +63,8 @@ struct TKarteiEngineSettings {
     std::string ServerConfigFileName = "karteisrv.scf"; // UTF-8
     std::string ServerEncryptionPassword = "";          // if empty: RemoteEncryptPassword
     std::string ServerConfigPassword = "";              // if empty: RemoteEncryptPassword
-    // The password of "Admin" on a server without a configuration file. If it is empty, such a
-    // server has no users.
+    // The password of "Admin" on a server without a configuration file. If it is empty, the server
+    // has no users.
     std::string ServerDefaultAdminPassword = "";
 
     bool operator==(const TKarteiEngineSettings&) const = default;

@@ -43,8 +43,8 @@ TQVRptMldStartgeldForm::TQVRptMldStartgeldForm(QWidget* owner)
 
 // --- The heads ---
 
-// Removes the header row with the prices while `item` is clicked: the click stores the layout,
-// which doesn't include this row. Shows the row again afterwards.
+// Removes the header row with the prices during a click on `item`, which stores the layout: the row
+// isn't part of it.
 void TQVRptMldStartgeldForm::HidePricesDuringClick(TZNMenuItem& item) {
     item.OnClick = [this, click = item.OnClick] {
         const QPointer<QWidget> alive = this;

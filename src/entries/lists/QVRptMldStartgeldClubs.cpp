@@ -28,8 +28,8 @@ std::vector<TRechnungItem> RechnungItems(const TRechnung& rechnung) {
     return posten;
 }
 
-// Writes the names of the items on a blank receipt, except special fees without a price: their
-// lines are filled in by hand.
+// Writes the names of the items on a blank receipt, except special fees without a price, which are
+// filled in by hand.
 void WriteItemNames(ILabelFields& label) {
     const QStringList namen = RechnungItemNames();
     label.WriteFeld(namen[0], Feld::SondergeldName, 1);

@@ -9,8 +9,8 @@
 #include "framework/controls/edits/ZNCustomEdit.h"
 #include "framework/grid/ZNGrid.h"
 
-// Opens the archive that is chosen in the settings. If that fails, shows a message and aborts. Also
-// removes the archive from the settings, unless a repair may help.
+// Opens the archive that is chosen in the settings. If that fails, shows a message and aborts, and
+// removes the archive from the settings unless a repair may help.
 std::unique_ptr<TArchivDaten> OpenAktArchivOrAbort();
 
 // Either Enter key, without Shift, Ctrl or Alt.

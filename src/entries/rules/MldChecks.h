@@ -44,8 +44,8 @@ void ConfirmClubChange(IEingabeCheck& check, const QString& teamData);
 // Asks for confirmation if another team of the class has the same name, since results couldn't tell
 // them apart.
 void ConfirmDuplicateTeamName(IEingabeCheck& check, const TKarteiTable& teilnDB);
-// Asks for confirmation if a team with forkings gets another start number, since its maps are
-// printed for the former one.
+// Asks for confirmation if a team with forkings gets another start number, since its maps have the
+// former one.
 void ConfirmStartNrChange(IEingabeCheck& check, const TDataSet& teilnDB, const TQVWKDaten& wk);
 void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 

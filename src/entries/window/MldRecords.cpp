@@ -59,8 +59,8 @@ void TQVMldTeilnehmerForm::ConnectRecordEvents() {
 
 // --- Saving ---
 
-// For the user, runner and team are one record. If saving the runner has checked the team already,
-// isTeilnChecked_ prevents a second check.
+// For the user, runner and team are one record. isTeilnChecked_ keeps the team from being checked
+// twice.
 void TQVMldTeilnehmerForm::PostRecord() {
     const auto done = qScopeGuard([this] { isTeilnChecked_ = false; });
     isTeilnChecked_ = false;

@@ -23,8 +23,8 @@ struct TCardRow {
     bool HasCourse = false; // there is a course to check the card against
 };
 
-// Returns the runners by start number and leg. Leaves out empty places for extra runners, and the
-// second record of an extra runner who counts for his team.
+// Returns the runners by start number and leg, without empty places for extra runners and without
+// the second record of an extra runner who counts for his team.
 std::vector<TCardRow> ReadCardList(TCardTables& db);
 
 // Returns the cards by the runner's IdNr. Check() hasn't been called for them.

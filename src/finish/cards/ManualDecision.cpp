@@ -93,8 +93,8 @@ bool HasFewControls(const TChipSatz& card) {
     return 2 * card.GetMissingPosten().Count() > card.Sollposten.size();
 }
 
-// A card that was read in a rehearsal on the days before the race counts as a run until the race
-// begins, and as a trial reading afterwards.
+// A card that was read in a rehearsal on a day before the race counts as a run until the race
+// begins, then as a trial reading.
 bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartState& runner) {
     const TRaceDay race(wk);
     const QDateTime begin = race.FirstValidMoment(race.Nullzeit());

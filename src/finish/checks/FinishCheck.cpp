@@ -103,8 +103,8 @@ bool TFinishCheck::IsCardReadAfterRun(const TZielLaeufer& laeufer) const {
     return isRun;
 }
 
-// Returns whether the runner's card was read after a run. Reads the card's punches only if the card
-// may have been tried out before the run.
+// Returns whether the runner's card was read after a run. Reads the punches only if the card may
+// have been tried out before.
 bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     if (!laeufer.IsChipRead || !sightings_.IsOfRace(laeufer.LeseZeit)) return false;
     const int ziel = laeufer.Ziel < Zeit::Keine ? laeufer.Ziel : laeufer.ChipZiel;
@@ -271,8 +271,8 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     return std::ranges::any_of(rivals, [&](const auto& finish) { return finish[3] != team; });
 }
 
-// Returns whether the runner's rank is doubtful, because he and a close rival may have changed
-// places between the line and the finish station.
+// Returns whether the runner's rank is doubtful, since he and a close rival may have changed places
+// before punching.
 bool TFinishCheck::HasCloseRival(const TZielLaeufer& laeufer) const {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     if (!kat || laeufer.Leg() != kat->AnzL) return false;

@@ -55,8 +55,8 @@ public:
     TSightingList SightingsOf(const TZielLaeufer& laeufer) const; // by stations, then by radio
     bool HasSharedChip(const TZielLaeufer& laeufer) const;
 
-    // Returns the runner's last start punch. If he has neither this nor a start time, returns his
-    // check punch or else his clear punch.
+    // Returns the runner's last start punch or, if he has neither this nor a start time, his check
+    // or clear punch.
     std::optional<int> FindSubstituteStart(const TZielLaeufer& laeufer) const;
     // Returns the runner's first finish punch after this start. An earlier one belongs to a
     // teammate with the same card.

@@ -1,5 +1,5 @@
-// The base of windows that list or correct read cards. "Chips" and "Fehlstempel" also write rows
-// with the codes and times of the punches below each runner's line.
+// The base of windows that list or correct read cards. "Chips" and "Fehlstempel" write the punches
+// below each runner's line.
 #pragma once
 
 #include "chips/card/ChipSatz.h"

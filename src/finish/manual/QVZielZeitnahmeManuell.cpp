@@ -81,8 +81,8 @@ TManualResult TQVZielZeitnahmeManuellForm::TypedResult() const {
     return typed;
 }
 
-// If the runner would have run for more than half a day, asks whether the typed time is really a
-// time of day, not his running time.
+// If the runner would have run for more than half a day, asks whether the typed time is a time of
+// day.
 void TQVZielZeitnahmeManuellForm::ConfirmTimeOfDay(const TManualResult& typed) {
     if (!typed.Ziel || !fld_Ziel->WKZeitAbs()) return;
     const bool isLong = AktWK()->ChipOptions.WKDauerSI == WKDauerUeber24h;

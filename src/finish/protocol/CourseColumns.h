@@ -1,5 +1,5 @@
-// Writes the number and name of a runner's course into a line of a list, and his forking with its
-// length.
+// Writes the number and name of a runner's course, and his forking with its length, into a line of
+// a list.
 #pragma once
 
 #include "data/export/QVExport.h"

@@ -126,7 +126,7 @@ void TRecordSender::ContinueSending() {
     if (waiting_.empty() || writeTimeout_.isActive()) return;
     if (!socket_) return ConnectToReceiver();
     if (!IsConnected()) return; // still connecting
-    // The receiver may have closed the connection while this thread was busy. A write would still
+    // If the receiver has closed the connection while this thread was busy, a write would still
     // seem to work.
     socket_->waitForReadyRead(0);
     if (!IsConnected()) return; // HandleBrokenConnection() was called

@@ -169,8 +169,8 @@ void TQVZielZeitnahmeNetzwerkUpdateForm::AppendAuswahlRows() {
 
 // --- The import ---
 
-// Imports the times in the order in which they were taken, since a leg needs the finish of the
-// previous one.
+// Imports the times in the order in which they were taken, since a leg needs the previous leg's
+// finish.
 void TQVZielZeitnahmeNetzwerkUpdateForm::WriteSelectedRecords() {
     const std::vector<int> idNrs = SelectedIdNrs();
     const TChipSatz zeiten(*AktWK());

@@ -1,5 +1,5 @@
-// "Zeitnahme - Netzwerk-Update": lists the times that a time-taking window has kept in its
-// emergency log while the network was down, and imports the selected ones.
+// "Zeitnahme - Netzwerk-Update": imports times that a time-taking window has kept in its emergency
+// log while the network was down.
 #pragma once
 
 #include "finish/update/FinishLogImport.h"

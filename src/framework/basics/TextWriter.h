@@ -1,5 +1,4 @@
-// Writes a text file with CR LF as line ends. Save() replaces the file in one step. If it fails,
-// the old file stays unchanged.
+// Writes a text file with CR LF as line ends. Save() replaces the old file only if it succeeds.
 #pragma once
 
 #include <QString>

@@ -110,8 +110,8 @@ public:
     static bool IsTagPrefix(const QString& text, const QString& name) {
         return text.startsWith(name);
     }
-    // Stores `content` in the field that ContactType names. Returns false if there is no such field
-    // or it already has a value.
+    // Stores `content` in the field that ContactType names. Returns false if this field doesn't
+    // exist or has a value.
     static bool SetAdresseContact(TXMLAdresse& adresse, const QString& content);
 
     // WriteFields separates the fields by ";" and replaces line breaks by blanks. It quotes a field

@@ -162,8 +162,8 @@ bool TZNSubMenu::Event(QEvent* e) {
 void TZNSubMenu::HideEvent(QHideEvent* e) {
     TZNStyledPanel::HideEvent(e);
     if (menuItem_) menuItem_->update();
-    // Moves the focus out of the menu. Otherwise Qt would choose the next edit, and the user would
-    // type into it.
+    // Moves the focus out of the menu. Otherwise Qt would choose the next edit, into which the user
+    // would type.
     if (Contains(QApplication::focusWidget())) {
         (menuItem_ ? menuItem_->parentWidget() : parentWidget())->setFocus();
     }

@@ -1,5 +1,5 @@
-// A popup that shows a grid view as a drop-down list below a cell. All cells that choose from this
-// list share the popup.
+// A popup that shows a grid view as a drop-down list below a cell. All cells with the same list
+// share the popup.
 #pragma once
 
 #include "framework/grid/ZNGrid.h"

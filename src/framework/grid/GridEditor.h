@@ -83,7 +83,7 @@ public:
     virtual void BeforeEdit() {}
 
     // For cells without an editor: changes the value after a click at `place`, or after the space
-    // bar if `place` is nullptr. Returns false if nothing happens.
+    // bar if `place` is nullptr. Returns whether it did anything.
     virtual bool HandleClick(QVariant& value, const QRect& cell, const QPoint* place) const {
         return false;
     }

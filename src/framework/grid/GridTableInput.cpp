@@ -369,7 +369,7 @@ void TGridTable::MoveByTab(bool forward) {
     }
 }
 
-// QWidget::focusNextPrevChild() can't be used: it finds the view and the grid, which pass the focus
+// Replaces QWidget::focusNextPrevChild(), which finds the view and the grid: they pass the focus
 // back to the rows.
 QWidget* TGridTable::NextTabStop(bool forward) const {
     const auto step = forward ? &QWidget::nextInFocusChain : &QWidget::previousInFocusChain;

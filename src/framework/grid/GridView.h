@@ -200,8 +200,8 @@ public:
     // Marks the focused record as seen by the user, so that he can edit it. Call it if code gives
     // the view the keyboard focus at the user's request.
     void AcknowledgeFocusedRecord();
-    // Puts the focused record into edit state. If another PC has changed it since it was shown,
-    // shows the new values and a message, and throws EAbort.
+    // Puts the focused record into edit state. If another PC has changed it meanwhile, shows the
+    // new values and a message, and throws EAbort.
     void BeginEdit();
     // Returns a value of the focused record, including unsaved edits.
     QVariant FocusedValue(const QString& fieldOrName) const;

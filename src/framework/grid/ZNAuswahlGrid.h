@@ -1,5 +1,4 @@
-// The list in which the user selects classes, clubs or runners to print. A click or the space bar
-// selects or unselects a single row.
+// The list in which the user selects classes, clubs or runners to print.
 #pragma once
 
 #include "framework/grid/ZNGrid.h"

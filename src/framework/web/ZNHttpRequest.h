@@ -46,8 +46,8 @@ struct THttpCall {
     QString DownFilename;
     std::chrono::milliseconds Timeout = DefaultTimeout; // how long the server may send nothing
     std::chrono::milliseconds ConnectTimeout = std::chrono::seconds(60);
-    // A client that keeps its connection open for several requests. If it is set, its own timeouts
-    // apply instead of Timeout and ConnectTimeout.
+    // A client that keeps its connection open for several requests. Its own timeouts replace
+    // Timeout and ConnectTimeout.
     std::shared_ptr<THttpClient> Client = {};
 };
 

@@ -89,8 +89,8 @@ void TBaseWorkForm::CloseData() {
     RunQuietly(this, [this] { CloseTables(); });
 }
 
-// Called after a lock conflict has closed the tables. If a former attempt has failed, only some of
-// them may be open.
+// Called after a lock conflict has closed the tables. After a failed attempt, some of them may be
+// open.
 void TBaseWorkForm::ReopenTables() {
     if (Closing || (WorkDB.Active() && (!isReopening_ || Geaendert()))) return;
     isReopening_ = true;

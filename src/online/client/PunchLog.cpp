@@ -74,8 +74,8 @@ QSet<int> TPunchLog::TimesAtControl(int codeNr) {
     return times;
 }
 
-// Replaces a value that doesn't fit into 16 bits. Otherwise this punch and all later ones couldn't
-// be stored.
+// Replaces a value that doesn't fit into 16 bits, which would prevent this punch and all later ones
+// from being stored.
 static int Int16ValueOr(int value, int fallback) {
     return value >= SHRT_MIN && value <= SHRT_MAX ? value : fallback;
 }

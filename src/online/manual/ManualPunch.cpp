@@ -75,8 +75,8 @@ std::optional<int> StoreManualPunch(const TQVWKDaten& wk, TKarteiTable& teilnDB,
     const bool isFinish = punch.opTyp == OpTyp::Finish && IsRadioFinishOfficial(wk.ChipOptions);
 
     TTableCursor punches(wk.CreateWKTable(SpPunch::Table)), teams(teilnDB), runners(teilnStDB);
-    // A finish also changes the next runner's start, so his card is checked again. This needs the
-    // table of the cards.
+    // A finish changes the next runner's start, so his card is checked again. This needs the table
+    // of the cards.
     TTableCursor chips(wk.CreateWKTable(Chip::Table));
     TTableTransaction transaction(isFinish ? std::vector{&punches, &teams, &runners, &chips}
                                            : std::vector{&punches});

@@ -12,7 +12,7 @@ QString RunningTimeText(const TListStyle& style, int teamStart, bool isRestart, 
 
 void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the present time
 void WriteIntoNameColumns(TReportFelder& zeile, const QString& text);
-// Call this after a punch has replaced an older one. Writes the older time below the line of the
-// new punch, and beeps.
+// Call this after a punch has replaced an older one. Writes the older time below the new punch, and
+// beeps.
 void WriteReplacedSplitLine(TZNReportWriter& report, const QString& stempel,
                             const QString& running);

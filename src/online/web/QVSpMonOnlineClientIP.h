@@ -40,8 +40,8 @@ private:
     TServiceGroup& ChosenGroup() const;
     const TWebService& Service() const { return ChosenGroup().Service; }
     static QString CfgFileName();
-    // Resets the position up to which punches were read from the service, if it belongs to another
-    // race or event. Otherwise punches of this race would be left out.
+    // If `cfg` is from another race or event, resets the position up to which punches were read, so
+    // that no punch of this race is left out.
     static TWebCfg ResetIfOtherRace(TWebCfg cfg);
     void ApplyPosition(const TWebCfg& cfg);
     void ShowServiceGroup();

@@ -223,8 +223,8 @@ bool PaintPages(QPrinter& target, int pageCount, const TPaint& paint) {
     return painter.end() && target.printerState() != QPrinter::Error;
 }
 
-// Prints into a temporary file, since Qt doesn't report a full disk. Returns an empty array if the
-// file is incomplete.
+// Prints into a temporary file, since Qt doesn't report a full disk. Returns an empty array if
+// printing fails.
 QByteArray PaintPdf(QPrinter& target, int pageCount, const TPaint& paint) {
     const QTemporaryDir folder;
     if (!folder.isValid()) return {};

@@ -69,7 +69,7 @@ TPrinterChoice PaperSourceOf(const QString& name) {
 constexpr int Automatic = 7;
 
 // The property of Qt's print engine for job options that have no function in Qt: a list of names
-// and values. Qt's own print dialog sets it too.
+// and values.
 constexpr auto JobOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
 
 // The keywords of known paper sources, by printer and number.

@@ -42,8 +42,7 @@ bool THttpClient::Send(const THttpMessage& message) {
 
     std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> headers(nullptr,
                                                                         curl_slist_free_all);
-    // A header without a value is written as "Name;". If it were "Name:", libcurl would leave out
-    // the header.
+    // A header without a value is written as "Name;", since libcurl would leave out "Name:".
     const auto add = [&](const QByteArray& line) {
         headers.reset(curl_slist_append(headers.release(), line.constData()));
     };

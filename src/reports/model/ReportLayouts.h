@@ -88,7 +88,7 @@ public:
     // ---
 
     // Reads a layout; -1 is the last used one. If it is missing, reads layout 0 if autoreset is
-    // set, otherwise fails. Also returns false if only a part can be read.
+    // set. Returns false if the layout or a part of it can't be read.
     virtual bool ReadFromFile(const QString& fileName, int layoutId, bool autoreset);
     bool SwitchLayout(int newIndex); // does nothing if it is the current one
     // Reads the current layout again, since another window may have changed it.

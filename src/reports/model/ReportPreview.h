@@ -1,5 +1,4 @@
-// The control that shows a report, with one row for each line. It draws the report's texts without
-// copying them.
+// The control that shows a report, with one row for each line.
 #pragma once
 
 class TZNReportWriter;

@@ -10,8 +10,8 @@ class TStoredParts {
 public:
     explicit TStoredParts(const QString& text) : rest_(text) {}
 
-    // Reads a quoted text and the comma after it. Two quotation marks in it stand for one. If no
-    // complete quoted text follows, returns an empty string and reads nothing.
+    // Reads a quoted text and the comma after it. Two quotation marks in it stand for one. Without
+    // a complete quoted text, reads nothing and returns an empty string.
     QString ReadQuoted();
     // Reads up to the next separator. If the text has ended, `value` stays unchanged. If the part
     // isn't a number, OK() returns false from then on.

@@ -1,5 +1,5 @@
 // The link between the open competition and an event of OResults, which users know as Quendoria.
-// The API key alone determines the event to which an upload belongs.
+// The API key alone identifies the event.
 #pragma once
 
 #include "services/key/ApiKeyEvent.h"
@@ -16,8 +16,8 @@ public:
     bool IsLinked() const override { return Event.IdNr > 0; }
     void AddEventGroup(TControlPlace place) const override;
 
-    // Returns the event to which the key belongs, but doesn't link the competition with it. If the
-    // request fails, shows a message and aborts.
+    // Returns the event to which the key belongs, without linking it. If the request fails, shows a
+    // message and aborts.
     TApiKeyEvent OResGetEvent(const QString& apiKey) const;
     QString UploadPath(TUploadKind kind) const override;
 

@@ -11,8 +11,8 @@
 
 namespace {
 
-// The timeout of a request. It is long enough for a slow service, and short enough that a dead
-// connection delays few punches.
+// The timeout of a request: long enough for a slow service, but a dead connection must delay few
+// punches.
 constexpr std::chrono::seconds Timeout{10};
 constexpr int MostAhead = 12 * 3600; // seconds; a time further ahead is from yesterday
 

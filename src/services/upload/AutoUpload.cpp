@@ -23,8 +23,8 @@ TAutoUpload<List>::TAutoUpload(QWidget* owner, const TUploadInfo& info, TUploadK
     fld_MaxLogDateien->setToolTip("0=keine Beschraenkung");
     this->FormSettings.Bind(fld_MaxLogDateien, "MaxLogFiles", 0, "Automatic");
 
-    // While the list uploads automatically, the command only makes the next upload due at once. So
-    // two uploads never overlap.
+    // While the list uploads automatically, the command only makes the next upload due, so that two
+    // uploads never overlap.
     this->miExport->OnClick = [this] {
         if (!this->IsAutoReport) return this->miExportClick();
         this->ErgAutoZeit = QDateTime::currentDateTime();

@@ -159,7 +159,7 @@ QMap<QString, QString> TQVRptErgSpKategorienForm::ColumnChoicesByKey() const {
     return entries;
 }
 
-// Writes all rows the first time, and later only those changed in this window: another PC may have
+// At first writes all rows, later only those changed in this window, since another PC may have
 // changed the others.
 void TQVRptErgSpKategorienForm::SaveSpResultCfg() {
     const QMap<QString, QString> entries = ColumnChoicesByKey();

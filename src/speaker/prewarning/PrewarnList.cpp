@@ -32,8 +32,8 @@ std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTe
                                .ChipNr = runner->ChipNr,
                                .WKZeit = runner->Ziel};
         if (havePunched.contains(runner) || punch.WKZeit >= Zeit::Keine) continue;
-        // A runner without a card number of his own is skipped, since MatchRunner() would give his
-        // punch to another runner.
+        // Skips a runner without a card number of his own, since MatchRunner() would give his punch
+        // to another runner.
         if (MatchRunner(kat, team, punch) == runner) punches.push_back(punch);
     }
     return punches;

@@ -25,8 +25,8 @@ TSpeakerRow* TSpeakerStandings::FindRow(int stIdNr) {
     return found == Rows.end() ? nullptr : &*found;
 }
 
-// Adds late entries, and removes teams that were moved to another class. Rows and teams are both
-// ordered by IdNr.
+// Adds late entries, and removes teams that were moved to another class. Rows and teams are ordered
+// by IdNr.
 bool TSpeakerStandings::UpdateTeams(const TRace& race) {
     const auto isGone = [&](const TSpeakerRow& row) {
         const TRaceTeam* const team = race.Team(row.Key());
@@ -70,7 +70,7 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
             if (withControls) UpdateControls(row, team, rules.Now);
 
             // Shows no error for a runner who was first seen after the mass restart: he may have
-            // started there while the previous runner was still on the course.
+            // started there while the previous runner was still out.
             const int massStart = std::min(team.Leg(aktLNr).NotstartZeit, Zeit::Keine);
             const bool wasSeen = team.Leg(aktLNr).Ziel < massStart ||
                                  std::ranges::any_of(row.Zw, [&](const TSpeakerRow::TZw& zw) {

@@ -325,8 +325,8 @@ void TTimeBoardForm::CheckUnchanged(TBoardKey key) {
     if (loadedTexts_ != displayed || StoredZeit(key) != panelCell_.Zeit) RejectOutdatedChange(key);
 }
 
-// Loads the stored values into all edits that the user hasn't changed. Returns false if the user
-// and another PC have changed the same edit.
+// Loads the stored values into all edits that the user hasn't changed. Returns false if another PC
+// has changed one that the user has changed too.
 bool TTimeBoardForm::MergeStoredChanges() {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const QStringList displayed = loadedTexts_, typed = TextsOf(edits_);

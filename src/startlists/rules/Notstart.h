@@ -40,8 +40,8 @@ struct TKatFehler {
 // error and changes nothing.
 std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int to);
 
-// Counts the teams whose results `change` would alter. If a runner had his handover before the old
-// and the new mass start, his times stay the same.
+// Counts the teams whose results `change` would alter. Results stay if the handover was before both
+// the old and the new mass start.
 int CountChangedResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& kat)>& change);
 
 // --- Runners ---

@@ -19,8 +19,8 @@ public:
     using EError::EError;
 };
 
-// A changed number of vacant places, which the organiser has to check. Places that a class gets for
-// the first time aren't reported.
+// A changed number of vacant places, which the organiser has to check. Not for places that a class
+// gets for the first time.
 struct TVakantChange {
     QString KatLang;
     int Diff; // below 0 if places were deleted

@@ -27,8 +27,7 @@ public:
     bool GotoBookmark(const TBookmark& bookmark);
     void Refresh(); // makes the changes of other users visible
 
-    // Goes to a record by its number, from 1, without reading the records between. The dataset must
-    // not be filtered.
+    // Goes to the record with this number, from 1. The dataset must not be filtered.
     bool GotoRecNo(int recNo);
 
     // These functions refer to the reader's current record.

@@ -114,8 +114,8 @@ void TKarteiEngine::ForwardRecordEvents() {
                                    FromAnsi(cursor.TableName()), record);
                        });
         }
-        // The engine overwrites the old BLOBs before the After trigger runs, so they are copied.
-        // The cursor frees the copies.
+        // Copies the old BLOBs, which the engine overwrites before the After trigger runs. The
+        // cursor frees the copies.
         if (isBefore && type != kartei::ttBeforeInsert && *handlers[type + 1]) {
             cursor.CreateBlobCopies(static_cast<std::uint8_t*>(oldImage), kartei::fnStored);
         }

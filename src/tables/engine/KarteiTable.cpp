@@ -70,8 +70,8 @@ TKarteiCursor& TKarteiTable::OpenEngineCursor() {
     cursor.Exclusive = exclusive_;
     cursor.ReadOnly = WantsReadOnly();
     cursor.OpenCursor();
-    // Refreshes the cursor: if another dataset has the table open, the engine would show the
-    // records as last read there. On a share, this costs one round trip.
+    // Refreshes the cursor, since the engine would show the records as another dataset has last
+    // read them. On a share, this costs one round trip.
     cursor.Refresh();
     InvalidateDefinitions();
     drop.dismiss();

@@ -128,7 +128,7 @@ public:
     bool FindKey(const QVariantList& keyValues); // values of the first index fields
 
     // Finds by key in several steps: call SetKey or EditKey, set the fields of the key, and call
-    // GotoKey or GotoNearest. Post and Cancel also end the setting of the key.
+    // GotoKey or GotoNearest. Post and Cancel end this state too.
     void SetKey();  // begins with an empty key
     void EditKey(); // begins with the last key
     int KeyFieldCount() const;

@@ -11,8 +11,8 @@ void FlushFile(const QString& fileName); // writes it to the disk itself; throws
 // Flushes files of the same folder in parallel, and then the folder.
 void FlushFiles(const QStringList& fileNames);
 
-// A lock between PCs: a file that only one user at a time can create. The lock ends with the object
-// or with its program.
+// A lock between PCs: a file that only one user at a time can create. It ends with the object or
+// program.
 class TFileLock {
 public:
     // Throws EKarteiEngineError if the lock isn't free within longestWait milliseconds.

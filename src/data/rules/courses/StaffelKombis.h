@@ -56,8 +56,8 @@ bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& plac
 // Returns whether the teams have the same combinations on each leg. If all maps of a leg are the
 // same, their number doesn't matter.
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
-// Call this after runners of the leg have got other combinations. Gives places without a map the
-// combination that all maps of the leg have.
+// Call this after runners of the leg have got other combinations. If all maps of the leg have the
+// same combination, gives it to places without a map.
 void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // Copies the combinations of the team `vorlage`. If `vorlage` has more maps on a leg, adds places
 // for extra runners.

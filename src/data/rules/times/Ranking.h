@@ -40,8 +40,8 @@ constexpr TRankingRule RankingRuleOf(bool usedNotstart, bool notstartAmEnde) {
     return usedNotstart && notstartAmEnde ? TRankingRule::BehindAll : TRankingRule::Normal;
 }
 
-// Writes places and gaps into the added results, which must still exist. Equal times share a place,
-// and the next place is left out: 1, 1, 3.
+// Writes places and gaps into the added results, which must still exist. Equal times share a place:
+// 1, 1, 3.
 class TErgRanking {
 public:
     void Add(TErgWert& wert, TRankingRule rang = TRankingRule::Normal) {

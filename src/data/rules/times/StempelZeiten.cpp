@@ -44,8 +44,8 @@ void TStempelZeiten::ReadFinishLog() {
     }
 }
 
-// A runner may have crossed the finish line several times. Returns the time closest to the stored
-// finish `ziel`, or the last one if none is stored.
+// Returns the time closest to the stored finish `ziel`, or the last time if none is stored: a
+// runner may have crossed the finish line several times.
 int TStempelZeiten::ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const {
     const auto [begin, end] = finishLog_.equal_range({chipNr, startNr, leg});
     const auto found = std::min_element(begin, end, [ziel](const auto& one, const auto& other) {

@@ -25,8 +25,8 @@ bool IsAdministrator(const TKarteiServerSession& session) {
     return session.Server().Configuration().CheckForAdministrator(session.UserName());
 }
 
-// Returns the full path, in the letter case of an existing file. Rejects names with a zero
-// character, at which the system would end the name.
+// Returns the full path, in the letter case of an existing file. Rejects names that contain a zero
+// character.
 std::string CheckedFullPath(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name) {
     Check(!database.InMemory() || IsAdministrator(session), session, database);

@@ -99,8 +99,8 @@ void TKarteiCandidateRows::BuildJoinFilter(const TKarteiJoin& join, TLoop& loop)
     }
 }
 
-// Reading rows with nested loops. If isFirst is true, an inner loop starts again from its first
-// row, because an outer loop has moved to another row.
+// Reading rows with nested loops. If isFirst is true, an inner loop starts again, since an outer
+// loop has moved to another row.
 
 bool TKarteiCandidateRows::NextCandidateRow() {
     return StepMembers(FLoops, std::exchange(FNextLoop, FLoops.size() - 1),

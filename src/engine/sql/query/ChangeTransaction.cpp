@@ -38,8 +38,8 @@ void TKarteiChangeTransaction::CountRowAndCommitIfDue() {
     if (FCommitInterval == 0 || FCount % FCommitInterval != 0) return;
     FDatabase.CommitTransaction(FQuery.CommitFlush, false);
     FQuery.RowsAffected = FCount;
-    // Releases the records' locks, which are no longer needed: other users can't write the table
-    // before the transaction ends, and will then read the committed records.
+    // Releases the records' locks: other users can't write the table before the transaction ends,
+    // and will then read the committed records.
     if (FIsOwn) FTarget.TableManager()->ReleaseTransactionLocks();
     // Without this, the cursor would take the commit for another user's change.
     if (FTarget.InTransaction()) FTarget.FlushBuffers(false, false, false, false, false);

@@ -34,7 +34,7 @@ struct TKarteiResultColumn {
 using TKarteiResultColumns = std::vector<TKarteiResultColumn>;
 
 // Checks the select list against the open tables and the prepared queries after UNION, INTERSECT
-// and EXCEPT. Afterwards the query has one item for each column.
+// and EXCEPT. Then the query has one item for each column.
 TKarteiResultColumns VerifyResultColumns(const TKarteiQuerySources& sources);
 
 // Turns the aggregate call into a reference to the column that computes it.

@@ -1,5 +1,5 @@
-// Imports classes into the competition, from a file of the layout "QV0003_V12" or an IOF XML list.
-// Then adjusts all teams to the legs of their class.
+// Imports classes from a file of the layout "QV0003_V12" or an IOF XML list. Then adjusts all teams
+// to the legs of their class.
 #pragma once
 
 #include "data/schema/FieldNames.h"

@@ -119,8 +119,8 @@ public:
     // Warnings begin with "***".
     QString FehlerText(const TLogRow& row, const TTimedRunners* timed = nullptr) const;
     bool IsOfRace(const TLogRow& row) const;
-    // Returns by how much this PC's clock is ahead of the device that took the last times. Corrects
-    // the times that people take with the space bar if the device fails.
+    // Returns by how much this PC's clock is ahead of the device that took the last times. The
+    // difference corrects times taken with the space bar if the device fails.
     int PCClockAhead() const;
     // Returns how many milliseconds ago the station's clock showed this time of day. Uses earlier
     // punches or measured times to find out by how much that clock is wrong.

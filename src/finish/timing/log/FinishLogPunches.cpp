@@ -280,8 +280,8 @@ void TFinishLog::ReassignRecentTimes(const QDateTime& now, bool ignoresLaterRows
         StoreReassignments(groups[i].Changes);
 }
 
-// Returns whether the row's time was a runner's finish, but people have changed this: the runner
-// now has "N Ang", another finish or none.
+// Returns whether the row's time was a runner's finish, but people have replaced it by "N Ang",
+// another finish or none.
 bool TFinishLog::IsOverruled(const TLogRow& row) {
     const bool wasFinish = row.StartNr > 0 && row.HasZeit() && row.FCode == LogFehler::None;
     if (!wasFinish || isNotfall_) return false;

@@ -37,8 +37,8 @@ constexpr int UnknownLeg = 5;
 constexpr int XtraOpen = 6; // the leg has extra runners, and nobody has chosen one yet
 } // namespace LogFehler
 
-// Returns whether a finish is before the card's last control or more than 15 minutes after it. Both
-// are times of day.
+// Returns whether a finish is before the card's last control or more than 15 minutes after it, by
+// times of day.
 bool IsFarFromLastPosten(int ziel, int lastControl);
 constexpr char FarFromLastPostenText[] = "Passt nicht zum letzten Posten";
 

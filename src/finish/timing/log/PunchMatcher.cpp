@@ -7,8 +7,8 @@
 #include <set>
 #include <span>
 
-// Assumptions about runners, as probabilities and seconds. Half or twice the value hardly changes a
-// result.
+// Assumptions about runners, as probabilities and seconds. Even half or twice the value hardly
+// matters.
 static constexpr double UnpairedProbability = .1; // a time has no punch, or a punch no time
 // The same probability if the previous time or punch was unpaired too: then the punches are
 // probably trials, or nobody takes the times.

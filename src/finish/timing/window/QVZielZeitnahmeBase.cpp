@@ -203,8 +203,8 @@ void TQVZielZeitnahmeBaseForm::RefreshData() {
     StoreDeviceItems();
 }
 
-// Refreshes the finish log and checks the clock. While times are waiting to be stored, only
-// StoreWaiting() accesses the log.
+// Refreshes the finish log, unless times are waiting to be stored (StoreWaiting), and checks the
+// clock.
 void TQVZielZeitnahmeBaseForm::HandleWatchTimer() {
     if (!ChipTreiber) return; // the window has closed
     if (isLogShown_ && waiting_.IsEmpty()) {

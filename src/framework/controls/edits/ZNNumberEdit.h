@@ -32,8 +32,7 @@ protected:
     virtual QString Format(const QVariant& value) const = 0;
     // Returns whether the sign would be the first character.
     bool CanTypeSign(QChar sign) const;
-    // Selects the whole number. Qt would select only the part before the decimals, and 45,50 would
-    // become 4550,00.
+    // Selects the whole number. Qt would leave out the decimals, and 45,50 would become 4550,00.
     void MouseDoubleClickEvent(QMouseEvent* e) override;
 
 private:

@@ -36,8 +36,7 @@ inline void SendMsg(QObject* receiver, TZNMessage&& message) {
     SendMsg(receiver, message);
 }
 
-// Delivers a message later, from the event loop. If the receiver is deleted before, the message is
-// discarded.
+// Delivers a message later, from the event loop, unless the receiver is deleted before.
 void PostMsg(QObject* receiver, std::unique_ptr<TZNMessage> message);
 template <class Message, class... Args>
 void PostMsg(QObject* receiver, Args&&... args) {
