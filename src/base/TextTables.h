@@ -331,7 +331,8 @@ struct Transcription {
     const char* Latin;
 };
 
-// The Latin forms that passports use. Text.cpp handles Greek sounds that take two letters.
+// The Latin forms of Greek and Cyrillic letters, as in passports. Text.cpp handles Greek sounds
+// that are written with two letters.
 constexpr Transcription Transcriptions[] = {
     // clang-format off
     {0x0000, 0x0390, "i"}, {0x0386, 0x03AC, "a"}, {0x0388, 0x03AD, "e"}, {0x0389, 0x03AE, "i"},

@@ -12,8 +12,8 @@ TCSVFormat TCSVFormat::Configured() {
     return {GetCSVDelimiter(), quote.isEmpty() ? QChar('"') : quote[0], true};
 }
 
-// Stores which columns have a caption. If the header is only the file's label, leaves Columns
-// empty.
+// Stores which columns have a caption. If the header has only one text, this is the file's label,
+// and Columns stays empty.
 void TCSVFormat::ParseColumns(const QString& headLine) {
     const TImportLine head(headLine, {Delimiter, Quote});
     Columns = QBitArray(head.Count());

@@ -52,7 +52,7 @@ void TOLRptImportBaseForm::AddErrorLine(const TErrorLine& error) {
     zeile.WriteList(TReportZeile::KeinSatz);
 }
 
-// Only TryLine() marks lines as rejected. If no line is marked, treats all lines as rejected.
+// Writes the rejected lines. If TryLine() has marked no line as rejected, writes all lines.
 void TOLRptImportBaseForm::WriteErrorLines() {
     collectsErrors_ = false;
     const std::vector<TErrorLine> lines = std::exchange(errorLines_, {});

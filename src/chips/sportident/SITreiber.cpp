@@ -447,8 +447,8 @@ void TSITreiber::HandleCardFailure() {
     ReportError(ChipFehler::ReadError, chipNr);
 }
 
-// Confirms the inserted card only if it was read. The next runner may have inserted his card
-// meanwhile, and would remove it too early.
+// Confirms the card in the reader only if this card was read. It may already be the next runner's
+// card, which he would then remove too early.
 void TSITreiber::SetSignal(bool on) {
     ProcessReceivedData();
     if (on && state_->IsCardRead) ComPort.Write(SIBytes(SICmd::Confirm));

@@ -125,7 +125,8 @@ void TVerteilungImport::ImportStaffel(const TImportLine& line) {
     }
 }
 
-// Compares the controls too, since courses and variants may have changed after the export.
+// Rejects a combination whose controls differ from those in the file, since courses and variants
+// may have changed after the export.
 void TVerteilungImport::ImportKombi(TStaffel& staffel, int lNr, const QString& text,
                                     const QString& family, const QList<int>& posten) {
     const int leg = TImportStaffeln::Laeufer(staffel, lNr).Leg();

@@ -20,8 +20,8 @@ TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot
 // Returns the runners whose printed map matches no variant of their course any more. Use this for
 // changes that also delete the runners' combinations.
 TLaeuferByKombi FindObsoleteMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
-// Returns a message with the runners of FindWrongMaps() and those whose course has lost their
-// combination. Empty if there are none.
+// Returns a message with the runners whose printed map is wrong (FindWrongMaps()) and those whose
+// course no longer has their combination. Empty if there are none.
 QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 
 // Returns the runners whose combination contains a course part that is stored, but missing in the

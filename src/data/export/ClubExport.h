@@ -1,5 +1,6 @@
-// Writes clubs of a competition or the archive into exports and labels, and moves the table to the
-// club. If there is no such club, texts and CSV columns are empty. adressDB may be null.
+// Exports clubs of a competition or the archive as text, CSV, XML and labels. The functions move
+// clubDB to the club. If there is no club with this number, texts and CSV columns are empty.
+// adressDB may be null.
 #pragma once
 
 #include "data/export/LabelFields.h"

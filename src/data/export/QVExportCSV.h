@@ -8,7 +8,7 @@ constexpr int CSVRunnersPerTeam = 20;
 constexpr int CSVColumnsPerRunner = 15;
 
 // A team's line has the columns of the team, its class and its club, and fifteen columns for each
-// runner. The header line has captions for twenty runners. If there is no such team, the line is
+// runner. The header line has captions for twenty runners. If no team has this idNr, the line is
 // "???".
 QString LoadExportCSVLabelTeiln();
 QString LoadExportCSVTeiln(int idNr, TWKZeitFormat format, const TQVExportDBs& dbs,

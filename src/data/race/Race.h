@@ -138,8 +138,8 @@ struct TRaceTeam : TTeamInfo {
     // Returns whether a mass start was used for this leg or an earlier one. The runner may still be
     // running.
     bool UsedNotstart(int lNr) const;
-    // Returns whether the two totals differ by up to two seconds. Then confused finish times may
-    // have swapped the teams' places.
+    // Returns whether the two totals differ by up to two seconds. If so, the teams may have swapped
+    // places because of confused finish times.
     bool HasNearlySameTotal(const TRaceTeam& other) const;
 
 private:

@@ -194,7 +194,8 @@ bool LocateXtra(TDataSet& teilnStDB, int team, int leg, const TWanted& isWanted,
     return false;
 }
 
-// Moves to the runner's other record on the same leg, which has the key `laeufer`.
+// A runner can have two records on a leg. Moves from one to the other, which must have the key
+// `laeufer`. Returns false if there is none.
 bool LocateDuplicateOf(TDataSet& teilnStDB, const TPersonKey& laeufer) {
     if (laeufer.IsNobody()) return false;
     const int team = teilnStDB.FieldByName(TeilnSt::StIdNr).AsInteger();

@@ -78,8 +78,9 @@ bool UpdateDuplicateRecord(const TPersonKey& former, const TKarteiTable& teilnSt
 void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Makes the current extra runner the one who counts for the team, with finish and read card. The
-// runner who counted before becomes an extra runner, and keeps result and taken times. Returns the
-// IdNr of that runner's record, or -1 if there was none. If it throws, nothing has changed.
+// runner who counted before becomes an extra runner, and keeps his result and measured times.
+// Returns the IdNr of his record, or -1 if there was none. If this function throws, nothing has
+// changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Call this after the current runner's card number has changed. Updates the runner's second record,

@@ -33,6 +33,6 @@ TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teiln
 // to the present one, or to the one that counts if there are two. Returns false if the runner isn't
 // found, because name or card number were corrected.
 bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB);
-// Finds the runner of the record `idNr` again after PromoteBestRunner(). Returns the runner's
-// present IdNr, `idNr` if the runner isn't found, or -1 if the record was deleted.
+// PromoteBestRunner() may move runners to other records. Returns the present IdNr of the runner who
+// had `idNr`, `idNr` itself if the runner isn't found, or -1 if the record was deleted.
 int FindPresentIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB);

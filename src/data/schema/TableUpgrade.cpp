@@ -10,8 +10,8 @@
 #include <QDir>
 #include <QScopeGuard>
 
-// Subfolders for tables. "Temp" may be the user's own folder. Renaming OldTablesFolder to
-// ReplacedTablesFolder completes the upgrade.
+// Subfolders for tables. None is named "Temp", which may be the user's own folder. Renaming
+// OldTablesFolder to ReplacedTablesFolder completes the upgrade.
 static const QString NewTablesFolder = "Temp.upgrade";  // new tables until Commit()
 static const QString OldTablesFolder = "Temp_alt";      // old tables while Commit() runs
 static const QString ReplacedTablesFolder = "Temp_weg"; // old tables once the new ones are in place

@@ -96,7 +96,7 @@ public:
     // values. Then calls `change` with the new table. Returns false if there is no old table.
     bool Rebuild(const QString& tableName, const TCreateTable& create, const TInitRec& initRec,
                  const TChange& change = {});
-    // Replaces the old table by a new one without its records.
+    // Replaces the old table by a new one without records.
     void ReplaceWithoutRecords(const QString& tableName, const TCreateTable& create,
                                const TChange& change = {});
     // Rebuilds the settings table with the new version.

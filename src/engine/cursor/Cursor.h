@@ -496,10 +496,10 @@ public:
                                      const std::uint8_t* oldRecord);
     void RefreshRangeAndFilterDelete(int recordDeleted, const std::uint8_t* record);
 
-    // The functions from here on are used by the filters.
+    // Functions for the filters
     //
-    // While this guard exists, the cursor doesn't evaluate its filters again after other users'
-    // changes. The first read afterwards does.
+    // While the returned guard exists, other users' changes don't make the cursor evaluate its
+    // filters again. The first read afterwards does this.
     [[nodiscard]] auto PostponeChanges() {
         return TKarteiScopeGuard([this, before = std::exchange(FRangeFilterUpdating, true)] {
             FRangeFilterUpdating = before;

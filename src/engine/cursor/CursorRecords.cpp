@@ -36,8 +36,8 @@ void TKarteiCursor::InitRecord(std::uint8_t* record) {
     }
 }
 
-// If `increment` is false, gives empty auto-increment fields the next number. If it is true, raises
-// the table's last number to the record's.
+// Without `increment`, gives empty auto-increment fields the next number. With it, raises the
+// table's last number to the one in the record.
 void TKarteiCursor::SetAutoIncFields(std::uint8_t* record, bool increment) {
     for (int i = 1; i <= PhysicalFieldCount(); i++) {
         const TKarteiFieldDefinition& field = *Data().GetFieldDefinitionByPos(i);

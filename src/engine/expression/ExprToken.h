@@ -83,8 +83,8 @@ public:
     std::uint16_t FieldNumber = 0;
     std::string SourceAlias;                     // the table named before the column
     TKarteiExprDataSource* DataSource = nullptr; // null in a tree from a peer
-    // The query that contains the token, or for a sub-select its own query. Null in filters and in
-    // trees from peers.
+    // The query that contains the token; for a sub-select, the sub-select's own query. Null in
+    // filters and in expressions received from a client or server.
     TKarteiSubSelectSource* SourceObject = nullptr;
 
     // The value of a constant, or the last computed one. The type is valid even if the value is

@@ -126,8 +126,8 @@ static bool UpdateConstant(TKarteiExprToken& constant, const TKarteiExprToken& v
     return !isSame;
 }
 
-// Deletes the record sets of all nodes whose result may have changed. Returns whether `token` is
-// one of them.
+// Deletes the record sets of `token` and its operands where the result may have changed. Returns
+// whether the result of `token` may have changed.
 static bool ResetTokenBitmaps(TKarteiExprToken& token, const std::uint8_t* record,
                               const TKarteiEvaluateFieldEvent& onField, int localeID, bool force) {
     bool changed = force;

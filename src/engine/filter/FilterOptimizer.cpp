@@ -37,7 +37,7 @@ private:
     std::int64_t CostOfKeys(int indexPos, int count) const {
         const TKarteiIndexDefinition& index = FCursor.GetIndexDefinition(indexPos);
         const std::int64_t keys = std::int64_t(count) * index.KeySize;
-        // Adds the free space in pages. Compressed pages have less of it.
+        // Adds the free space in the index pages. Compressed pages have less of it.
         return keys + keys * (index.KeyCompressionType == icNone ? 4 : 3) / 10;
     }
     void DemoteIfDearer(TKarteiExprToken& token, const TKarteiExprToken& cheaper) const;

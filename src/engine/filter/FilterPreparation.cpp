@@ -99,8 +99,8 @@ TKarteiExprTokenPtr NewCondition(const char* literal, TKarteiExprTokenType type,
     return node;
 }
 
-// If the constants of a BETWEEN were cut to fit the column's type, replaces it by x >= a AND x <=
-// b, and corrects both operators. For NOT BETWEEN, puts a NOT in front.
+// If the constants of a BETWEEN were cut to fit the column's type, replaces BETWEEN by x >= a AND x
+// <= b, with both operators corrected for the cut. NOT BETWEEN gets a NOT in front.
 TKarteiExprTokenPtr AdjustCutBetween(TKarteiExprTokenPtr between, int lowDifference,
                                      int highDifference) {
     auto& arguments = between->ArgumentExpTokens;

@@ -161,8 +161,8 @@ int TKarteiKeyCondition::Compare(std::string_view a, std::string_view b) const {
     return IsText() && FLocaleID != 0 ? CompareStringsLocale(FLocaleID, a, b, true) : a.compare(b);
 }
 
-// Returns the number of the key's interval: 0 for Null, 2 for values at the first bound, 4 at the
-// second. Odd numbers are between the bounds.
+// The condition's bounds divide the keys into intervals. Returns the key's interval: 0 for Null, 2
+// for keys at the first bound, 4 at the second. Odd numbers are between the bounds.
 int TKarteiKeyCondition::IntervalOf(const std::uint8_t* key) const {
     if (*key == 0) return 0;
     const std::string_view value = ValueOf(key);

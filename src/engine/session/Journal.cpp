@@ -267,7 +267,8 @@ bool TKarteiJournal::HoldsSavedRecord() {
     return std::equal(head, head + sizeof head, FBytes.begin());
 }
 
-// Returns an empty record if the stored one is incomplete. Its write hasn't begun then.
+// Returns an empty record if the stored one is incomplete: the write that it would undo hasn't
+// begun then.
 TKarteiUndoRecord TKarteiJournal::Load() {
     THead head;
     FFile.Seek(0);

@@ -73,7 +73,7 @@ bool FinishCrashedSwap(TKarteiEngineManager& engine, const std::string& director
     if (found.size() == newCount) return false;
 
     for (const TNames& table : found) {
-        // Skip the table if its index file is missing, under both this name and the final one.
+        // Skip the table if its index file exists neither under this name nor under the final one.
         if (!exists(table[1]) && !exists(path + extensions[1])) continue;
         if (!IsWholeDataFile(engine, table[0])) continue;
         for (const int i : {2, 1, 0}) {

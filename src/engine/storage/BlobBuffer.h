@@ -35,7 +35,7 @@ public:
     int Size() const { return static_cast<int>(Buffer.size()); }
     void SetSize(int value); // marks the BLOB dirty; new bytes are zero
 
-    // Convert the content to and from its form in the blocks, if the field has compression.
+    // Convert the content to its compressed form and back, if the field has compression.
     void CompressBuffer(const TKarteiEngineFiles& engine);
     void DecompressBuffer(const TKarteiEngineFiles& engine);
 };

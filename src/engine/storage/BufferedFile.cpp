@@ -115,7 +115,7 @@ int TKarteiBufferedFile::CountToRead(TKarteiBlockReader* reader, int bufferNum, 
     if (direction == dirBackward) return std::clamp(count, 1, bufferNum);
 
     count = std::min(count, IOBlocksUsed() - bufferNum + 1);
-    // Read only up to the next cached block, unless no block below bufferNum is cached.
+    // If a block below bufferNum is cached, read only up to the next cached block.
     for (int next = 1; next < count; next++) {
         if (!FCache.Find(bufferNum + next)) continue;
         if (FCache.HasBelow(bufferNum)) count = next;

@@ -119,7 +119,7 @@ private:
 
 // Returns the primary index of tables that define none. Its key is the record ID.
 TKarteiIndexDefinition AutoPrimaryIndexDefinition();
-// Returns the full-text index of tables without full-text fields.
+// Returns the definition of the full-text index for tables without full-text fields.
 TKarteiIndexDefinition EmptyTextIndexDefinition();
 
 } // namespace kartei

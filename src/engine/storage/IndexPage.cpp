@@ -305,8 +305,8 @@ void TKarteiPage::Unpack(const std::uint8_t* packed, const std::uint8_t* end) {
     FHeader.CompressedSize = static_cast<std::uint16_t>(packed - begin);
 }
 
-// In the key of a non-unique index, zeros may be left out in front of the record ID. Returns the
-// ID's size in this case, or else 0.
+// A key of a non-unique index ends with the record ID. If zeros in front of the ID may be left out,
+// returns the ID's size, otherwise 0.
 int TKarteiPage::StoredSuffixSize(int duplicate) const {
     return !FKey.Unique && KeySize() - duplicate > SuffixSize ? SuffixSize : 0;
 }

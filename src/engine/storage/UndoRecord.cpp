@@ -159,8 +159,8 @@ static bool IsOldOrNewHeader(const TKarteiUndoRecord::TTable& table, const THead
     return true;
 }
 
-// Returns whether the header differs from table.NewHeader only in the stamp. Then a later write had
-// begun when the power failed: its stamp has reached the disk, but its undo record hasn't.
+// Returns whether the header differs from table.NewHeader only in the stamp. If so, the power
+// failed during a later write: its stamp has reached the disk, but its undo record hasn't.
 static bool HasNewerStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);

@@ -34,8 +34,8 @@ struct TKarteiUndoRecord {
         std::vector<TKarteiPatch> Patches;
     };
     struct TTable {
-        // The data file's header before and after the write. Its stamp and time show whether a copy
-        // has replaced the table since.
+        // The data file's header before and after the write. Stamp and time show whether the table
+        // was replaced by a copy after the write.
         std::array<std::uint8_t, FileHeaderSize> OldHeader = {};
         std::array<std::uint8_t, FileHeaderSize> NewHeader = {};
         std::vector<TFile> Files; // in the order of writing: the data file first

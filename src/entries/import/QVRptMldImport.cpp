@@ -386,9 +386,9 @@ bool TQVRptMldImportForm::LogIfDeletedAtDesk(const TImportLine& line) {
     return true;
 }
 
-// Makes the class of the line's team KatDB's current record. If the list names the same class as in
-// the last import, uses the team's present class: users may have renamed or merged the class in the
-// list.
+// Moves KatDB to the class of the line's team. If the line names the same class as in the last
+// import (`former`), this is the team's present class, since users may have renamed or merged the
+// class.
 bool TQVRptMldImportForm::LocateKat(const TImportLine& line,
                                     const std::optional<TImportLine>& former) {
     const bool isOld =

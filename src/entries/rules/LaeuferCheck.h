@@ -19,11 +19,11 @@ struct TChipReading {
     QVariant OrgChipNr;   // the runner's number before that; Null if he had none
 };
 
-// What happens to the record of the card that was read for the runner.
+// What happens to the record of the runner's read card.
 enum TChipRecordAction : quint8 {
     caKeep,
     caDelete,       // he has no card any more, or it contains no punches
-    caUpdateChipNr, // it is only a trial reading, and gets the new card number
+    caUpdateChipNr, // the runner only tried the card out; the record gets the new number
 };
 
 // "Hans Meier, 12  OLG Altdorf 1"

@@ -80,5 +80,5 @@ private:
     TMldClub noClub_, unknownClub_;
 };
 
-// Reads the entries as all PCs have stored them. With an IdNr reads only that team.
+// Reads the stored entries, without unsaved input. With `idNr`, reads only that team.
 TMeldungen ReadMeldungen(const TUrWKDaten& wk, int idNr = 0);

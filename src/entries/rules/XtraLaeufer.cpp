@@ -82,8 +82,9 @@ QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool hasLegResult)
     const int team = runners.FieldByName(TeilnSt::StIdNr).AsInteger();
     const TLaeuferKombis staffel = ReadLaeuferKombis(runners, team);
     const auto ownPlace = std::ranges::find(staffel, runner, &TLaeuferKombi::IdNr);
-    // Returns whether somebody has run in this place of the team, even if it has no name. The leg's
-    // result in the team's record always belongs to the place that isn't extra.
+    // Returns whether somebody has run in this place of the team, even if the place has no name.
+    // The leg's result in the team's record always belongs to the leg's own runner, not to an extra
+    // one.
     const auto hasRun = [&](const TLaeuferKombi& place) {
         if (!hasLegResult || !place.IsXtra()) return hasLegResult;
         runners.Locate(TeilnSt::IdNr, place.IdNr);

@@ -1,9 +1,9 @@
 // Extra runners of a leg, the order of a team's runners, and teams that become vacant places.
 //
-// Each change begins with a check, since the user can't be asked while the tables are locked. The
-// check's table shows one team's runners, and the runner in question is the current record. The
-// change then runs in a transaction of TStaffelTables. It does nothing if another PC has deleted
-// the runner.
+// Call the check of a change first: it may ask the user, which is impossible while the tables are
+// locked. The table passed to the check must show one team's runners, with the runner to change as
+// its current record. The change itself runs in a transaction of TStaffelTables, and does nothing
+// if another PC has deleted the runner.
 #pragma once
 
 #include "data/rules/StaffelTables.h"

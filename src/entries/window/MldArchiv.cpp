@@ -150,8 +150,8 @@ void TQVMldTeilnehmerForm::InsertArchivTeiln() {
     Archiv->tvArchiv->setFocus();
 }
 
-// Returns the leg that the archive's current runner already has in the focused team, or an empty
-// text. Ignores the focused place, so that pressing Enter twice asks nothing.
+// Returns the leg on which the archive's current runner is already entered in the focused team, or
+// an empty text. Ignores the focused place, so that pressing Enter twice asks nothing.
 QString TQVMldTeilnehmerForm::LegOfArchivTeiln() {
     const QString key = RunnerKey(Archiv->ArTeilnDB.FieldByName(ArTeiln::Name).AsString(),
                                   Archiv->ArTeilnDB.FieldByName(ArTeiln::Vorname).AsString());

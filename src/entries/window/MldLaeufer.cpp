@@ -156,7 +156,7 @@ void TQVMldTeilnehmerForm::ConnectLaeuferEvents() {
         table.FieldByName("LNrSort").SetValue(SortLNr(lNr));
     };
     TeilnStDB.AfterEdit = [this](TDataSet&) {
-        // Resets what a cancelled edit may have left.
+        // Resets values that a cancelled edit may have left.
         ChipReading.OrgChipNr = {};
         isFromArchiv_ = false;
         spAdresse->DiscardReplacement();

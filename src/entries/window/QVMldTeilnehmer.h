@@ -200,7 +200,8 @@ protected:
 
     // About the record that is being edited or was just saved. Reset for each record.
     struct {
-        // Before the edit: the class, or the team's class and club. -1 for a new record.
+        // Values before the edit: the edited class, or the team's class and club. -1 for a new
+        // record.
         int KatNr = -1, ClubNr = -1;
         bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC

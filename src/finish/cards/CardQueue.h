@@ -47,8 +47,8 @@ public:
     // Writes the cards to the chip log or, if that fails, to the emergency log. Removes each card
     // from the list when it is on the disk.
     TOutcome LogAndQueue(std::vector<TBaseControlCard>& cards);
-    // Stores the cards that haven't been tried yet. `withRetries` also retries some of the waiting
-    // cards, and writes the runners of stored cards to the log.
+    // Stores new cards. With `withRetries`, also retries cards that couldn't be stored before, and
+    // writes the runners of stored cards to the log.
     void StoreWaiting(bool withRetries);
     bool HasRunnersToLog() const { return !runnersToLog_.empty(); }
     // Runs a window's work in the competition's folder, unless a call there has just hung.

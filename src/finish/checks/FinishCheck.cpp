@@ -157,8 +157,8 @@ int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     return wasTried ? Zeit::Keine : laeufer.Start;
 }
 
-// Returns the runner's start, or Zeit::Keine if it is doubtful: it may be the finish that the
-// previous runner got when he only tried out his card.
+// Returns the runner's start, or Zeit::Keine if the start is doubtful: the previous runner may have
+// got this finish when he only tried out his card.
 int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
     if (IsInNeustart(laeufer)) return MassStartOf(laeufer);
     if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;

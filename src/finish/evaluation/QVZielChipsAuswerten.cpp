@@ -100,7 +100,7 @@ void TQVZielChipsAuswertenForm::HandleFocusedCardChange() {
     CheckGeaendert();
 }
 
-// Reads the list again if another runner has taken over the leg.
+// Reads the list again if the focused runner isn't in the listed record any more.
 void TQVZielChipsAuswertenForm::ShowFocusedCard() {
     if (!ShowStoredCard()) RefreshData();
 }

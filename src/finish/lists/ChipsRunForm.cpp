@@ -56,7 +56,7 @@ void TChipsRunForm::QueueCorrection(int idNr) {
     if (queued_.size() >= CorrectionBatchSize) CorrectQueuedRunners();
 }
 
-// Writes the line of a runner only when his correction is stored.
+// Corrects the runners in queued_. Writes a runner's line only after the correction is stored.
 void TChipsRunForm::CorrectQueuedRunners() {
     const std::vector<int> idNrs = std::exchange(queued_, {});
     if (idNrs.empty()) return;
@@ -87,8 +87,8 @@ void TChipsRunForm::AfterWrite() {
     Progressbar->setValue(Progressbar->maximum());
 }
 
-// Keeps the lines of this correction, and lets the next correction append to them. Even a
-// correction that has failed may have changed cards.
+// Keeps the lines, so that the next correction appends to them. Sends TCheckUpdateMsg even after a
+// failed correction, which may have changed cards.
 void TChipsRunForm::AfterRefresh() {
     if (std::exchange(IsAppendingReport, true)) ReportGrid->ScrollToEnd();
     if (!IsCancelled) SendMsg(MainForm(), TCheckUpdateMsg());

@@ -15,7 +15,7 @@ struct TManualResult {
     // Returns the time to store, or std::nullopt if the stored time stays, e.g. if the official has
     // set or withdrawn a result code and left the time empty.
     std::optional<int> ZielToStore(const TRaceZeit& stored) const;
-    // Returns whether the runner would lose his time. Ask the official first.
+    // Returns whether the runner would lose his stored time. If so, ask the user first.
     bool ClearsZiel(const TRaceZeit& stored) const;
 };
 
@@ -25,7 +25,7 @@ struct TManualResult {
 // A time alone doesn't change a result code that people have set (ManualDecision.h). If the runner
 // hasn't started, the runners who wait for him haven't either.
 //
-// Calls isValid() when other PCs can't change teams or settings any more. If that returns false,
-// stores nothing and returns false.
+// Calls isValid() once other PCs can't change teams or settings any more. If isValid() returns
+// false, stores nothing and returns false.
 bool StoreManualResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TManualResult& typed, const std::function<bool()>& isValid);

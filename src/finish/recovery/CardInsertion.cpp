@@ -33,7 +33,7 @@ QString ModeRejection(TInsertMode mode, const std::optional<TChipSatz>& former,
     return {};
 }
 
-// Returns whether the runner with this value exists, but his team doesn't.
+// Returns whether a runner with `value` in `field` exists, but his team doesn't.
 bool HasLostTeam(TCardTables& db, const char* field, int value) {
     return value > 0 && db.TeilnSt.Locate(field, value) && !db.Locate(db.IdNr());
 }

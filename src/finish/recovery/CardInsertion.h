@@ -3,11 +3,11 @@
 // this order:
 //
 // - If the run is already stored for a runner or in the reserve class, it stays there.
-// - With KeepsAssignment, the runner whom the log names gets the card, if he has no other run. This
-//   doesn't apply if another runner is entered with the card and he isn't.
+// - With KeepsAssignment, the runner in the log entry gets the card, unless he has another run, or
+//   the card is entered for another runner and not for him.
 // - Otherwise the runner is found as at the readout (CardOwner.h).
 //
-// A card from another race (RaceDay.h) replaces no result, and the runner whom its log names is
+// A card from another race (RaceDay.h) replaces no result, and the runner in its log entry is
 // ignored.
 #pragma once
 
@@ -38,6 +38,6 @@ struct TInsertedCard {
     TStoredCard Stored; // of a refused card only IdNr, if its runner was found
 };
 
-// The card's IdNr must be that of its log entry. Ignores options.Mode for cards that were read in
-// the emergency mode, since they were never stored.
+// The card's IdNr must be that of its log entry. For cards read in the emergency mode, options.Mode
+// counts as InsertUpdate, since these cards were never stored.
 TInsertedCard InsertLoggedCard(TCardTables& db, TChipSatz card, const TInsertOptions& options);

@@ -87,9 +87,8 @@ void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     }
 }
 
-// Returns whether the runner's stored finish must stay. This is so if people have typed or
-// corrected it, or if the imported time was only computed. An earlier time of the finish log is
-// replaced.
+// Returns whether the runner's stored finish has priority over the imported one. This is so if
+// people have typed or corrected the stored finish, or if the imported time was only computed.
 bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
     if (!row.HasZeit() || teams_.LegFinish(row) == Zeit::Keine) return false;
     if (teams_.MatchesLegFinish(row)) return false;

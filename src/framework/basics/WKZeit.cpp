@@ -276,8 +276,8 @@ bool TWKZeit::StrToZeit(const QString& text) {
 
 bool TWKZeit::CheckFormat(const QString& text) {
     const QScopedValueRollback format(WKZeitFormat);
-    // Accepts fewer decimals than the format has. In a time of day such as 11,30,47 the last part
-    // is the seconds, not decimals.
+    // The text may have fewer decimals than the format. In a time of day such as 11,30,47 the last
+    // part is the seconds, not decimals.
     const bool hasDecimals = !WKZeitAbs || CountSeparators(text) > 2;
     while (HasWKZeitFraction(WKZeitFormat) && !(hasDecimals && StrToZeit(text))) {
         WKZeitFormat = TWKZeitFormat(WKZeitFormat - (WKZeitFormat >= MMMSSHH ? 2 : 4));

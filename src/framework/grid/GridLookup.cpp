@@ -66,7 +66,8 @@ private:
         return typed_.startsWith(shown, Qt::CaseInsensitive) ? typed_.left(shown.size()) : shown;
     }
 
-    // Restores the letter case that the user typed, which a proposed entry had replaced.
+    // Restores upper and lower case as the user has typed it. The proposed entry may differ in
+    // this.
     void RestoreTypedBegin() {
         const QString begin = TextBeforeCaret();
         if (text().startsWith(begin)) return;

@@ -85,7 +85,8 @@ private:
     const TDataSource& source_;
     mutable std::vector<TRecord> records_;
     mutable QHash<TBookmark, int> byBookmark_;
-    // Records with a lower number were only counted, not read. A record's RecNo is its number + 1.
+    // The first counted_ records were only counted, and are read when needed. A record's RecNo is
+    // its number + 1.
     int counted_ = 0;
     std::vector<TField*> fields_;           // by column
     std::unique_ptr<TRecordReader> reader_; // of the columns that have a field, in their order

@@ -42,8 +42,8 @@ bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     const kartei::TKarteiLockWaitLimit once(std::chrono::milliseconds(0));
     for (const QDeadlineTimer end(longestCommand); !end.hasExpired(); QThread::msleep(pause)) {
         if (CanEdit(wanted)) return true;
-        // If only the other record can be locked, tries the wanted record once more: the command
-        // may have ended after the first attempt.
+        // If another record can be locked, no command is running. Then tries the wanted record once
+        // more, since the command may have ended after the first attempt.
         if (CanEdit(other)) return isAny || CanEdit(wanted);
     }
     return false;

@@ -48,9 +48,9 @@ void TServerPort::Accept() {
     });
 }
 
-// Qt stops accepting connections after an error. It may also report an old error again when no
-// client is waiting any more. If a connection was accepted since the last error, the error is such
-// an old one, and the port accepts connections again at once.
+// After an error, Qt stops accepting connections. Qt may also report an old error again when no
+// client is waiting any more. This is the case if a connection was accepted since the last error.
+// Then the port accepts connections again at once.
 void TServerPort::HandleAcceptError() {
     if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { ResumeAccepting(); });
     if (server_.serverError() == QAbstractSocket::SocketResourceError) return PauseAccepting();

@@ -8,7 +8,7 @@
 
 struct TFeldText {
     QString Text;
-    // The text before the user's changes, or std::nullopt if Text replaces any stored text.
+    // The text before the user's changes. If std::nullopt, Text always counts as changed.
     std::optional<QString> ShownText;
 
     bool IsGeaendert() const { return Text != ShownText; }

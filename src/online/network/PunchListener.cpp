@@ -50,7 +50,7 @@ bool AreAllFieldsPossible(const QByteArray& bytes) {
            (IsDay(punch.CodeTag) || HasRunner(bytes)) && IsPossible(punch);
 }
 
-// Also accepts plain records, which time-taking PCs and other servers send to the same port.
+// Accepts encrypted and plain records: time-taking PCs and other servers send plain ones.
 TOnlineStempelRec DecodePunch(const QByteArray& plain) {
     QByteArray bytes = plain;
     DecryptOnlineStempel(bytes);

@@ -47,7 +47,7 @@ struct TPunchResult {
     TOutcome Outcome = Ignored;
     QDateTime Taken; // when it was punched, for OtherRace
 
-    // Valid for HasPunch and later outcomes.
+    // Only set if Outcome is HasPunch or one of the values after it.
     int WKZeit = Zeit::Keine;
     int TeamStart = Zeit::Keine;
     bool IsNotstart = false; // the runner started in the mass start of his leg

@@ -2,8 +2,8 @@
 
 QString MountListFile;
 
-// Returns no risk, so nobody is warned here: shell/NetworkFileSettings.h checks how this PC treats
-// all shared folders.
+// On Windows, reports no risk: shell/NetworkFileSettings.h checks how this PC treats all shared
+// folders.
 TMount MountOf(const QString&) {
     return {};
 }

@@ -9,7 +9,7 @@
 enum TRptFeldId { rfText = 0, rfLeer = 56 };
 
 struct TRptLabel {
-    // The text above the column: GetDisplayText(), unless a build of the report changes it.
+    // The text above the column: GetDisplayText(), unless the report replaces it while it is built.
     QString Caption;
 
     QString OrgText;     // default caption; German, for MLText

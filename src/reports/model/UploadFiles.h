@@ -6,7 +6,7 @@
 #include <vector>
 
 struct TUploadFile {
-    // Marks files that don't belong to a single group, such as a style sheet.
+    // Marks files that don't belong to one group of the report, such as a style sheet.
     static constexpr int KeinHeader = -1;
 
     QString FileName;

@@ -283,8 +283,8 @@ protected:
     };
     void InitSubIndexes(const std::vector<TSubIndex>& indexes);
 
-    // Switches between the normal layouts of the report (…Off) and those of a variant (…On), which
-    // have ids of their own. Also adds layouts that a new version of the program has brought.
+    // Switches between the report's normal layouts (ids …Off) and those of a variant (ids …On).
+    // Also adds layouts that a new version of the program has brought.
     void InsertNewLayouts(bool toVariant, int reportIdOff, int labelIdOff, int reportIdOn,
                           int labelIdOn, bool refresh);
 

@@ -21,6 +21,5 @@ void WriteLaeuferErgebnis(ILabelFields& fields, const TErgTeamRunner& start,
 
 QString InParentheses(const QString& text); // an empty text stays empty
 
-// Returns the time as text for a CSV file, in the format for spreadsheets if the user has chosen
-// it.
+// Formats the time for a CSV file. Uses the format for spreadsheets if the user has chosen it.
 QString CSVZeit(int wert, TWKZeitFormat format);

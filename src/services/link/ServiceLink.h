@@ -2,8 +2,8 @@
 //
 // A link stores the event's data in a table of one record in the competition's folder, and makes
 // all requests to its service. The main window owns it while the competition is open. The
-// constructor of a derived class lists the fields. The values that its members have then are the
-// defaults:
+// constructor of a derived class lists the fields. Their defaults are the values that the members
+// have at that moment:
 //
 //     TMyLink::TMyLink(const QString& wkVerz) : TServiceLink(MyService, wkVerz) {
 //         Open({IdField("IdNr", MyIdNr), VersionField(), TextField("WKBez", 60, MyBez)});

@@ -38,7 +38,7 @@ void TQVRptEventorUploadStlForm::DoExport() {
     TUploadStlForm::DoExport();
 }
 
-// Shifts all start times of the team, which has another one for each leg with a restart.
+// Shifts all start times of the team: the first one, and those of legs with a restart.
 QString TQVRptEventorUploadStlForm::WriteXMLRecord(int idNr) {
     QStringList lines = TUploadStlForm::WriteXMLRecord(idNr).split('\n');
     for (QString& line : lines) {

@@ -94,7 +94,7 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
     return IsFinish() && runner.Ziel < Zeit::Keine ? runner.Ziel : punch.WKZeit;
 }
 
-// Returns the team's standing at the finish or a control. At a control, its time is how long the
+// Returns the team's standing at the finish or a control. At a control, the total is how long the
 // class has been running. A runner with a result code gets no place, even if the team continues
 // with an extra runner.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,

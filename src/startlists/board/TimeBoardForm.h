@@ -94,8 +94,8 @@ protected:
     // Returns the later starts that can move along with a time: "H21 (12:30:00)".
     virtual QStringList FollowingStartTexts(TBoardKey key, int from, int to) { return {}; }
     virtual void LockForDrag() {} // throws to refuse dragging
-    // Releases what LockForDrag() has locked. Called when a drag ends, before errors are shown. May
-    // be called several times.
+    // Releases the locks of LockForDrag(). Called when a drag ends, before errors are shown. May be
+    // called several times.
     virtual void UnlockAfterDrag() {}
     virtual QString DragText() { return fld_KatKurz->text(); }
     virtual void EnableOnlyMovedEdit() {}
@@ -105,7 +105,7 @@ protected:
 
     // --- State ---
 
-    // The cell's key converts to false if the panel is empty.
+    // The cell that the panel shows. Its Key is empty (false) if the panel is empty.
     const TBoardCell& PanelCell() const { return panelCell_; }
     bool IsInMoveMode() const { return altMoveStartZ1 != Zeit::Keine; }
     // Keeps other PCs from writing to the classes. If another PC has locked them, the constructor

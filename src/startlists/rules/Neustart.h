@@ -15,8 +15,8 @@ bool PruefeNeustartFolge(const TRaceKat& kat); // whether each restart is later 
 inline constexpr char NeustartFolgeFehler[] = "Unzulaessige Reihenfolge der Neustarts";
 // Returns translated warnings about missing or doubtful times.
 QStringList NeustartWarnings(const TRaceKat& kat, int lNr);
-// Labels of two counts: the teams that should start in a mass start, but the leg has none, and the
-// teams that would get another start by a new calculation.
+// Labels for numbers of teams: teams without a start, since their leg has no mass start, and teams
+// whose start would change if it were calculated again.
 inline constexpr char OhneNotstartText[] =
     "Ohne Startzeit, denn die Strecke hat keinen Notstart (Fenster \"Notstart\")";
 inline constexpr char AndereStartzeitText[] =

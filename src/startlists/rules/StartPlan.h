@@ -14,8 +14,9 @@ enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restarts
-// Returns the planned time that the user replaces by typing a time of day. The new time is on the
-// same day. If the leg has no time yet, returns the last start of the class up to this leg.
+// Returns the planned time that is replaced if the user types a time of day for the leg. The new
+// time is on the same day. If the leg has no time yet, returns the last start of the class up to
+// this leg.
 int ReplacedStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 
 // Whether later starts keep their distance if the first start of a class changes.

@@ -312,8 +312,8 @@ void TDataSet::PostRecord() {
     if (Active()) Fire(AfterPost);
 }
 
-// Returns whether the posted record still has this number. If rereading fails, the post is still
-// valid, and the next operation will report the error.
+// Rereads the posted record, and returns whether its number is still `recNo`. If rereading fails,
+// the post is valid all the same, and the next operation will report the error.
 bool TDataSet::RereadKeepsRecNo(int recNo) {
     const int moves = moves_;
     try {

@@ -46,8 +46,9 @@ void TKarteiQuery::SetSQL(const QString& value) {
     Fire(OnSQLChanged);
 }
 
-// Creates the named parameters. Unnamed ones are added when the engine has reported their types,
-// but those before a named one are added now, so that it gets the right position.
+// Creates the named parameters. Unnamed parameters follow when the engine has reported their types.
+// Only those before a named parameter are created now, so that the named one gets the right
+// position.
 void TKarteiQuery::MakeParams(const TKarteiParams& formerParams) {
     params_.Clear();
     for (int i = 0; const TSqlStatement::TParam& param : current_.Params) {

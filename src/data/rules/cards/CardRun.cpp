@@ -115,8 +115,8 @@ int TCardRun::IndexAfterRest(int place, int zeit) const {
 }
 
 // Returns whether a punch with a time before `zeit` still belongs to the run, because its station's
-// clock is hours or days slow. A sign of this is an earlier punch at the same control, or a later
-// time in the previous punch.
+// clock is hours or days slow. This is assumed if the runner had punched the control before, or if
+// the previous punch has a later time.
 bool TCardRun::HasSlowClock(int place, int zeit) const {
     const TRunPunch& first = punches_[place];
     if (place < std::max(begin_, 1) || !HasZeit(first) || first.Zeit >= zeit) return false;

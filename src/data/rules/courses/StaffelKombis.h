@@ -54,7 +54,7 @@ TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // Returns whether the runner has a combination, and the maps of the leg differ.
 bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);
 // Returns whether the teams have the same combinations on each leg. If all maps of a leg are the
-// same, their number doesn't matter.
+// same, the number of maps doesn't matter.
 bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
 // Call this after runners of the leg have got other combinations. If all maps of the leg have the
 // same combination, gives it to places without a map.

@@ -8,6 +8,6 @@ QString NameKey(const QString& name);
 // Returns whether the names differ only in spelling, such as "Gruenwald" and "Grünwald".
 bool IsSpellingVariant(const QString& name, const QString& other);
 
-// Returns all spellings under which a table may have the name, since a table finds only one at a
-// time. The name itself comes first.
+// Returns all spellings under which a table may contain the name, the name itself first. Search for
+// each of them, since a search finds only one spelling.
 QStringList SpellingsOf(const QString& name);

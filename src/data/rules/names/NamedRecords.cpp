@@ -22,8 +22,8 @@ bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort
     const QString itsName = FormatClubAbkOrt(itsOrt, itsAbk);
     const QString name = FormatClubAbkOrt(ort, abk);
     const bool mayHaveAbk = abk.isEmpty() || itsAbk.isEmpty() || IsSameName(abk, itsAbk);
-    // Also compares the joined names as the field would store them: a file may have joined place
-    // and abbreviation, and cut the result to the length of the field.
+    // Also compares the joined names, cut to the length of the field: a file may have joined and
+    // cut place and abbreviation in this way.
     return (mayHaveAbk && IsSameName(AsStored(ortField, ort), itsOrt)) ||
            IsSameName(AsStored(ortField, name), AsStored(ortField, itsName)) ||
            IsSameName(AsStored(ortField, name), itsOrt);

@@ -90,8 +90,8 @@ bool TRaceDay::IsOver(const QDateTime& now) const {
     return !IsDuringRace(now) || (!isLong_ && now.date() > day_ && now >= null_.addSecs(HalfDay));
 }
 
-// If `read` isn't during the race, at least the last half day before it is valid, since another
-// race may have begun before midnight.
+// Returns the first valid moment for a time that was read at `read`. Outside the race, at least the
+// half day before `read` is valid, since another race may have begun before midnight.
 QDateTime TRaceDay::FirstValidMoment(const QDateTime& read) const {
     if (IsDuringRace(read)) return dayBegin_;
     return std::min(read.date().startOfDay(), read.addSecs(-HalfDay));

@@ -36,8 +36,8 @@ void TStempelZeiten::ReadFinishLog() {
         if (row[FinishLog::ZTyp].toInt() != OpTyp::Finish || zeit >= Zeit::Keine) continue;
         if (!race_.IsOfRace(row[FinishLog::ChipLesezeit].toDateTime())) continue;
         const int startNr = std::max(0, row[FinishLog::StartNr].toInt());
-        // Uses only the leg of the LNr: the log may have the runner who counts for the team under
-        // the LNr of an extra runner.
+        // Uses only the leg of the LNr: the log may contain the LNr of an extra runner for the
+        // runner who counts for the team.
         const int leg = startNr > 0 ? SplitLNr(row[FinishLog::LNr].toInt()).Leg : 0;
         if (chipNr > 0) finishLog_.insert({{chipNr, startNr, leg}, zeit});
         if (startNr > 0) finishLog_.insert({{0, startNr, leg}, zeit});

@@ -76,8 +76,8 @@ public:
     bool HasSeat() const { return FSeat != nullptr; }
     void SetSeat(TKarteiSeat seat) { FSeat = std::move(seat); }
 
-    // Counts the connection for this user, and no longer for the previous one. Returns false if the
-    // user has too many connections.
+    // Counts the connection for `userName` instead of the session's former user. Returns false if
+    // `userName` has too many connections.
     bool ReserveUserConnection(const std::string& userName);
     void ReleaseUserConnection();
 

@@ -50,9 +50,9 @@ enum TKarteiResultCalculation : std::uint8_t {
     rcList
 };
 
-// An item of the select list. An aggregate of a plain column, such as MAX(Name), has the column's
-// AliasName and FieldName. An aggregate call inside a larger expression is computed by a hidden
-// item, which is its DataSource.
+// An item of the select list. For an aggregate of a plain column, such as MAX(Name), AliasName and
+// FieldName are those of the column. If an aggregate call is part of a larger expression, a hidden
+// item computes it.
 struct TKarteiResultField : TKarteiColumnItem, TKarteiExprDataSource {
     std::string ResultName;                     // as written, or that of a plain column, or empty
     bool AutoResultName = true;                 // no name was written

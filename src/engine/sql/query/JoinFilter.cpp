@@ -17,8 +17,8 @@ static bool CanRewrite(const TKarteiExprToken& token, const TKarteiTableSet& tar
     const TKarteiExprToken* const right = token.RightExpToken.get();
     if (IsLogicalOperator(token))
         return CanRewrite(*left, target) && (!right || CanRewrite(*right, target));
-    // A filter can't compare a boolean with a number: TRUE equals all numbers except 0, and these
-    // aren't one range of keys.
+    // A filter can't compare a boolean with a number: all numbers except 0 equal TRUE, and they
+    // aren't a single range of keys.
     return IsComparison(token) && !UsesTargetAndOthers(*left, target) &&
            !UsesTargetAndOthers(*right, target) &&
            (left->DataType == dtBoolean) == (right->DataType == dtBoolean);

@@ -239,9 +239,9 @@ TKarteiTableSet TKarteiJoinTree::TablesLinkedToMaster(const TKarteiJoinExpressio
 
 // WHERE
 
-// Moves the conditions of WHERE to the tables and joins. They have the same effect there as in the
-// ON of an inner join. A condition on one table filters that table. A condition on several tables
-// joins them, or is only tested for each joined row.
+// Moves the conditions of WHERE to the tables and joins, where they work like the ON of an inner
+// join. A condition on one table filters that table. A condition on several tables joins them, or
+// is only tested for each joined row.
 void TKarteiJoinTree::MoveWhereJoins() {
     std::vector<TKarteiJoin::TCondition> conditions;
     if (FQuery.WhereExpressionTokens) {

@@ -33,9 +33,9 @@ public:
                                         std::string_view fieldName) const;
     bool ResolveQueryField(TKarteiExprToken& column) const;
     TKarteiExprVerifier& Verifier() const; // which finds columns in these tables
-    // Verifies the conditions after ON and WHERE. setupParameters gives the statement's parameters
-    // their types. Call this again with false when they have values, which can change the types of
-    // expressions.
+    // Verifies the conditions after ON and WHERE. With setupParameters, gives the statement's
+    // parameters their types. When the parameters have values, call this again without
+    // setupParameters, since values can change the types of expressions.
     void VerifyConditions(bool setupParameters) const;
 
     // Executing

@@ -156,8 +156,8 @@ void TKarteiResultRows::CutToRowLimits() {
     FTable.CutTo(FQuery.MaxNumOfRows);
 }
 
-// Without GROUP BY, columns are only allowed inside aggregates, so BuildRow() can be called before
-// any row is read.
+// Creates the only row of a query with aggregates but without GROUP BY. Such a query has columns
+// only inside aggregates, so BuildRow() needs no record.
 void TKarteiResultRows::GenerateSingleGroupedRow(TKarteiCandidateRows& rows) {
     BuildRow();
     CopySourceFields(true);

@@ -304,7 +304,7 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
               newText + ": " + text(former.ChipNr) + " -> " + text(chipNr));
 }
 
-// Keeps values that the file doesn't contain, unless another runner takes the place.
+// Writes the runner's values. With isSameRunner, values that the file lacks stay unchanged.
 void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
     // If a list that this program has exported changes the surname, writes the first name too, even

@@ -19,8 +19,8 @@
 
 static constexpr std::size_t FewTeams = 10; // up to this number, teams are read one by one
 static constexpr int MaxLocked = 3;
-// If reading all teams has taken longer than Quick (ms), they aren't read again for a while:
-// FollowingShare times the time above Quick.
+// If reading all teams takes longer than Quick (ms), the next reading waits for FollowingShare
+// times the excess.
 static constexpr int FollowingShare = 20;
 static constexpr int Quick = 50;
 

@@ -99,7 +99,8 @@ std::optional<TLogRow> TFinishLog::FindOtherTime(const TLogRow& former, const TC
     return {};
 }
 
-// Calls plan within the transaction, so that nobody else can change the rows that it reads.
+// Stores the changes that `plan` returns. Calls `plan` within the transaction, so that nobody else
+// can change the rows that it reads.
 bool TFinishLog::StoreChanges(const std::function<TChanges()>& plan, bool callerSends) {
     TChanges changes;
     std::vector<TLogRow> cleared;
@@ -278,8 +279,8 @@ void TFinishLog::AddPunchMoves(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;
     if (!former.IsMeasured()) {
-        // The corrected row has only a punch. The new runner gets this punch too, unless it is on a
-        // read card.
+        // The corrected row has only a punch, no time. The punch moves to the new runner, unless it
+        // is on the former runner's read card.
         if (former.IsOfRunner(time) || isNotfall_ || !Teams.IsPunchOnCard(former)) return;
         time.ChipCnt |= LogFlag::Typed;
     }

@@ -81,8 +81,9 @@ public:
     // Returns when the runner's card was read, or std::nullopt if that wasn't after his finish.
     std::optional<int> FindReadoutAfterFinish(const TChipOwner& owner);
     bool HasResultOK(const TChipOwner& owner) const;
-    // On a leg with extra runners, the runner who counts for the team also has an extra LNr. Writes
-    // this LNr into the row, since he keeps it if an extra runner takes his place.
+    // On a leg with extra runners, the runner who counts for the team also has the LNr of an extra
+    // runner. Writes this LNr into the row, since the runner keeps it if an extra runner takes his
+    // place.
     void SetPermanentLNr(TLogRow& row);
 
     // Returns all runners with this card, by leg. If there are none and byDazetag is true, returns

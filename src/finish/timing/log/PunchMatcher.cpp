@@ -264,7 +264,8 @@ struct TPair {
 std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punches,
                                          const TTable& probable) {
     const std::size_t n = times.size(), m = punches.size();
-    // bestSum[i][j] is the best sum of gains from time i and punch j on.
+    // gain[i][j] rates the pair of time i and punch j. bestSum[i][j] is the highest sum of gains
+    // that pairs from time i and punch j on can reach.
     TTable gain = ZeroTable(n, m), bestSum = ZeroTable(n + 1, m + 1);
     for (std::size_t j = 0; j < m; ++j) {
         double alone = 1;

@@ -159,7 +159,8 @@ void TQVZielZeitnahmeBaseForm::ReadMissedPunches(int boardnumber) {
     if (!wasFollowed) return;
     const auto isWanted = [&](const TStempelRec& punch) {
         const int zeit = ChipTeilnRpt->GetWKZeitsc6(punch.CodeTag, punch.CodeZeit);
-        // A row whose runner was only guessed from a card doesn't make the station's punch known.
+        // Returns whether the log already has the punch. Rows whose runner was only guessed don't
+        // count.
         const auto isKnown = [&](const TLogRow& row) {
             return (row.ChipCnt & LogFlag::Device && row.Zeit == zeit) ||
                    (row.AssignedBy() > TAssignedBy::Guess && row.CodeNr == punch.CodeNr &&

@@ -58,8 +58,8 @@ private:
         }
         const bool isKeyDown = e->type() == QEvent::KeyPress;
         if (!control || (!isKeyDown && e->type() != QEvent::KeyRelease)) return false;
-        // If a control doesn't handle a key, Qt sends it on to the parents. The form gets it only
-        // once.
+        // If a control doesn't handle a key, Qt sends the key to the control's parents too. The
+        // form only gets the event of the focused control.
         QWidget* focused = control->window()->focusWidget();
         if (control != (focused ? focused : control->window())) return false;
         auto* form = dynamic_cast<TZNForm*>(control->window());

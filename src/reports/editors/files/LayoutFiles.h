@@ -39,5 +39,5 @@ TLayoutFolders CompareLayoutFolders(const QString& quellVerz, const QString& zie
 // lacks, or all if the target file is newer.
 QStringList LayoutsLostByCopying(const TLayoutFolders::TPair& pair);
 
-// Returns true even if the paths are written differently.
+// Returns whether both paths name the same folder, even if they are written differently.
 bool IsSameFolder(const QString& one, const QString& other);

@@ -77,8 +77,8 @@ void PrepareStatement(TKarteiRequest& request, TStatement& statement) {
 
 // Executing
 
-// Forwards the statement's events to the client until the guard is destroyed. Ends the work if the
-// client has disconnected.
+// Forwards the statement's events to the client while the returned guard exists. Cancels the
+// statement if the client has disconnected.
 [[nodiscard]] auto Report(TKarteiServerSession& session, TStatement& statement,
                           const TKarteiExecuteItems& options) {
     const TKarteiCallbacks& client = session.Callbacks();
