@@ -365,8 +365,7 @@ void TOLRptImportBaseForm::ImportFile() {
     LogNewInconsistencies(before);
 }
 
-// Returns the inconsistencies in the open competition. If it can't be read, returns none, so that
-// the import continues.
+// Returns the inconsistencies in the open competition, or none if it can't be read.
 std::vector<TInconsistency> TOLRptImportBaseForm::ReadInconsistencies() {
     std::vector<TInconsistency> all;
     const auto read = [&] { all = FindInconsistencies(ReadWKSnapshot(*AktWK())); };

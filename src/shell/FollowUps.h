@@ -1,4 +1,4 @@
-// The windows that the main window opens after others, such as the protocol of an import.
+// Windows that follow another window, such as the protocol of an import.
 #pragma once
 
 #include "framework/work/WorkServices.h"

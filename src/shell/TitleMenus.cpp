@@ -144,8 +144,8 @@ void ChangeLanguage(TWKMainForm& main) {
                           ToSystemPath(GetHelpDateiName(language)));
 }
 
-// Lets the user choose another settings folder. On the first start, doesn't open the competition
-// and the windows, since the main window does this afterwards.
+// Lets the user choose another settings folder. On the first start, the main window opens the
+// competition afterwards.
 void ChangeSettingsPath(TWKMainForm& main) {
     const bool isFirstStart = !AppCfg().VerzRegKeyFound;
     const int result =

@@ -106,7 +106,7 @@ public:
     // Returns when the punch was made. Invalid if the punch has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;
     // Returns the time of a check punch. If it is far from the start, corrects its day. An SI card
-    // 5 stores times of only twelve hours, so for this card corrects the half of the day.
+    // 5 stores times on a 12-hour clock, so this also corrects the half of the day.
     int adjustCheckPunch(int codeZeit) const;
 
     // --- Reading from a driver's card. Course, start and finish stay ---

@@ -17,10 +17,10 @@ struct TStationResultMsg : TZNMessageOf<0x40B> {
     int Value; // after a backup, the number of stored cards
 };
 
-// Sent when a dialog begins to read a backup. TStationResultMsg or TChipErrorMsg ends it.
+// Sent when a dialog begins to read a station's memory. TStationResultMsg or TChipErrorMsg ends it.
 struct TStationReadBeginsMsg : TZNMessageOf<0x40C> {};
 
-// Sent when the cards of a backup have been read, before they are stored.
+// Sent when the cards in a station's memory were read, but aren't stored yet.
 struct TStationCardsMsg : TZNMessageOf<0x40D> {
     TStationCardsMsg(int unusable, int cards) : Unusable(unusable), Cards(cards) {}
     int Unusable; // entries without a card

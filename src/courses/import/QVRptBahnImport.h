@@ -44,8 +44,7 @@ private:
     TBahnImportOptions options_;
     TBahnImportCounts counts_;
     bool isIOFV3_ = false;
-    // Courses that weren't deleted because teams run them. The file lacks them, or may contain them
-    // under a new name.
+    // Courses that weren't deleted because teams run them. The file lacks them or has renamed them.
     QStringList keptBahnen_;
     QList<int> deletedPosten_;
     QStringList CodeNrFehlerList;

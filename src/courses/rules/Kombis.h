@@ -52,7 +52,8 @@ enum TKombiStatus {
     ksInconsistent, // the team's class or a course doesn't exist
     ksWrong,        // variants are missing, repeated or don't exist
 };
-// Pass nullptr for kat if the team's class doesn't exist. Checks only the first runner of each leg.
+// Checks the combinations of the first runner of each leg. `kat` is nullptr if the team's class
+// doesn't exist.
 TKombiStatus PruefeTeam(const TLaeuferKombis& laeufer, const TKatBahnen* kat,
                         const TBahnDefs& bahnen);
 QString GetKombiStatusText(TKombiStatus status); // translated, with a mark such as "***" in front

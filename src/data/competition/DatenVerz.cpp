@@ -131,8 +131,8 @@ void DeleteTablesAndIniFiles(const QString& verz) {
     for (const char* name : WKIniFiles) DeleteFiles(verz, name);
 }
 
-// Former versions didn't record which competitions use a log folder. So this also searches all
-// known root folders for them.
+// Former versions didn't record which competitions use a log folder, so this also searches all
+// known root folders.
 static bool IsLogVerzShared(const QString& verz) {
     if (!OtherWKsInLogVerz(verz).isEmpty()) return true;
     const TAppCfg& cfg = AppCfg();

@@ -7,7 +7,7 @@
 #include <array>
 
 // The data version of competitions that this program writes. Programs with V120AD can open such
-// data too: they only ignore the new field TeilnSt::Gesagt.
+// data too, and ignore TeilnSt::Gesagt.
 inline constexpr char OLDBVersion[] = "V120AD1";
 
 class TOLWKDaten : public TUrWKDaten {

@@ -4,9 +4,8 @@
 
 #include <QStringList>
 
-// Marks the competition in the folder `verz` as open in this program, instead of the one that was
-// open before. If `verz` is empty, no competition is marked. The mark ends with the program, even
-// after a crash. Ignores errors.
+// Marks the competition in the folder `verz` as open in this program. If `verz` is empty, no
+// competition is marked. The mark ends with the program, even after a crash. Ignores errors.
 void MarkAsOpen(const QString& verz);
 
 QStringList PCsWithOpenWK(const QString& verz); // names of the PCs

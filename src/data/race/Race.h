@@ -135,8 +135,8 @@ struct TRaceTeam : TTeamInfo {
     // read.
     TRaceStanding StandingAfter(int lNr) const;
     TRaceStanding StandingWithZiel(int lNr, int ziel) const; // as if the leg's finish were `ziel`
-    // Returns whether a mass start was used for this leg or an earlier one. The runner may still be
-    // running.
+    // Returns whether a mass start was used for this leg or an earlier one, even if the leg isn't
+    // finished.
     bool UsedNotstart(int lNr) const;
     // Returns whether the two totals differ by up to two seconds. If so, the teams may have swapped
     // places because of confused finish times.

@@ -8,7 +8,7 @@
 // Deleting a runner also deletes the address, the read cards and the radio punches. The runner's
 // times stay in the finish log, but belong to no runner.
 //
-// The functions throw if they fail. TableChanges.h has the rules for transactions.
+// TableChanges.h has the rules for transactions.
 #pragma once
 
 #include "data/competition/WKDatenAllg.h"
@@ -84,8 +84,7 @@ void DeleteAllStaffelnAndRaceData(const TQVWKDaten& wk);
 // Deletes katDB's current class, which must have no teams, and its radio controls. Throws like
 // LocateOrThrowIfChanged() if another PC has changed the class.
 void DeleteKategorie(TKarteiTable& katDB);
-// Gives the class's radio controls the new number of the class. Call this after the number has
-// changed.
+// Call this after a class's number has changed. Moves the class's radio controls to the new number.
 void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr);
 
 // Returns whether another runner of the team has the same address.

@@ -16,11 +16,10 @@
 // Creates and deletes runners so that the team matches its class. katDB must be on the class, and
 // teilnDB on the team. Ignores errors.
 void AdjustRunnersToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
-// Call this before the team is deleted. If it throws, the runners still exist, and the team must
-// stay.
+// Call this before deleting the team. If it throws, keep the team.
 void DeleteRunners(TDataSet& teilnDB, TKarteiTable& teilnStDB);
 
-// Appends a runner with default values. Post it with PostWithNewIdNr(), which gives it a number.
+// Appends a runner with default values. Post the record with PostWithNewIdNr().
 void AppendUnpostedTeilnSt(TKarteiTable& teilnStDB, int team, int lNr);
 
 // Returns whether the place in the team is empty: no card, no first name, and the name "N.N.".
@@ -79,8 +78,7 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
                   TDataSet& katDB);
 // Makes the current extra runner the one who counts for the team, with finish and read card. The
 // runner who counted before becomes an extra runner, and keeps his result and measured times.
-// Returns the IdNr of his record, or -1 if there was none. If this function throws, nothing has
-// changed.
+// Returns the IdNr of his record, or -1. If this throws, nothing has changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
 // Call this after the current runner's card number has changed. Updates the runner's second record,

@@ -124,7 +124,7 @@ public:
     bool InsideEngine() const { return FInsideEngine; }
     void SetInsideEngine(bool value);
 
-    // Data that the application keeps for this session.
+    // The application's own data for this session.
     std::shared_ptr<void> CallbackObject;
 
 private:

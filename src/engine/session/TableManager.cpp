@@ -716,8 +716,8 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
     }
 }
 
-// Writes many changed blocks without the journal, which would take twice the time and three times
-// the memory, and block all other writers of the folder.
+// Writes many changed blocks without the journal, which would take twice the time and block all
+// other writers of the folder.
 void TKarteiTableManager::WriteDirectlyIfMany() {
     const std::int64_t mostThroughJournal = 1 << 20;
     std::int64_t bytes = 0;

@@ -62,8 +62,8 @@ public:
     TChanges Changes() const { return {FHeaderIsDirty, FDefinitionsAreDirty, FWriteBuffers}; }
     std::int64_t ChangedBytes() const { return std::ssize(FWriteBuffers) * IOBlockSize(); }
     void SetHeaderIsDirty() { FHeaderIsDirty = true; }
-    // Writes the header with a new stamp, then the definitions and the changed blocks, and marks
-    // all as written. If the batch fails, call RestoreChanges() before fetching a block.
+    // Writes the header with a new stamp, the definitions and the changed blocks into `batch`. If
+    // writing the batch fails, call RestoreChanges() before fetching a block.
     void WriteChanges(TKarteiWriteBatch& batch);
     void RestoreChanges(TChanges changes);
 

@@ -136,7 +136,7 @@ TClubDetails TClubPanel::Details() const {
     return details;
 }
 
-// Returns whether the record has got another club while the panel showed a new club or none.
+// Returns whether the record was given another club while the panel showed a new club or none.
 bool TClubPanel::WasOtherClubChosen(const QVariant& clubNr) const {
     const bool exists = !IsNewRecord() && !clubNr.isNull();
     return !exists && !LinkField().IsNull() && LinkField().Value() != assignedNr_;

@@ -9,7 +9,7 @@
 class TOLWKDaten;
 class TTableCursor;
 
-// An amount in whole cents, in which sums are exact. Users type amounts with two decimals.
+// An amount in whole cents, so that sums are exact.
 using TCents = qint64;
 TCents ToCents(double amount);
 inline double FromCents(TCents cents) {

@@ -130,8 +130,7 @@ bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB,
                                : "Teilnehmer wirklich loeschen?");
 }
 
-// The extra runners behind the deleted one move up. They keep their records with all data, and only
-// get other LNrs.
+// The extra runners behind the deleted one move up: they keep their records, but get other LNrs.
 void DeleteXtra(TStaffelTables& staffeln, int runner) {
     TTableCursor& runners = staffeln.TeilnSt;
     if (!runners.Locate(TeilnSt::IdNr, runner)) return;

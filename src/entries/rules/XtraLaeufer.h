@@ -1,9 +1,8 @@
 // Extra runners of a leg, the order of a team's runners, and teams that become vacant places.
 //
-// Call the check of a change first: it may ask the user, which is impossible while the tables are
-// locked. The table passed to the check must show one team's runners, with the runner to change as
-// its current record. The change itself runs in a transaction of TStaffelTables, and does nothing
-// if another PC has deleted the runner.
+// Before each change, call its check, which may ask the user. The check's table must show one
+// team's runners, with the runner to change as the current record. The change then runs in a
+// transaction of TStaffelTables, and does nothing if another PC has deleted the runner.
 #pragma once
 
 #include "data/rules/StaffelTables.h"

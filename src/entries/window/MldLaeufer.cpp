@@ -192,7 +192,7 @@ void TQVMldTeilnehmerForm::CheckTeilnSt() {
 // Checks the runner and his team, since nothing is stored before both are valid.
 void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     const bool isSave = PostPressed;
-    // Sets PostPressed, so that the checks also read unfinished input.
+    // With PostPressed, the checks also read unfinished input.
     const QScopedValueRollback wanted(PostPressed, true);
     isTeilnChecked_ = false;
     ClearFehler();
@@ -210,8 +210,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     refused.dismiss();
 }
 
-// Ends editing if no value has changed. This happens when the user rejects a card number, and the
-// former number is restored.
+// Ends editing if no value has changed, for example after the user has rejected a card number.
 void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
     if (!IsEditingDetail() || WorkDB.Modified()) return;
     for (const TDetailPanel* panel : DetailPanels()) {

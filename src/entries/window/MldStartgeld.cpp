@@ -8,8 +8,8 @@ double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB
         .FeeFor({useStartgeld2, fld_MldUseStgAdd->isChecked()});
 }
 
-// Sets the team's entry fee. If the user hasn't typed another surcharge, reads it from the settings
-// again, since another PC may have just changed it.
+// Sets the team's entry fee. If the user hasn't typed a surcharge, rereads it from the settings,
+// which another PC may have changed.
 void TQVMldTeilnehmerForm::SetStartgeld() {
     if (TypedStgAdd() == stgAdd_) {
         AktWK()->ReadWKCfgOrThrow();

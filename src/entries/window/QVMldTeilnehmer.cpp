@@ -110,7 +110,6 @@ void TQVMldTeilnehmerForm::AfterShow() {
 void TQVMldTeilnehmerForm::AfterVisible() {
     UpdatePanels();
     if (fld_MldAutoArchiv->isChecked()) OpenArchiv(false);
-    // Reminds the user to start the reader.
     if (fld_CSDevice->count() > 0) WriteHint("Das Lesegeraet ist aus.");
     ReportIfRaceIsOver();
 }
@@ -146,8 +145,7 @@ void TQVMldTeilnehmerForm::RefreshData() {
             }
             Archiv->Refresh();
         } catch (...) {
-            // Ignores the error: RefreshData() of the base class, which is called next, fails in
-            // the same way and reports it.
+            // Ignores the error: TBaseWorkForm::RefreshData() fails in the same way and reports it.
         }
         TBaseWorkForm::RefreshData();
     }

@@ -31,7 +31,7 @@ void TCardTables::Refresh() {
     }
 }
 
-// Ignores a failure to create the reserve class, so that the card can still be stored.
+// If the reserve class can't be created, the card is stored all the same.
 static std::vector<TTableCursor*> PrepareTransaction(TCardTables& db) {
     TryChanges(db.Kat, [&] {
         if (!db.Kat.Locate(Kat::KatNr, ReserveKatNr)) CheckReserveKat(db.Kat);

@@ -161,8 +161,8 @@ void TQVZielChipsAuswertenForm::tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& hand
     if (!e->isAutoRepeat()) inserts ? miInsertClick() : miDeleteClick();
 }
 
-// If the settings have changed, discards the typed values: the times would have another meaning,
-// and the card may be checked differently.
+// If the settings have changed, discards the typed values, since times may now have another
+// meaning.
 void TQVZielChipsAuswertenForm::CheckSettingsUnchanged() {
     shownSettings_.AbortIfOutdated(this, [this] {
         SetGeaendert(false);

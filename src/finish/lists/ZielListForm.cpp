@@ -159,8 +159,8 @@ void TZielListForm::BeforeWrite() {
     RefreshAuswahlRows();
 }
 
-// Reads the rows again at each build, since runners may have been added or changed. Selects a new
-// runner if all runners were selected, or if his leg is selected.
+// Rereads the rows at each build. Selects a new runner if all runners were selected, or if his leg
+// is selected.
 void TZielListForm::RefreshAuswahlRows() {
     auto* const rows = dynamic_cast<TMemTable*>(tvReportAuswahl->DataSet());
     if (!AuswahlVisible || !rows || !rows->Active()) return;

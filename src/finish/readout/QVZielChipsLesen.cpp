@@ -117,7 +117,7 @@ void TQVZielChipsLesenForm::BeforeClose() {
     TLogForm::BeforeClose();
 }
 
-// Frees the objects that use the competition, since it may be closed before the window is deleted.
+// Frees the objects that use the competition, which may be closed before the window is deleted.
 void TQVZielChipsLesenForm::FreeObjects() {
     retryTimer_.stop();
     queue_.reset();

@@ -134,8 +134,8 @@ void TChipLogForm::AfterVisible() {
 
 // --- The list. Its runners only inform: a run looks for them anew ---
 
-// Returns the time of the last punch. It stands in for the reading time, which a card reader's
-// memory doesn't contain: cards are read soon after the last punch.
+// Returns the time of the last punch. It replaces the reading time, which a card reader's memory
+// doesn't contain.
 static QDateTime LastPunchMoment(TKarteiTable& log, int recordIdNr) {
     TChipSatz card(*AktWK(), recordIdNr);
     card.ReadFromDB(log);

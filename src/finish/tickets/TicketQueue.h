@@ -88,7 +88,8 @@ private:
     void RequeueOrDiscardSheets(bool discards);
 
     TBaseReportForm& form_;
-    // A composed sheet that the printer hasn't accepted yet. The first one is being sent.
+    // A sheet of tickets that the printer hasn't accepted yet. The first one in sheets_ is being
+    // sent.
     struct TSheet {
         QList<TTicket> Tickets;
         std::function<void()> Job;

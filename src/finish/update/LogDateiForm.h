@@ -1,6 +1,6 @@
 // The base of windows that import the records of a log table into the competition. The selection
 // lists the log's records. "Start" imports the selected ones, and appends a protocol. The user can
-// open another log file of the same kind, and can empty the log.
+// also open another log file, and empty the log.
 //
 // A window calls DefineMemAuswahl() with the field ChipLesezeit, and fills the selection from
 // LogDB. It imports in WriteRecord() or WriteSelectedRecords(), and calls StepProgress(). Records

@@ -28,8 +28,7 @@ const std::map<TFinishLogImport::TState, TStateText> StateTexts{
     {TFinishLogImport::stOtherDay, {"!!! Bleibt", "Von einem anderen Tag, ueberschreibt nichts"}},
 };
 
-// Returns the number of the leg. It has a star if the leg has extra runners, or if the runner isn't
-// known yet.
+// Returns the number of the leg, with a star if the leg has extra runners.
 QString LogLegText(int lNr, bool hasXtras = false) {
     const bool isStarred = lNr > 0 && (hasXtras || lNr >= LNrsPerLeg);
     return (isStarred ? "*" : "") + LegText(SplitLNr(lNr).Leg);

@@ -141,9 +141,9 @@ static QString AppendRecordText(const QString& message, const QString& record) {
     return record.isEmpty() ? message : MLText(message) + "\n" + record.trimmed();
 }
 
-// If the folder can be reached again, but the open files stay unusable, the user's input can't be
-// stored any more. So this restarts the session at once. Otherwise, WatchOutage() restarts it
-// later, when the user has no unsaved input.
+// If the folder can be reached again, but its open files can't be used, the user's input can't be
+// stored. Then restarts the session at once. Otherwise, WatchOutage() restarts it when no input is
+// unsaved.
 static void ShowAndHandleOutage(QWidget* owner, const QString& record, const QString& tableName) {
     const bool isOwnWork = !IsUnattended(), isBack = isOwnWork && NeedsSessionRestart();
     const QString heldUpBy = isOwnWork ? QString() : WindowDelayingRestart();

@@ -15,8 +15,8 @@ QString KarteiErrorText(const EKarteiEngineError& error); // translated
 // Shows the message for the error's code. `tableName` is used if the error doesn't name a table.
 // `record` names the record concerned, if any.
 //
-// After a lock conflict, restarts the default session, which closes all tables, except in
-// unattended work. For outages see SessionRestart.h.
+// Except in unattended work, a lock conflict restarts the default session, which closes all tables.
+// For outages see SessionRestart.h.
 void ShowKarteiError(QWidget* owner, const EKarteiEngineError& error, const QString& tableName,
                      const QString& record = {});
 

@@ -13,8 +13,7 @@ int GetNextIdNr(TKarteiTable& table, const QString& fieldName, int startValue);
 // Returns a number for the first field of a new record. Avoids the numbers of deleted records,
 // because other data may still refer to them.
 int GetNewIdNr(TKarteiTable& table);
-// Makes GetNewIdNr() return only numbers above `last`. Needed if other tables already have records
-// with numbers up to `last`.
+// Makes GetNewIdNr() return only numbers above `last`, the highest number in other tables.
 void SkipIdNrs(const TKarteiTable& table, int last);
 // Sets the first field of a record that is being inserted to GetNewIdNr(). If the engine fails,
 // shows a message and throws EAbort.

@@ -8,8 +8,8 @@
 
 #include "tables/engine/KarteiTable.h"
 
-// Returns the pattern with the lowest number for %1 that gives an unused name. Names are used
-// again, because the engine remembers each name and has room for only some thousand.
+// Returns the pattern with the lowest number for %1 that gives an unused name. Names are reused,
+// since the engine has room for only some thousand.
 QString UnusedMemTableName(const QString& pattern);
 
 // Creates the table, and adds a number to its name that makes it unique.

@@ -48,9 +48,8 @@ void TServerPort::Accept() {
     });
 }
 
-// After an error, Qt stops accepting connections. Qt may also report an old error again when no
-// client is waiting any more. This is the case if a connection was accepted since the last error.
-// Then the port accepts connections again at once.
+// After an error, Qt stops accepting connections. Qt may also report an old error again. This is so
+// if a connection was accepted since the last error. Then accepts connections again at once.
 void TServerPort::HandleAcceptError() {
     if (std::exchange(hasAccepted_, false)) return PostCall(this, [this] { ResumeAccepting(); });
     if (server_.serverError() == QAbstractSocket::SocketResourceError) return PauseAccepting();

@@ -1,7 +1,7 @@
 // A TCP port that accepts connections on the main thread.
 //
 // If the program runs short of file handles, the port stops accepting connections, because the
-// windows need the handles (OpenFiles.h). Clients that connect meanwhile have to wait.
+// windows need the handles (OpenFiles.h).
 #pragma once
 
 #include "framework/controls/forms/Event.h"

@@ -92,7 +92,7 @@ public:
         Marks.SetSpalteFehler(column, text);
     }
     // If there are marks of invalid input, goes to the first one and throws EAbort. Called after
-    // ValidateRecord(). Call it earlier if further checks need valid values.
+    // ValidateRecord(), or earlier if further checks need valid values.
     void CheckFehler() { Marks.CheckFehler(); }
     void ClearFehler() { Marks.ClearFehler(); }
 

@@ -1,6 +1,5 @@
-// Base of the clients of the online monitor. A client receives punches from its source. This base
-// stores them in the log of this PC, sends them to the server, and displays them. If the server
-// can't be reached, it retries every few seconds.
+// Base of the clients of the online monitor. Stores received punches in the log of this PC, sends
+// them to the server, and displays them. If the server can't be reached, retries every few seconds.
 //
 // A client keeps its punches until they are stored:
 //

@@ -126,7 +126,7 @@ bool TQVSpMonOnlineClientForm::PreparePunch(TOnlineStempelRec& punch) {
     return true;
 }
 
-// Call it before the station's mode is cleared, since that determines the type of the punches.
+// Call this before clearing the station's mode, which determines the type of the punches.
 void TQVSpMonOnlineClientForm::ReadPunchesFromDriver() {
     if (!ChipTreiber || isAskingStation_) return;
     const std::vector<TBaseOnlineStempelList::TItem> items = ChipTreiber->PunchListe.Items();

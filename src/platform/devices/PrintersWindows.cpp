@@ -6,8 +6,8 @@
 #include <windows.h>
 #include <winspool.h>
 
-// Returns the printer's paper sources with the names that the driver gives them. Sources with
-// numbers from 256 on exist only in this driver.
+// Returns the printer's paper sources with the driver's names. Sources with numbers from 256 on
+// exist only in this driver.
 std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
     constexpr int NameSize = 24; // letters; a name of this length has no terminating zero
     const std::wstring printerName = printer.printerName().toStdWString();

@@ -4,6 +4,6 @@
 #include <QByteArray>
 #include <QString>
 
-// `publicKey` is the line between the marks of a PEM file, and `signature` has 64 bytes. Also
-// returns false if the key is empty, unreadable or of another type.
+// `publicKey` is the line between the marks of a PEM file, and `signature` has 64 bytes. Returns
+// false if the signature or the key is invalid.
 bool IsSignedBy(const QString& publicKey, const QByteArray& content, const QByteArray& signature);

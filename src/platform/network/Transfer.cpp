@@ -91,8 +91,7 @@ void TTransfer::SetTLS() {
     if (!authorities_) {
         authorities_ = ReadOptionalFile(options_.CertificateFile);
         // libcurl trusts either the certificate authorities in CertificateFile or the system's. If
-        // the system's are in a file, adds them, so that both are trusted. If not, only one of the
-        // two sets can be used at a time.
+        // the system's are in a file, adds them, so that both are trusted.
         char* system = nullptr;
         curl_easy_getinfo(curl_, CURLINFO_CAINFO, &system);
         if (!authorities_->isEmpty()) {

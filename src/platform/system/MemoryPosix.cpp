@@ -6,8 +6,7 @@ static constexpr int LargeBlock = 512 << 10; // bytes
 static constexpr int SpareHeap = 4 << 20;    // bytes; free memory that is kept for reuse
 
 // Fixes the size from which glibc returns freed blocks to the system. By default, the first large
-// block raises this limit, and later ones stay in the heap. But the program frees whole tables
-// several times a second.
+// block raises this limit, and the memory of freed tables would stay in the heap.
 void ConfigureAllocator() {
     mallopt(M_MMAP_THRESHOLD, LargeBlock);
     mallopt(M_TRIM_THRESHOLD, SpareHeap);

@@ -1,8 +1,7 @@
 // Lays a report out on pages, with page heads, column captions and repeated group headers. Derived
 // classes print the pages or write them to PDF files.
 //
-// Use a new object for each output. It copies the report's lines, but not the layouts, so the
-// report must outlive it.
+// Use a new object for each output. The report must outlive it.
 #pragma once
 
 #include "reports/output/ReportHead.h"

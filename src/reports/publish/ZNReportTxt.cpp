@@ -32,8 +32,8 @@ void WidenForHeadings(TRptLabelListe& liste) {
     }
 }
 
-// Returns the width of each column in characters. A long text extends into empty columns and the
-// space before a right-aligned field. Right-aligned fields and the last text are never shortened.
+// Returns the width of each column in characters. A long text extends into the free space behind
+// it. Right-aligned fields and the last text are never shortened.
 std::vector<int> FieldWidths(const TRptLabelListe& liste, const QStringList& fields) {
     const auto sizeOf = [&](int column) { return static_cast<int>(fields.value(column).size()); };
     std::vector<int> widths;

@@ -97,9 +97,8 @@ protected:
 
     // Sets the table whose records are shown as lines of layout 1 and as labels.
     void SetRecordTable(TDataSet& table, const QString& keyField);
-    // Adds a table with further fields of the line. `key` returns the key of its record. If there
-    // is no such record, the line isn't written. Joined tables are searched in the order of these
-    // calls.
+    // Adds a table with further fields of the line. `key` returns the key of its record. If this
+    // record doesn't exist, the line isn't written. Tables are searched in the order of the calls.
     void AddJoin(TDataSet& table, const QString& keyField, TListKey key);
 
     // Adds the fields to both Line(1) and Label().

@@ -1,7 +1,7 @@
 // Computes split times from the runners' cards.
 //
-// Forked courses have the same controls in different orders. So times are ranked between the same
-// two controls, among all runners of the class, or course, who have a place on their leg.
+// Forked courses have the same controls in different orders. So a time between two controls is
+// ranked among all runners of the class or course who have a place on their leg.
 #pragma once
 
 #include "chips/card/ChipSatz.h"

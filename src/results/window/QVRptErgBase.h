@@ -67,7 +67,7 @@ protected:
     bool ConfirmEndUploads(); // before the window closes
     void ScheduleAutoReport(const QString& error = {});
     TOutcome RefreshInPlace(); // runs unattended, and keeps the scroll position
-    // How long a round waits for a lock. After a timeout, the next round tries again.
+    // How long an automatic refresh waits for a lock. After a timeout, the next one tries again.
     static constexpr std::chrono::milliseconds RoundLockWait{500};
 
     QTimer ErgAutoTimer; // checks whether ErgAutoZeit is reached

@@ -184,7 +184,7 @@ void TDownloadArchivForm::InitData() {
     fld_ArchivBez->setCursorPosition(0);
 }
 
-// Returns the buttons for imports into the archive. The second one deletes the old records.
+// Returns the buttons for imports into the archive. The second button deletes the old records.
 static std::vector<TImportChoice::TButton> ArchivActions(const char* addUpdate, const char* neu) {
     return {{addUpdate, "Hinzufuegen und aendern", iaAddUpdate},
             TImportChoice::DeletingButton(neu, iaNeu)};

@@ -1,5 +1,5 @@
-// Links the competition to an event in Eventor. Each search stores the installation, login and
-// club. Only OK stores the event.
+// Links the competition to an event in Eventor. A search stores installation, login and club, OK
+// the event.
 #pragma once
 
 #include "services/eventor/EMWKDaten.h"

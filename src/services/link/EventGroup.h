@@ -23,6 +23,6 @@ protected:
                               const QString& service);
 };
 
-// Return an empty text if there is no date or time.
+// Return an empty text for a missing date or time.
 QString EventDateText(QDate date);
 QString EventTimeText(int nullzeit);

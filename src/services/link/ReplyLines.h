@@ -10,7 +10,7 @@ class TXMLImport;
 
 QString XMLReaderFolder(); // for the reader's temporary file
 
-// Returns the lines that `reader` makes of the reply. If the reply is unreadable or of the wrong
+// Converts the reply to import lines with `reader`. If the reply is unreadable or of the wrong
 // kind, shows a message and aborts.
 std::vector<TImportLine> ReadReplyLinesOrAbort(QWidget* owner, TXMLImport& reader,
                                                const QString& fileName);

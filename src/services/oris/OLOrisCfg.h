@@ -1,4 +1,4 @@
-// Links the competition to an event in ORIS. Each search stores the club. Only OK stores the event.
+// Links the competition to an event in ORIS. A search stores the club, OK the event.
 #pragma once
 
 #include "services/link/AssignForm.h"

@@ -21,8 +21,8 @@ constexpr auto IndexColumn = "Index";
 constexpr int SaveImage = 3; // of imlWorkButtons
 constexpr int CancelImage = 4;
 constexpr int RemoveImage = 2;
-// The longest wait for a table that another PC has locked. It is short, since the user is still
-// holding the mouse button after a drag.
+// The longest wait for a locked table. It is short, since the user is still holding the mouse
+// button.
 constexpr std::chrono::milliseconds DropLockWait{1500};
 
 } // namespace

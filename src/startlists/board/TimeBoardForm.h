@@ -62,8 +62,7 @@ protected:
     virtual int StoredZeit(TBoardKey key) = 0;
     // Returns the edit for the time, which takes the new time in move mode.
     virtual TZNCustomEdit* TimeEdit() = 0;
-    // These functions count the teams whose results change by typing a time, dragging the cell to
-    // another time, or removing the time.
+    // Return the number of teams whose results change if a time is typed, dragged or removed.
     virtual int CountAffectedByInput();
     virtual int CountAffectedByDrop(const TBoardCell& cell, int zeit) {
         return CountAffectedTeams(cell.Key);

@@ -1,8 +1,8 @@
 // Gives a dataset access to the records of an engine cursor, which TKarteiDataSet and its derived
 // classes open and close.
 //
-// All readers share one cursor. Each record knows its number and its ID in the table. To continue
-// from a record, the cursor first goes there.
+// All readers share one cursor. To continue from a record, the cursor first moves to its number or
+// ID.
 #pragma once
 
 #include "tables/engine/KarteiColumn.h"

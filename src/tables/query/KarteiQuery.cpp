@@ -46,9 +46,8 @@ void TKarteiQuery::SetSQL(const QString& value) {
     Fire(OnSQLChanged);
 }
 
-// Creates the named parameters. Unnamed parameters follow when the engine has reported their types.
-// Only those before a named parameter are created now, so that the named one gets the right
-// position.
+// Creates the parameters up to the last named one. Unnamed ones behind it follow when the engine
+// has reported their types.
 void TKarteiQuery::MakeParams(const TKarteiParams& formerParams) {
     params_.Clear();
     for (int i = 0; const TSqlStatement::TParam& param : current_.Params) {

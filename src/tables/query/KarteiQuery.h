@@ -4,8 +4,8 @@
 //     query.ParamByName("Kat").SetValue(3);
 //     query.Open();
 //
-// Statements separated by ";" form a script (SqlScript.h). They run one after the other, and the
-// last one gives the result. If a script fails, a transaction that it has started is rolled back.
+// Statements separated by ";" form a script (SqlScript.h), whose last statement gives the result.
+// If a script fails, a transaction that it has started is rolled back.
 #pragma once
 
 #include "tables/engine/KarteiMaintenanceEvents.h"

@@ -7,8 +7,7 @@
 //     kombis.ReassignKombis();
 //
 // A number that the class still uses keeps its combinations. Combinations of numbers that no team
-// has any more go to the new numbers, in order. So if a single team gets a number that was free, it
-// keeps its combinations. Teams that had no numbers before keep theirs too.
+// has any more go to the new numbers, in order. Teams that had no numbers before keep theirs too.
 #pragma once
 
 #include "data/rules/StaffelTables.h"

@@ -63,9 +63,8 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
 
-// Call these functions after changing starts, classes or combinations of teams. Once that is
-// committed, the cards read before are checked again, and the user sees the results that have
-// changed:
+// Call these functions after changing starts, classes or combinations of teams. After the commit,
+// read cards are checked again, and the user sees the changed results:
 //
 //     transaction.Commit();
 //     RecheckCardsOfKat(katDB);

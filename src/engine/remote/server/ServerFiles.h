@@ -13,7 +13,7 @@ class TKarteiServerSession;
 
 // Returns the full path of a text file for an export or import. Throws if the user may not use the
 // file. Administrators may use any file, other users those in the database's folder except the
-// engine's own: tables, locks, journal, configuration and backups.
+// engine's own.
 std::string CheckedTextFile(const TKarteiServerSession& session,
                             const TKarteiDatabaseManager& database, const std::string& name);
 

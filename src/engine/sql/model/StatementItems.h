@@ -65,8 +65,8 @@ struct TKarteiResultField : TKarteiColumnItem, TKarteiExprDataSource {
     std::string ListSeparator; // between the values of LIST()
 };
 
-// The columns after GROUP BY and ORDER BY. If the statement gives a column's number instead of its
-// name, FieldNum has this number, and the names are empty.
+// The columns after GROUP BY and ORDER BY. If the statement gives a column's number, it is in
+// FieldNum, and the names are empty.
 struct TKarteiGroupByField : TKarteiColumnItem {};
 struct TKarteiOrderByField : TKarteiColumnItem {
     bool Descending = false;

@@ -11,7 +11,7 @@ namespace kartei {
 // table.
 TKarteiJoin OptimizeJoinOrder(const TKarteiQuerySources& sources, const TKarteiJoinTree& tree);
 
-// Returns the conditions as one expression for the plan, with the target table on the right.
+// Joins the conditions into one expression for the plan, with the target table on the right.
 TKarteiExprTokenPtr CombineForPlan(const TKarteiJoin& join, const TKarteiConditions& conditions);
 
 } // namespace kartei

@@ -24,7 +24,7 @@ struct TKarteiJoin {
         TKarteiTableSet Tables;
         bool Joins = false; // true: from ON, or compares two tables in WHERE
     };
-    // Only for a group and for the list of all tables.
+    // Only used by groups and by the list of all tables.
     std::vector<TKarteiJoin> Members;
     std::vector<TCondition> Conditions;
 

@@ -1,7 +1,7 @@
 // Calls a handler at regular intervals on a thread of its own.
 //
-// Each change of the settings restarts this thread and waits until a running handler ends, so a
-// handler must not change its own timer.
+// Each change of the settings waits until a running handler ends, so a handler must not change its
+// own timer.
 #pragma once
 
 #include <cstdint>

@@ -24,8 +24,8 @@ public:
     TDataSet* ArchivAdressDB = nullptr;
     bool UsearchivClubNr = false;
 
-    // A club from the list that was last imported from another program. ClubNr is its number in
-    // this competition, where users may have renamed the club since that import.
+    // A club from the list that was imported last. ClubNr is its number in this competition, where
+    // users may have renamed it.
     struct TFormerClub {
         int ClubNr = -1;
         TImportLine Line{QString()};

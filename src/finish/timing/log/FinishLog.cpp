@@ -405,8 +405,8 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
         row.Zeit += time.Nullzeit.value_or(wk_.NullZeit) - wk_.NullZeit;
         const TLogRow* const storedTime = time.MayBeStored ? FindSameTime(row) : nullptr;
         if (!storedTime) return AppendRow(row);
-        // Another window may have stored this time before the time got its start number. If so,
-        // adds the number to the stored row.
+        // If another window has stored this time without a start number, adds the number to that
+        // row.
         const bool isFree =
             !storedTime->IsAssigned() && storedTime->AssignedBy() != TAssignedBy::Person;
         if (row.StartNr <= 0 || !isFree) return void(row = *storedTime);

@@ -290,7 +290,7 @@ bool TFinishLog::IsOverruled(const TLogRow& row) {
 }
 
 // Returns false if a table or team is locked. Does nothing if another PC has changed a row. Skips
-// groups in which people have overruled a row.
+// groups with a row for which IsOverruled() is true.
 bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments) noexcept {
     using namespace std::chrono_literals;
     const auto isOverruled = [this](const TRowChange& change) {

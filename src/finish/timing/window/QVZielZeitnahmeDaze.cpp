@@ -130,7 +130,7 @@ void TQVZielZeitnahmeDazeForm::ApplyTimingTyp() {
 
 // --- Connecting ---
 
-// If a device is unplugged, its driver picks the other driver's device. Rejects that, so that the
+// If a device is unplugged, its driver picks the other driver's device. Rejects it, so that the
 // other driver keeps running.
 bool TQVZielZeitnahmeDazeForm::RejectSameDevice() {
     if (!ZeitnahmeTreiber || ZeitnahmeTreiber->aktDeviceName.isEmpty() ||

@@ -1,5 +1,5 @@
-// The start numbers that wait for the next times. People drag them to other places and delete them
-// with the right mouse button.
+// The start numbers that the next finish times will get. Users can drag them, and delete them with
+// the right mouse button.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"

@@ -1,7 +1,7 @@
 // The window "Berichts-Layout Editor - Grafik", which edits the pictures on the page of a report.
 //
-// When it closes, it stores the pictures in the report. The editor of the lines, which has opened
-// it, saves them with the rest of the layout.
+// When it closes, it stores the pictures in the report. The editor of the lines saves them with the
+// layout.
 #pragma once
 
 #include "reports/editors/fields/FieldsEditorForm.h"

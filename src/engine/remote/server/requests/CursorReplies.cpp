@@ -40,8 +40,7 @@ TKarteiBytes GetRecord(TKarteiRequest& request, const TKarteiCursor& cursor) {
     return record;
 }
 
-// Rejects names with a zero character: the system would end the file name there, before the
-// extension.
+// Rejects names with a zero character, where the system would end the file name.
 std::string GetTableName(TKarteiRequest& request) {
     const auto name = request.Get<std::string>();
     CheckRequest(name.find('\0') == std::string::npos);
