@@ -6,7 +6,7 @@
 
 // Returns the file's lines, with spaces for line breaks in quoted cells. Unless `label` is empty,
 // the first line must begin with it (also in double quotes) and the delimiter. Throws
-// EEncodingError, or an EError with a translated message.
+// EEncodingError, or a translated EError.
 QStringList ReadImportFile(const QString& fileName, const QString& label, const TCSVFormat& format);
 
 // Returns whether the file seems to be cut off: the last line has no line end, and fewer columns
@@ -15,8 +15,8 @@ QStringList ReadImportFile(const QString& fileName, const QString& label, const 
 bool IsFileTruncated(const QString& fileName, const QStringList& lines, const TCSVFormat& format,
                      int groupColumns = 0);
 
-// Returns whether a column has the caption of another one, since columns were moved, inserted or
-// deleted. `head` is the file's first line, and `columns` are the captions in the program's own
+// Returns whether a column has the caption of another one, because columns were moved, inserted or
+// deleted. `head` is the file's first line. `columns` are the captions in the program's own
 // exports, without the label.
 bool HasMovedColumns(const QString& head, const QString& columns, const TCSVFormat& format);
 

@@ -24,8 +24,8 @@ struct TCSVFormat {
     QChar Quote = '"';
     // Whether this program has exported the file. An empty field then clears the stored value.
     bool IsOwnExport = false;
-    // Which columns have a caption, from the first one on. The import ignores the others. If empty,
-    // it ignores none.
+    // Marks the columns that have a caption. The import ignores the others, or none if this is
+    // empty.
     QBitArray Columns = {};
     // If set, collects the fields that can't be read. The key is the line as it is in the file.
     std::shared_ptr<QHash<QString, std::set<int>>> UnreadableFields = {};

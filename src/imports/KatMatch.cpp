@@ -46,8 +46,8 @@ std::optional<int> TKatMatch::FindKat(const TKatKey& kat) const {
     return katDB_.Locate(Kat::KatNr, kat.KatNr) ? std::optional(kat.KatNr) : std::nullopt;
 }
 
-// In this program's lists users can renumber a class: if it was found by name, it gets the list's
-// number.
+// Returns the number for the class. Users can renumber classes in this program's own lists: a class
+// found by name gets the list's number.
 int TKatMatch::ComputeKatNr(const TKatKey& kat, std::optional<int> found) const {
     if (!found) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
     if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == found) return *found;

@@ -1,5 +1,5 @@
-// Finds, creates and renumbers the clubs and classes to which imported lines refer. Their number is
-// their table's first field.
+// Finds, creates and renumbers the clubs and classes to which imported lines refer. The number is
+// the first field of either table.
 #pragma once
 
 #include "imports/ImportLine.h"

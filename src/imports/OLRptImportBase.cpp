@@ -33,8 +33,8 @@ constexpr auto BatchLockWait = 10s; // longest wait for a locked record; then th
 constexpr auto FocusWait = 500ms; // longest wait for the focus; the user may be in another program
 constexpr auto ImportingText = "Importiere neue Daten ...";
 
-// The box shown during an import. It is modal, since it processes events: the main menu must not
-// start anything during the run.
+// The box shown during an import. It is modal, so that the main menu can't start anything
+// meanwhile.
 class TImportBox : public TWartebox {
 public:
     TImportBox(QWidget* owner, const QString& title) : TWartebox(owner, title, ImportingText) {
@@ -565,7 +565,7 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
         try {
             if (error) std::rethrow_exception(error);
         } catch (const EAbort&) {
-            // Reports the text that would have been shown in a message box.
+            // This text would have been shown in a message box.
             if (!outcome.Error.isEmpty()) throw EError(outcome.Error.toStdString());
             throw;
         }

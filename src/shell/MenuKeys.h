@@ -12,7 +12,7 @@ public:
     TMenuKeys(TZNMenuBar& bar, std::initializer_list<TZNMenuItem*> title)
         : bar_(bar), title_(title) {}
 
-    // Call it before a key is sent to its control. Returns false if the key isn't for the menu.
+    // Call this before a key is sent to its control. Returns false if the key isn't for the menu.
     bool HandleKey(const QKeyEvent& e);
 
 private:

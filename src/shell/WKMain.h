@@ -1,7 +1,7 @@
 // The main window starts and ends the program, opens all other windows and lists them. Other
 // modules send it messages (framework/work/MainMessages.h).
 //
-// The derived class TQVMainForm adds what depends on relays: the menu and the open competition.
+// The derived class TQVMainForm adds the menu and the open competition.
 #pragma once
 
 #include "framework/basics/ZNML.h"

@@ -1,6 +1,5 @@
-// Copies the current archive's clubs with their addresses into the competition, like an import with
-// the archive instead of a file. Existing clubs are found by name, and keep their numbers and
-// payments. Nothing is deleted.
+// Copies the current archive's clubs with their addresses into the competition, like an import.
+// Existing clubs are found by name, and keep their numbers and payments. Nothing is deleted.
 #pragma once
 
 #include "data/competition/ArchivDaten.h"

@@ -1,5 +1,5 @@
 // The lists "Archiv - Teilnehmerzahlen": the number of runners in each club or class, and the
-// total. Their exports are those of the lists of clubs and classes.
+// total. They are exported like the lists of clubs and classes.
 #pragma once
 
 #include "archive/lists/OLRptArchivClubs.h"

@@ -105,8 +105,8 @@ public:
     int GetZeitWithDay(const TStempelRec& punch) const;
     // Returns when the punch was made. Invalid if the punch has no day or time.
     QDateTime GetMoment(const TStempelRec& punch) const;
-    // Returns the time of a check punch. If it is far from the start, corrects its day. An SI card
-    // 5 stores times on a 12-hour clock, so this also corrects the half of the day.
+    // Returns the time of a check punch, moved by a whole day if it is far from the start. A time
+    // of an SI card 5, which stores only twelve hours, is moved by half days.
     int adjustCheckPunch(int codeZeit) const;
 
     // --- Reading from a driver's card. Course, start and finish stay ---

@@ -51,9 +51,9 @@ static bool IsOnlyZielOfToday(const TChipSatz& card) {
     return ziel.isValid() && card.GetMoment(*last).secsTo(ziel) > HalfDay;
 }
 
-// Returns whether the card's finish punch is from last week, because the runner forgot to punch the
-// finish today. Then the finish punch and a control of last week seem to be in the future. If only
-// the finish punch does, its station's clock is ahead.
+// Returns whether the card's finish punch is left from last week. Such a punch and at least one
+// control punch seem to be later than the readout. If only the finish punch does, the finish
+// station's clock is ahead.
 static bool IsZielOfFormerWeek(const TChipSatz& card) {
     if (card.Stempel.empty()) return false;
     const TTeilnStempel& last = card.Stempel.back();

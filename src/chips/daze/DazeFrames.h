@@ -48,6 +48,6 @@ QByteArray EncodeDazeCommand(const TDazeCommand& command);
 // Removes the first message from the input. Returns std::nullopt if it isn't complete yet.
 std::optional<TDazeMessage> DecodeNextDazeMessage(QByteArray& input);
 
-// For the simulated unit.
+// The simulated unit uses these two functions.
 QByteArray EncodeDazeMessage(const TDazeMessage& message);
 std::optional<TDazeCommand> DecodeNextDazeCommand(QByteArray& input); // skips damaged commands

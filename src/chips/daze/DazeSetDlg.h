@@ -25,7 +25,7 @@ protected:
     TDazeSetDlgBaseForm(QWidget* owner, const char* name, int dazeTyp);
 
     bool IsReading = false; // a backup is being read; the owner gets the errors
-    // A command is running. The dialog can't be closed then or during a backup.
+    // True while a command is running. Then, or during a backup, the dialog can't be closed.
     bool IsComputing = false;
     virtual void EnableControls();
     void WriteStatus(const QString& text); // translates `text`

@@ -89,7 +89,7 @@ int TBaseChipTreiber::UpdateDeviceList(QStringList& items, bool onlySIUsb) {
     items.clear();
     const QList<TSerialDevice> devices = SerialDevices();
     const bool isListed = std::ranges::count(devices, aktDeviceName, &TSerialDevice::Name) > 0;
-    // Reports the loss at once. The port itself would do so a moment later.
+    // The loss is reported at once. The port itself would report it a moment later.
     if (IsPortOpen() && !isListed) HandlePortLost();
     QStringList stations;
     for (const TSerialDevice& device : devices) {

@@ -23,8 +23,8 @@ std::optional<TSIFrame> DecodeFrameAtStart(QByteArray& input, bool isStale) {
     const int size = length + Overhead;
     if (input.size() < size && !isStale) return std::nullopt;
     if (input.size() < size || SINumber(input, size - 1) != End) {
-        // Skips only the beginning: the length may be wrong, and the next frame may begin within
-        // these bytes.
+        // Only the frame's beginning is skipped: the length may be wrong, and the next frame may
+        // begin within these bytes.
         input.remove(0, 2);
         return TSIFrame{};
     }

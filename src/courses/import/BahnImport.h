@@ -44,10 +44,10 @@ public:
     virtual void CollectVarianten(const TRecord&) {}
     // Imports the record. Failures are counted and written into the protocol.
     virtual void ImportRecord(const TRecord& record) = 0;
-    // Call it after the last record. `previous` is the state before the import.
+    // Call this after the last record. `previous` is the state before the import.
     //
-    // Runners refer to variants by number. If a leg's new course is its previous one under another
-    // name, it gets the previous numbers, and copies of the variants that it lacks.
+    // Runners refer to variants by number. If the file has renamed a leg's course, the new course
+    // gets the variant numbers of the previous one, and copies of the variants that it lacks.
     void RestoreVarianteNumbers(const TBahnSnapshot& previous);
     // Call it after RestoreVarianteNumbers(). If two variants have the same imported name, removes
     // it from the variant that isn't in the file, since distributions find variants by name.
@@ -92,9 +92,9 @@ protected:
                           const TOptionalText& ziel);
     void SetStartAndZiel(const TOptionalText& start,
                          const TOptionalText& ziel); // the record must be in edit mode
-    // Assigns the current course to legs of a class. If the file doesn't name the legs
-    // (areLegsStated), it may list several courses for the class. Legs then keep a listed course,
-    // and others get none until the user chooses.
+    // Assigns the current course to legs of a class. If the file lists several courses for the
+    // class without naming legs (areLegsStated is false), legs that have one of these courses keep
+    // it. The others get none until the user chooses.
     void AssignTo(int katNr, const QList<int>& legs, bool areLegsStated);
     // Adds a variant with the next number to the current course.
     TVariante& AppendVariante();

@@ -210,7 +210,8 @@ bool TVerteilungImport::IsTruncatedNameUnique(const QString& name, int bahnNr) c
            }) == 1;
 }
 
-// Also finds variants that are stored as "id/name". A variant without a name is found by its id.
+// Finds a variant by its name or, if `text` has no name, by its id. Variants may be stored as
+// "id/name".
 int TVerteilungImport::FindByIdAndName(const QString& text, int bahnNr) {
     const TIdAndName named = ParseIdAndName(text, format_);
     for (const TVariante& variante : varianten_.Of(bahnNr)) {

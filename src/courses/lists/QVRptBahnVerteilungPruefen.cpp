@@ -35,7 +35,7 @@ void TQVRptBahnVerteilungPruefenForm::ComputeKombiStatuses() {
     }
 }
 
-// Lists wrong combinations first, since they are easily overlooked among the correct ones.
+// Lists wrong combinations first, so that they aren't overlooked.
 void TQVRptBahnVerteilungPruefenForm::WriteWrongTeams() {
     std::multimap<int, int> falsche; // by start number
     for (TRecordReader team(TeilnDB); team.Next();) {

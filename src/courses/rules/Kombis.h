@@ -16,7 +16,7 @@ QString KombiToText(const TKombi& kombi); // without the imported name
 // Returns the number or the letters, as the course requires; empty if the runner has none. If the
 // course has only one combination, returns that.
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn);
-// Returns the variant's number if the runner has one, otherwise his letters.
+// Returns the number of the runner's variant or, if there is none, the letters of his combination.
 QString StoredKombiText(const TKombi& kombi);
 TKombi TextToKombi(const QString& text); // text must be valid
 // Brings typed text into its stored form: "ab" becomes "AB"; in simple mode "2" and "#2 K12" become
@@ -43,8 +43,8 @@ int FindWrongForking(const QStringList& texts, const QList<TBahnDef>& bahnen);
 void CheckKombis(IEingabeCheck& check, const QStringList& texts, const QList<TBahnDef>& bahnen);
 QString KombiField(int leg); // "Var1"
 
-// The result of PruefeTeam(). This function requires that a team runs all variants, which isn't
-// checked when combinations are stored.
+// The result of PruefeTeam(), which requires that a team runs all variants. Storing combinations
+// doesn't check this.
 enum TKombiStatus {
     ksOK,
     ksSimple,       // no error found, but forks in simple mode can't be checked

@@ -14,8 +14,8 @@ using TLaeuferByKombi = std::map<QString, QStringList>;
 int CountLaeufer(const TLaeuferByKombi& runners);
 QStringList LaeuferLines(const TLaeuferByKombi& runners); // "Lang #2 B: 101/2, 104/*2"
 
-// Returns the runners whose printed map shows other controls than they have to visit now. Leaves
-// out runners whose course no longer has their combination.
+// Returns the runners whose printed map doesn't show the controls that they have to visit now.
+// Leaves out runners whose course no longer has their combination.
 TLaeuferByKombi FindWrongMaps(const TBahnSnapshot& previous, const TBahnSnapshot& current);
 // Returns the runners whose printed map matches no variant of their course any more. Use this for
 // changes that also delete the runners' combinations.

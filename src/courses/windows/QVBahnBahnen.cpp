@@ -351,7 +351,7 @@ void TQVBahnBahnenForm::HandleMessage(TZNMessage& message) {
 }
 
 // Stores the part's new list of controls. If the part can't be saved, it stays in edit mode with
-// the new list, which is saved when the user saves the part.
+// the new list.
 void TQVBahnBahnenForm::StorePosten(TPostenListeMsg& message) {
     // If another PC has changed the controls, the dialog shows the new ones after the message.
     auto showStoredPosten = qScopeGuard([this] {

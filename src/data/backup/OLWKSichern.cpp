@@ -91,7 +91,8 @@ void TOLWKSichernForm::ConfirmOverwrite(const QString& fileName) {
     if (!FrageNein(this, FormCaption, text + '\n' + MLText("Ueberschreiben?"))) Abort();
 }
 
-// Asks before damaged tables are backed up: a good former backup may be all that is left of them.
+// Asks before damaged tables are backed up, since a good former backup may be all that is left of
+// them.
 void TOLWKSichernForm::ConfirmDamagedTables(const QStringList& damaged) {
     const bool isThere = QFileInfo::exists(FindPath(LastFile()));
     const char* question =

@@ -34,8 +34,8 @@ public:
         QStringList LeftOut;  // descriptions of records that were lost
         QStringList Doubtful; // descriptions of damaged records that were kept
 
-        // Returns how many lost records couldn't be read at all, so that LeftOut doesn't describe
-        // them.
+        // Returns how many lost records couldn't be read at all, and are therefore missing in
+        // LeftOut.
         int UnreadableCount() const {
             return std::max(RecordsBefore - RecordsAfter - int(LeftOut.size()), 0);
         }

@@ -22,8 +22,8 @@ public:
     // Call this if the teams are replaced. Replaces the ImportHistoryFiles() by those of
     // sourceVerz.
     void ReplaceImportHistory(const QString& sourceVerz); // may be empty
-    // Adds the logs of another folder. Keeps all cards and times of the present logs: they may be
-    // newer, or those of another competition (LogVerzWKs.h).
+    // Adds the logs of another folder, but keeps all cards and times of the present logs: they may
+    // be newer, or belong to another competition (LogVerzWKs.h).
     void MergeLogs(const QString& sourceVerz);
 
     // Puts the new files in place. If a table of the folder is open, first closes all tables of the

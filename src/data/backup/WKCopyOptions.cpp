@@ -348,8 +348,7 @@ void TWKCopier::ClearTeilnData() {
     }
     if (kopie_.TeilnClearStartnr) {
         team.emplace_back(Teiln::StartNr, Null);
-        // Removes the start numbers from taken times. Otherwise the times would later belong to the
-        // teams that get these numbers.
+        // The finish log must lose the start numbers too, since other teams may get them later.
         SetInAllRecords(FinishLog::Table, {{FinishLog::StartNr, Null}, {FinishLog::LNr, Null}});
     }
     const bool takesBahnen = kopie_.All || kopie_.Bahnen;

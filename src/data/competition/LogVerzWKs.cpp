@@ -53,8 +53,8 @@ void RemoveWKFromLogVerz(const QString& wkVerz) {
     });
 }
 
-// Returns false if the root folder exists, but the competition's folder doesn't: it was deleted
-// without this program.
+// Returns false if the competition's folder is missing although its root folder exists: then it was
+// deleted without this program.
 static bool MayVerzExist(const QString& wkVerz) {
     return !DoesFolderAnswer(WithSlash(wkVerz).toStdString()) ||
            QFileInfo::exists(FindPath(wkVerz + "/WKCfg.dat")) ||

@@ -189,8 +189,8 @@ void TUrWKDaten::RunWithCachedWKCfg(const std::function<void(TKarteiTable& table
         cachedWKCfg_ = std::make_shared<TKarteiTable>(aktWKVerz, WKCfg::Table);
         cachedWKCfg_->ClosesWithOthers = true;
     }
-    // Takes the table out of the cache while reading: if that throws, its files may be unusable,
-    // and a timer may call this function again while the error is shown.
+    // The table isn't in the cache while it is read. If reading throws, the table's files may be
+    // unusable, and a timer may call this function again while the error is shown.
     const std::shared_ptr<TKarteiTable> table = std::exchange(cachedWKCfg_, nullptr);
     read(*table);
     cachedWKCfg_ = table;

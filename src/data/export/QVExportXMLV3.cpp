@@ -58,8 +58,7 @@ void WriteLeg(TExportContext& e, const TQVTeilnStExport& r, int order) {
     e.XML.Value("LegOrder", QString::number(order));
 }
 
-// Handovers aren't known before the race, so each runner gets the start of the team, except in a
-// restart.
+// Returns the team's start, except in a restart, since handovers aren't known before the race.
 int StartInStartList(TExportContext& e, const TQVTeilnExport& t, const TQVTeilnStExport& r) {
     const bool isRestart = t.KatOK && r.XMLStart < Zeit::Keine &&
                            ReadKatOfTeam(e.DBs.TeilnDB, e.DBs.KatDB).IsRestartLeg(r.xmlOrgLNr);

@@ -151,8 +151,7 @@ const TRacePunch* TRaceTeam::UnreadFinishPunch(int lNr) const {
     const TRacePunch* const first = FinishPunch(lNr);
     if (!hasResult || !first) return first;
     if (first->ChipNr <= 0 || first->WKZeit >= leg.Ziel) return nullptr;
-    // Checks all records of the runner on this leg: if there are two, the result may be in only one
-    // of them.
+    // If the runner has two records on this leg, the result may be in only one of them.
     bool isKnown = false;
     for (const TRaceRunner& runner : Runners) {
         if (runner.Leg() != lNr || runner.ChipNr != first->ChipNr) continue;

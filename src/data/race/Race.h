@@ -184,10 +184,10 @@ struct TRace {
     const TRaceKat* Kat(int katNr) const;
     const TRaceTeam* Team(int idNr) const;
 
-    // Returns the last restart up to the leg, with the leader's total time from which the starts of
-    // the teams were calculated. This total is computed back from the starts of the teams that
+    // Returns the last restart up to the leg, with the leader's total time from which the teams'
+    // starts were calculated. This total is computed back from the starts of the teams that
     // `counts` selects (RestartLeader.h). If several totals fit equally many teams, `choice`
-    // decides between that of the first and that of the last team.
+    // selects the total of the first or of the last team.
     enum TLeaderChoice { FirstTeam, LastTeam };
     TRestart LastRestart(const TRaceKat& kat, int lNr, TLeaderChoice choice,
                          const std::function<bool(const TRaceTeam&)>& counts) const;

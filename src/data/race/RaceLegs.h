@@ -76,8 +76,8 @@ private:
     int anzL_ = 0;
 };
 
-// Returns whether the runner gave up or didn't start. A runner who only lost the card, or has a
-// finish, did hand over.
+// Returns whether the runner gave up or didn't start. A runner who has a finish, or only lost the
+// card, has handed over.
 bool IsWithoutHandover(const TRaceZeit& ziel);
 // Returns the running time, with the result code of the finish.
 TRaceZeit Laufzeit(int start, const TRaceZeit& ziel);

@@ -140,8 +140,8 @@ void CopyTeilnStRec(TKarteiTable& teilnStDB, int lNr1, int lNr2, bool doSwap, bo
         Keys(TeilnSt::Name, TeilnSt::Vorname, TeilnSt::Jgg, TeilnSt::Maennlich, TeilnSt::DBIdNr,
              TeilnSt::IOFIdNr, TeilnSt::AdressIdNr, TeilnSt::Ziel, TeilnSt::Zeit, TeilnSt::NCKen);
     if (doSwapChipNr) person += ";ChipNr;ChipNrBck;MietChip";
-    // The result of a leg's own runner stays with the leg. So Gesagt, the result code set by a
-    // person, is only copied between two extra runners.
+    // The team's result on a leg doesn't move with the runner. So Gesagt, the result code set by
+    // people, moves only between two extra runners.
     if (std::min(lNr1, lNr2) > MaxLegs) person = Keys(person, TeilnSt::Gesagt);
     const std::vector<TField*> fields = runners.FieldList(person);
     const auto put = [&](int runner, const QVariantList& values) {
@@ -321,9 +321,9 @@ bool HasRunnerResult(const TDataSet& teilnStDB) {
     return TCountedLeg{0, 0, result[0], result[1]}.HasResult();
 }
 
-// Copies the result of the runner who counts on the leg into the runner's second record, as an
-// extra runner. Creates that record if necessary. Afterwards it is the current record of `runners`.
-// An unnamed runner may get any empty place without a result.
+// Copies the result of the runner who counts on the leg into his record as an extra runner, which
+// is created if necessary. Afterwards this is the current record of `runners`. An unnamed runner
+// may get any empty place without a result.
 void StoreResultInDuplicate(TTableCursor& runners, TTableCursor& cards,
                             const TCountedLeg& strecke) {
     const int runner = IdNrOf(runners);

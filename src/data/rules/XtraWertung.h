@@ -22,9 +22,9 @@ TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TK
 
 // Stores a result, and makes the best runner of the leg count for the team. Call it within a
 // transaction over Teiln, TeilnSt and Chip.
-// If another runner counts for the leg because of the new result, the new result is never stored in
-// the team. So a runner who gives up doesn't affect the later legs while another one may still hand
-// over.
+//
+// If another runner counts for the leg afterwards, the new result is never stored in the team. So a
+// runner who gives up doesn't affect the later legs while another one may still hand over.
 TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                                       TKarteiTable& chipDB, TDataSet& katDB,
                                       const TLegResult& result);

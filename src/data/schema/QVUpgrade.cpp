@@ -77,8 +77,8 @@ static void UpgradeFromV120AC(TTableUpgrade& step) {
     step.Rebuild("TeilnSt", CreateTeilnStDB, InitTeilnStRec);
 }
 
-// Former versions didn't store whether a person had set a result code. If a read card was changed
-// by hand, treats the runner's "OK" as set by a person, since the card may lack controls.
+// Former versions didn't store whether people had set a result code. If a read card was changed by
+// hand, the runner's "OK" counts as set by people, since the card may lack controls.
 static void UpgradeFromV120AD(TTableUpgrade& step) {
     TKarteiTable teams(step.Folder(), Teiln::Table), cards(step.Folder(), Chip::Table);
     teams.Open();

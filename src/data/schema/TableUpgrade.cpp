@@ -51,8 +51,8 @@ static bool IsTablePart(const QString& fileName) {
 }
 
 // Moves tables with RenameUnusedFile(), which fails if another program has them open. Moves other
-// files directly: RenameUnusedFile() searches for names in any letter case, which would take a
-// minute for thousands of photos.
+// files directly, because the search of RenameUnusedFile() would take a minute for thousands of
+// photos.
 static void MoveInto(const QString& fileName, const QString& folder) {
     const QString place = WithSlash(folder) + QFileInfo(fileName).fileName();
     if (IsTablePart(fileName)) return RenameUnusedFile(fileName, place);

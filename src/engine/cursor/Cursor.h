@@ -317,7 +317,7 @@ public:
     virtual int GetPriorRecord(std::uint8_t* record);
     // Fills `record` with a copy that can be appended as a new record.
     virtual int CloneCurrentRecord(std::uint8_t* record);
-    // Read several records and their bookmarks. numRecords passes the number wanted, and returns
+    // Read several records and their bookmarks. numRecords passes the wanted number, and returns
     // the number read.
     int ReadFirstRecordBlock(int& numRecords, std::uint8_t* records, std::uint8_t* bookmarks) {
         return ReadBlock({bsFirst}, numRecords, records, bookmarks);

@@ -421,8 +421,8 @@ TKarteiDirection TKarteiCursor::RepositionByKey(const std::uint8_t* key) {
     return std::exchange(FEOF, false) ? dirBackward : dirForward;
 }
 
-// A cursor before the first or behind the last record stays there even if records were added next
-// to it, so that a loop doesn't miss them.
+// A cursor before the first or behind the last record stays there even if records were added, so
+// that a loop doesn't miss them.
 bool TKarteiCursor::RestoreBofOrEof() {
     if (!FBOF && !FEOF) return false;
     const bool atBegin = FBOF;

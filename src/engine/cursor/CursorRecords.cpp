@@ -332,7 +332,7 @@ void TKarteiCursor::ModifyRecord(std::uint8_t* record, const TKarteiModifyOption
     }
     const int number = FEditedRecord;
     const bool isLocked = isEditing && Session().LockProtocol == lpPessimistic;
-    // If the update fails, ends the edit only if it was begun here.
+    // If the update fails, the edit ends only if it began here.
     TKarteiScopeGuard end([&] {
         if (!isEditing) EndEdit();
     });

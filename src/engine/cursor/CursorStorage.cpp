@@ -125,7 +125,7 @@ void TKarteiCursor::BuildPrimaryIndexKeys() {
 //
 // A crash can leave a new record in the data file that is missing in the file's header and in the
 // indexes: the journal doesn't help after a power cut, or if a full cache wrote the record early.
-// Such a table might not open, take no new records or never show this one. So the next cursor
+// Such a table might fail to open, refuse new records or never show this record. So the next cursor
 // completes the insert.
 
 bool TKarteiCursor::LacksKeys() {

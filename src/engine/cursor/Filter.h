@@ -1,7 +1,7 @@
-// One filter of a cursor, with the set of records that pass it.
+// One filter of a cursor, with the set of records that pass it. For conditions see
+// TKarteiExpressionFilter.
 //
-// The cursor updates the set when records change, so that moving evaluates no filter. For
-// conditions see TKarteiExpressionFilter.
+// The cursor updates the set when records change, so that moving evaluates no filter.
 #pragma once
 
 #include "engine/cursor/CursorTypes.h"

@@ -1,5 +1,5 @@
 // The keys of the records that pass the filters, in the order of the active index. They are kept
-// only while few records pass, so that the cursor needn't walk past all the others.
+// only while few records pass, so that the cursor needn't walk past the others.
 #pragma once
 
 #include "engine/cursor/IndexKeys.h"

@@ -56,7 +56,7 @@ public:
     int KeyPrefixLength(int fieldCount, int partialLength = 0) const;
 
     // Fill up a search key behind its first `length` bytes, so that it comes before or after all
-    // keys that begin with them.
+    // keys that begin with these bytes.
     void FillKeyLowValues(std::uint8_t* key, int length) const { FillRest(key, length, false); }
     void FillKeyHighValues(std::uint8_t* key, int length) const { FillRest(key, length, true); }
 

@@ -69,7 +69,7 @@ void TKarteiKeySorter::Sort(
 
     WriteRun([&](const TVisit& add) { VisitSortedEntries(add); });
     FEntries = TKarteiBytes();
-    // Merging needs a piece of memory for each run read, and one for the run written.
+    // Merging needs a piece of memory for each sorted run that it reads, and one for its output.
     const std::size_t maxRuns = FMaxBytes / FPieceSize - 1;
     while (FRuns.size() > maxRuns) {
         const std::size_t count = std::min(maxRuns, FRuns.size() - maxRuns + 1);

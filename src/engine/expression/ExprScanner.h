@@ -1,8 +1,7 @@
-// Splits the source text of expressions and statements into words, names, numbers and signs, and
-// throws errors with their position.
+// Splits the source text of expressions and statements into words, names, numbers and signs. Errors
+// contain the position, counted from the line and column that the caller gives.
 //
-// The caller gives the line and column where the text begins. Comments begin with "--" and end with
-// the line, or are enclosed in "/*" and "*/".
+// Comments begin with "--" and end with the line, or are enclosed in "/*" and "*/".
 #pragma once
 
 #include "engine/support/errors/ErrorCodes.h"

@@ -6,8 +6,8 @@
 
 namespace kartei {
 
-// Replaces each pair of equal quotes by one quote, so that three quotes become two. `quote` is the
-// quote, or 0 for single and double ones.
+// Replaces each pair of equal quotes by one quote: three quotes become two. If `quote` is 0, does
+// this for single and double quotes.
 std::string CollapseDoubledQuotes(char quote, std::string_view text);
 
 std::string RemoveLineBreaks(std::string_view text);

@@ -73,8 +73,8 @@ public:
     void CopyFromFile(const std::string& fromName, const TKarteiCopyFileEvent& onCopyFile = {},
                       int progressPercent = 1);
 
-    // Copy to or from the current position of another open file, which may hold several copies.
-    // totalBytes is the uncompressed length of the copied file.
+    // Copy this file to or from the current position of `target` or `source`, which may hold
+    // several copies. totalBytes is the uncompressed length of the copied file.
     void CopyTo(TKarteiEngineFile& target, int compression,
                 const TKarteiCopyFileEvent& onCopyFile = {}, int progressPercent = 1);
     void CopyFrom(TKarteiEngineFile& source, std::int64_t totalBytes,

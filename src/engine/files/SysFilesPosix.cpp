@@ -91,8 +91,8 @@ TProtocol ProtocolOf(const std::string& folder) {
 }
 
 // Opens a file with its own handle on the file server. If two users shared a handle, one would lose
-// his locks when the other closes the file. The SMB client reuses the last handle of a file if the
-// flags are the same, so this first opens the file with other flags.
+// his locks when the other closes the file. The SMB client reuses the file's last handle if the
+// flags are the same, so the file is first opened with other flags.
 TOpenedFile OpenOwnHandle(const std::string& path, int flags) {
     const TProtocol protocol = ProtocolOf(FolderOf(path));
     flags |= O_CLOEXEC;

@@ -16,8 +16,8 @@ public:
     TKarteiRecordCopier(TKarteiCursor& source, std::vector<TKarteiFieldDefinition> sourceFields,
                         TKarteiCursor& target);
 
-    // The copy has the record's ID, and with keepHash its hash. Keys of unique indexes aren't
-    // checked, and automatic numbers stay as they are.
+    // Appends a copy with the same record ID and, if keepHash is set, the same hash. Neither checks
+    // keys of unique indexes nor assigns automatic numbers.
     void Append(const std::uint8_t* record, bool keepHash);
 
 private:

@@ -95,8 +95,8 @@ static int BlockSizeInFile(const TKarteiBufferedFile& file) {
     return size * file.IOBlocksUsed() == bytes && size <= INT32_MAX ? static_cast<int>(size) : 0;
 }
 
-// Replaces invalid block sizes by those that follow from the sizes of the files. Never guesses
-// others: with a wrong size, all BLOBs would be lost.
+// Replaces invalid block sizes by those that follow from the sizes of the files. Never guesses a
+// size, since a wrong one would lose all BLOBs.
 static void RepairBlockSizes(TKarteiCursor& cursor, THeaderFindings& findings) {
     TKarteiDataFile& data = cursor.Data();
     const int pageSize = BlockSizeInFile(cursor.Index());
@@ -360,8 +360,8 @@ void TKarteiTableRepair::CheckCounters() {
     if (mends) data.SetRecordCount(FRecordCount);
 }
 
-// Returns whether the counter would give numbers that are in use. A counter at its maximum would,
-// since it starts again at 1.
+// Returns whether the counter would give numbers that are in use. After its maximum, it starts
+// again at 1.
 bool TKarteiTableRepair::ReportIfCounterTooLow(int counter, int highest, const char* name) {
     const bool isAtEnd = counter == INT32_MAX && highest != INT32_MAX;
     return (counter < highest || isAtEnd) &&

@@ -1,5 +1,5 @@
-// Writes the files of an older table in the current format, under another name. Doesn't change the
-// old files, but nobody else can open them meanwhile.
+// Writes the files of an older table in the current format, under another name. Meanwhile, nobody
+// else can open the old files, which aren't changed.
 //
 // The new table must be repaired afterwards: it has no keys yet, and its BLOBs may lack signatures.
 #pragma once

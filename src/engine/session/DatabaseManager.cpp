@@ -168,8 +168,8 @@ TKarteiTableManager& TKarteiDatabaseManager::OpenTable(const std::string& tableN
         openTable = nullptr;
     }
     if (openTable) {
-        // During a transaction, the engine keeps a table open after its user has closed it. If it
-        // was open exclusively, it may be opened exclusively again.
+        // During a transaction, the engine keeps a table open after its user has closed it. A table
+        // that was open exclusively may then be opened exclusively again.
         const bool isShared = !openTable->Exclusive && !mode.Exclusive;
         const bool isIdle = openTable->Exclusive && mode.Exclusive && !openTable->InUse();
         if (!isShared && !isIdle && !mode.SystemOpen) Raise(KARTEI_OSEACCES, name);

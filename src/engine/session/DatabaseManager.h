@@ -3,8 +3,8 @@
 // It keeps one table manager for each open table, which all cursors share, and runs transactions
 // over several tables. Several users of the session can share a database, on the same thread.
 //
-// In a remote session, it has no folder and no table managers: it represents a database on the
-// server.
+// In a remote session, it represents a database on the server, and has neither folder nor table
+// managers.
 #pragma once
 
 #include "engine/session/Journal.h"
@@ -88,10 +88,10 @@ public:
     // cursors.
     void Reset(bool resetCursors);
 
-    // Names of tables are 8-bit text without folder and extension; blanks around them and letter
+    // Names of tables are 8-bit text without folder and extension. Surrounding blanks and letter
     // case don't count.
 
-    // Leaves out tables that were built to replace others but haven't done so.
+    // Leaves out new tables that haven't replaced their old ones yet.
     std::vector<std::string> ListTableNames() const;
     bool TableExists(const std::string& tableName, bool openOnly = false,
                      bool isTemporary = false) const;
@@ -129,8 +129,8 @@ public:
     void DeleteTable(const std::string& tableName);
 
     // Starts a transaction over some tables, or over the whole database if none are named. Until it
-    // is committed, other users can't write to these tables and don't see its changes. A failed
-    // commit has written nothing, and the transaction stays open: commit again or roll back.
+    // is committed, other users can't write to these tables and don't see its changes. If a commit
+    // fails, nothing is written, and the transaction stays open: commit again or roll back.
     void StartTransaction(const std::vector<std::string>& tableNames = {});
     void CommitTransaction(bool forceFlush, bool releaseLocks = true);
     // Returns whether the last flushed commit would survive a power cut. If not, the next commit

@@ -78,8 +78,8 @@ void TKarteiLockFile::Open() {
         } catch (const EKarteiEngineError& e) {
             FFile.CloseFile();
             if (!IsSystemError(e.ErrorCode)) throw;
-            // If the file can't be reached, throws: the failure may last only a moment, but a
-            // folder that is opened as read-only stays read-only.
+            // An unreachable file is an error: it may be unreachable only for a moment, but a
+            // folder once opened as read-only stays read-only.
             if (e.ErrorCode == KARTEI_OSUNKNOWN || e.ErrorCode == KARTEI_OSEBADF) throw;
             // If another PC is just creating the file, retry. All other errors mean that this user
             // may not write.
@@ -157,8 +157,8 @@ void TKarteiLockFile::ReadTables() {
     unlock.Run();
 }
 
-// Adds the tables that other users have added. If a crash has cut the file short, keeps its
-// complete entries, since running programs use their numbers for locks.
+// Reads the tables that other users have added. If a crash has cut the file short, keeps the
+// complete entries, since running programs use the numbers of these entries for locks.
 void TKarteiLockFile::LoadTables() {
     std::int32_t header[2] = {};
     FFile.Seek(0);

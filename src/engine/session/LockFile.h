@@ -27,7 +27,7 @@ class TKarteiLockFile {
 public:
     static constexpr int MaxTableCount = 4096;
 
-    // The directory ends with "/"; that of the in-memory database may be empty.
+    // `directory` ends with "/", and may be empty for the in-memory database.
     TKarteiLockFile(TKarteiEngineManager& engine, std::string directory, bool inMemory,
                     std::string properDatabaseName);
 

@@ -76,8 +76,8 @@ public:
     void TransWriteLockDatabase();
     void TransWriteUnlockDatabase();
 
-    // Takes the write locks of several tables, whose transaction locks must be held. Takes all or
-    // none, so that other users aren't blocked while this one waits.
+    // Takes the write locks of all these tables or none, so that other users aren't blocked while
+    // this one waits. The transaction locks of the tables must be held.
     void WriteLockTables(const std::vector<TKarteiTableLockManager*>& tables);
     void WriteUnlockTables(const std::vector<TKarteiTableLockManager*>& tables);
 

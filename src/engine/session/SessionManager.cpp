@@ -103,7 +103,7 @@ TKarteiDatabaseManager& TKarteiSessionManager::OpenServerDatabase(const std::str
     return database;
 }
 
-// Closes the server's database last, after its cursors were removed.
+// Closes the server's database last, after removing its cursors.
 void TKarteiSessionManager::CloseDatabase(TKarteiDatabaseManager& database) {
     if (--database.UseCount != 0) return;
     const TKarteiScopeGuard close([&, remoteID = database.RemoteID] {

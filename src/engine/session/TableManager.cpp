@@ -468,8 +468,8 @@ bool TKarteiTableManager::PerformChangeDetection() {
     const bool changed = FDataFile.CheckForChanges();
     if (!changed && !FCacheIsStale && !FMayBeUndone) return false;
     FCacheIsStale = true; // until everything is reread
-    // Undo the last write if it is unfinished. Reread the headers in any case: another user may
-    // have undone it since we read them.
+    // Undo the last write if it is unfinished. Reread the headers in any case, since another user
+    // may have undone the write.
     FDatabaseManager.Journal().UndoUnfinishedWrite();
     FreeBuffers(false, true, false);
     for (const TTableFile& file : Files()) file.File.CheckEndBeforeAppend();
@@ -562,8 +562,8 @@ bool TKarteiTableManager::TryLock(TAttempt attempt) const {
     return true;
 }
 
-// Waits until no other user has a transaction on the table. A transaction also locks unchanged
-// records, as neighbours of changed ones. Returns false if this takes too long.
+// Waits until no other user has a transaction on the table, since a transaction also locks the
+// neighbours of changed records. Returns false if this takes too long.
 static bool AwaitTransaction(TKarteiTableLockManager& locks) {
     if (locks.IsLocked()) return true;
     try {

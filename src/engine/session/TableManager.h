@@ -148,9 +148,9 @@ public:
     bool UnlockSemaphore(int semaphoreToUnlock);
 
     bool HoldsLocks() const;
-    // Releases the locks of a client that can't be reached. Until the client unlocks too, its
-    // changes to the formerly locked records throw KARTEI_REMOTECOMMLOST, or all its changes if a
-    // table lock or a semaphore was released.
+    // Releases the locks of a client that can't be reached. Until the client has unlocked too, its
+    // changes to these records throw KARTEI_REMOTECOMMLOST. If a table lock or a semaphore was
+    // released, all changes of the client throw this error.
     void RevokeLocks();
     void CheckRecordLockNotLost(int recordNum) const;
 

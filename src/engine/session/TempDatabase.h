@@ -1,4 +1,4 @@
-// Chooses the database for temporary tables and files: the given one if it is in memory or if the
+// Chooses the database for temporary tables and files: the given one if it is in memory or the
 // engine's setting TempTablesInDatabase is true, otherwise the session's private folder.
 #pragma once
 

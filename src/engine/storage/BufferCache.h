@@ -9,8 +9,8 @@ namespace kartei {
 
 class TKarteiBufferedFile;
 
-// A record, index page or BLOB block in memory. A fetched buffer is held until PutBuffer(). If its
-// content was changed, mark it dirty before that.
+// A record, index page or BLOB block in memory. A fetched buffer is held until PutBuffer(). Mark a
+// changed buffer dirty before that call.
 class TKarteiBuffer {
 public:
     TKarteiBuffer(TKarteiBufferedFile& file, int size);

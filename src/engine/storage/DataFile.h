@@ -69,7 +69,7 @@ public:
     void SetRecordCount(int value) { SetCounter(&TKarteiDataHeader::RecordCount, value); }
     void IncRecordCount() { AdjustRecordCount(1); }
     void DecRecordCount() { AdjustRecordCount(-1); }
-    // GetNext… adds 1 to the counter and returns it. After the highest number comes 1.
+    // GetNext… increments the counter and returns it. The highest number is followed by 1.
     int GetLastRecordID() const { return FHeader.LastRecordID; }
     void SetLastRecordID(int value) { SetCounter(&TKarteiDataHeader::LastRecordID, value); }
     int GetNextRecordID() { return Advance(&TKarteiDataHeader::LastRecordID); }
@@ -82,8 +82,8 @@ public:
     int GetNextBlobSignature() { return Advance(&TKarteiDataHeader::LastBlobSignature); }
     // Returns the number of the first deleted record, or else the number behind the last record.
     int GetNextFreeRecordNumber() const;
-    // Marks the table as emptied, although its files still contain the old blocks. If the program
-    // crashes now, the next opening removes these blocks.
+    // Marks the table as emptied. Old blocks may remain behind the ends of its files: after a
+    // crash, the next opening removes these blocks.
     void MarkAsEmptied() { SetLastRecordID(INT32_MAX); }
     bool IsMarkedAsEmptied() const {
         return IOBlocksUsed() == 0 && RecordCount() == 0 && GetLastRecordID() == INT32_MAX;

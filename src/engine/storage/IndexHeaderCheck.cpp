@@ -1,5 +1,5 @@
 // Checks whether the header and definitions of an index file match the table, and repairs them.
-// Wrong page numbers are only reported: the table's repair then rebuilds all indexes.
+// Wrong page numbers are only reported: then the table's repair rebuilds all indexes.
 #include "engine/storage/DataFile.h"
 #include "engine/storage/HeaderFindings.h"
 #include "engine/storage/IndexFile.h"

@@ -228,7 +228,7 @@ bool TKarteiPage::PageDataOverflowed() const {
 
 // Conversion to and from the file's format
 
-// Keys are short, so copying 16 bytes at a time is several times as fast as memcpy. The next copy
+// Copying short keys 16 bytes at a time is several times as fast as memcpy. The next copy
 // overwrites the surplus bytes.
 static const int Step = 16;
 

@@ -41,7 +41,7 @@ public:
     void SetRecordNumber(int keyCounter, int value);
 
     // Inserts a key behind entry keyCounter (0: before all others), and sets keyCounter to the new
-    // entry. The caller must set its pointer and counts.
+    // entry. The caller must set the pointer and counts of this entry.
     void InsertKey(const void* newBuffer, int& keyCounter);
     void UpdateKey(const void* newBuffer, int keyCounter);
     void DeleteKey(int& keyCounter); // keyCounter stays within the page

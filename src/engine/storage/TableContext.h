@@ -32,8 +32,8 @@ public:
     virtual bool WrittenTo() const = 0;
     virtual void SetWrittenTo(bool value) = 0;
 
-    // If the last write has failed, undoes it. Call this before each change that bypasses the
-    // journal. If the failed write were undone later, the change would be lost too.
+    // Undoes the last write if it has failed. Call this before each change that bypasses the
+    // journal: a later undo would discard that change too.
     virtual void PrepareDirectWrite() = 0;
 
     // Called when a reader needs a block that isn't in memory. The table is locked then.

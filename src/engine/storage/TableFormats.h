@@ -1,8 +1,8 @@
 // The formats of a table's three files.
 //
-// Each file begins with its header; in the data and the index file, the definitions follow. Then
-// come the records, pages or blocks, which all have the same size and are numbered from 1. The
-// number 0 means none.
+// Each file begins with its header, in the data and the index file followed by the definitions.
+// Then come the records, pages or blocks, which all have the same size and are numbered from 1 (0:
+// none).
 #pragma once
 
 #include "base/Digest.h"

@@ -1,6 +1,6 @@
 // The bytes that a write to some tables has replaced, to undo the write even if it was interrupted.
 //
-// The bytes are stored as they are in the files. So undoing needs no password for encrypted tables.
+// They are stored as they are in the files, so undoing needs no password for encrypted tables.
 #pragma once
 
 #include "engine/files/EngineFile.h"

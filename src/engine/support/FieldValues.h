@@ -15,8 +15,8 @@ void ComputeDataDecimals(TKarteiFieldDefinition& field);
 int MaxDataSize(int dataType, int subType); // room for any value of the type
 int KeyDataSize(const TKarteiFieldDefinition& field);
 
-// Writes the key form of a value to dest + 1: KeyDataSize() bytes that compare, byte by byte, as
-// the values do (texts compare by locale instead). The caller writes the null flag to dest[0].
+// Writes the key form of a value to dest + 1: KeyDataSize() bytes that compare as the values do
+// (except texts, which compare by locale). The caller writes the null flag to dest[0].
 void BuildKeyValue(const TKarteiFieldDefinition& field, const void* source, void* dest,
                    bool caseInsensitive, int locale);
 

@@ -1,7 +1,6 @@
-// Runs a cleanup action when the scope is left.
+// Runs a cleanup action when the scope is left, and ignores its exceptions.
 //
-// On success, call Run(): it passes on exceptions of the action. Otherwise the destructor runs the
-// action and ignores its exceptions.
+// On success, call Run() instead, which passes on exceptions.
 #pragma once
 
 #include <utility>

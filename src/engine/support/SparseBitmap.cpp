@@ -24,7 +24,7 @@ void TKarteiSparseBitmap::DropPartIfEmpty(int index) {
     if (!FParts[index].NextBitSet(first)) FParts[index] = TKarteiBitmap();
 }
 
-// Removes the numbers above BitCount by making the last part shorter for a moment.
+// Removes the numbers above BitCount by temporarily shortening the last part.
 void TKarteiSparseBitmap::ClearBitsBeyondCount() {
     const int last = PartCount() - 1;
     if (FBitCount % PartSize == 0 || !HasPart(last)) return;

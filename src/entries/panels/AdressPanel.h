@@ -15,8 +15,8 @@ public:
     // has changed.
     void SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& store);
 
-    // Replaces the address of the runner being edited by the current one of `source`, or by an
-    // empty one if `source` is nullptr. Works while the panel is hidden too.
+    // Replaces the address of the runner being edited by the current address of `source`, or by an
+    // empty address if `source` is nullptr. Works while the panel is hidden too.
     void ReplaceAdresse(const TDataSet* source);
     // Call this if another runner is entered in the place of the former one. Shows the new runner's
     // own address (ownTexts, by field), except in fields that the user has changed.

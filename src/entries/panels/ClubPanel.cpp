@@ -151,8 +151,8 @@ void TClubPanel::ProposeClubNr(int wanted) {
 void TClubPanel::Check() {
     if ((!IsGeaendert() && !IsNewRecord()) || IsClubRecord()) return;
     if (WasOtherClubChosen(Details().ClubNr)) return Show(Record());
-    // If the user has kept the proposed number, proposes it anew, since another PC may have used it
-    // for a club in the meantime.
+    // Another PC may have used the proposed number. So if the user has kept it, a number is
+    // proposed again.
     const bool isProposed = IsNewRecord() && club_.Edit(Club::ClubNr)->text() == proposedNr_;
     if (isProposed) ProposeClubNr(proposedNr_.toInt());
     const TClubDetails details = Details();

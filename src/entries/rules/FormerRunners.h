@@ -24,8 +24,8 @@ public:
     // the names that were overwritten.
     std::optional<TPersonalData> Find(const TKarteiTable& teilnStDB, int clubNr) const;
     // Call this before a runner is stored under another name, while teilnStDB is editing his
-    // record. Returns the new person's data, which may be empty, or std::nullopt if it is the same
-    // person.
+    // record. Returns the new person's data, which may be empty, or std::nullopt if the person is
+    // the same.
     std::optional<TPersonalData> RememberFormerAndFindNew(const TKarteiTable& teilnStDB,
                                                           int clubNr);
 

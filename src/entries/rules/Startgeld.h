@@ -45,9 +45,9 @@ struct TKatStartgelder {
 };
 TKatStartgelder KatStartgelder(const QVariant& katNr, TDataSet& katDB, const TZuschlag& zuschlag);
 
-// Returns what a team with this fee pays in another class. A regular fee becomes the same kind of
-// fee there. Any other fee changes by the difference between the first fees. A fee of 0 stays, and
-// so does one from a class without fees.
+// Returns what a team that paid `fee` in the class `von` pays in the class `nach`. A regular fee
+// becomes the new class's fee of the same kind. Any other fee changes by the difference between the
+// first fees of the classes, but stays if it is 0 or `von` has no fees.
 double StartgeldAfterKatChange(double fee, const TKatStartgelder& von, const TKatStartgelder& nach,
                                bool prefersZuschlag);
 

@@ -26,8 +26,8 @@ QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool hasLegResult)
 
 // Returns whether the user agrees to delete the runner and the card that was read for him, if any.
 bool ConfirmDeleteXtra(IEingabeCheck& check, const TDataSet& teilnStDB, const TKarteiTable& chipDB);
-// Deletes the runner. The extra runners behind him move up. If he was the only one, an empty place
-// stays.
+// Deletes the extra runner. Those behind him move up. If the leg has no other extra runner, an
+// empty place stays.
 void DeleteXtra(TStaffelTables& staffeln, int runner);
 
 // --- Order ---

@@ -175,9 +175,9 @@ void TQVMldTeilnehmerForm::ProcessReadChip() {
     if (!self) return;
     isChipBusy_ = false;
     tvTeilnSt->setFocus();
-    // After a card was read, users type the next runner's name. If the focus has moved from a text
-    // field to another column, ignores typing until the user chooses a cell: the text may be meant
-    // for the text field.
+    // Users type the next runner's name after a card was read. If the focus is on another column
+    // now, typing is blocked until the user chooses a cell: he may still be typing for the former
+    // text field.
     const bool isAtName = tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::Name);
     if (wasInField && !isAtName) tvTeilnSt->BlockTyping();
 }
@@ -220,7 +220,7 @@ void TQVMldTeilnehmerForm::FocusNextLaeufer() {
         if (tvTeilnSt->IsFocusedRecordUnseen() || !TeilnStDB.FieldByName(TeilnSt::ChipNr).IsNull())
             return;
         FocusChipNr();
-        // If the user types each name before its card, focuses the next name.
+        // If the user types each name before its card, the next name gets the focus.
         if (isNamed && IsNoName(name.Value())) {
             tvTeilnSt->FocusColumn(&tvTeilnSt->Column(TeilnSt::Name));
         }
@@ -253,8 +253,8 @@ void TQVMldTeilnehmerForm::SearchChip() {
 }
 
 void TQVMldTeilnehmerForm::miNextChipClick() {
-    // If the card column has the focus, the search begins behind the focused runner. Otherwise it
-    // begins with him, since Enter may have just moved the focus to his name.
+    // If the card column has the focus, the search begins with the next runner. Otherwise it begins
+    // with the focused runner, since Enter may have just moved the focus to his name.
     const bool isAsked = TeilnStGrid->isAncestorOf(focusWidget()) &&
                          tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
     if (!isAsked && FocusChipInTeam({}, tvTeilnSt->FocusedRow())) return;
@@ -294,7 +294,7 @@ bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fro
            });
 }
 
-// Skips vacant places in the search for runners without a card.
+// Skips vacant places when it searches for runners without a card.
 bool TQVMldTeilnehmerForm::MustSearchTeam(TGridRecord team, const QVariant& chipNr) const {
     return !chipNr.isNull() || tvWorkGridDB->Value(team, Teiln::ClubNr) != VakantClubNr;
 }

@@ -29,8 +29,8 @@ void SetValues(TDataSet& table, const std::vector<std::pair<const char*, QVarian
     for (const auto& [field, value] : values) table.FieldByName(field).SetValue(value);
 }
 
-// Throws if one of the team's runners is being edited. Within a transaction nobody can begin to
-// edit them afterwards.
+// Throws if one of the team's runners is being edited. Within a transaction, nobody can begin to
+// edit these runners afterwards.
 void CheckNobodyEdits(TTableCursor& runners, const QVariant& team) {
     const QString place = Keys(TeilnSt::StIdNr, TeilnSt::LNr);
     for (int lNr = 1; runners.Locate(place, QVariantList{team, lNr}); ++lNr) {
@@ -131,7 +131,7 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
 }
 
 // Stores the team and everything that depends on it, or nothing. If two PCs were proposed the same
-// start number, the second one to save gets another.
+// start number, the second team to be saved gets another number.
 void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const TField &idNr = WorkDB.FieldByName(Teiln::IdNr), &katNr = WorkDB.FieldByName(Teiln::KatNr),
                  &startNr = WorkDB.FieldByName(Teiln::StartNr);
@@ -140,7 +140,7 @@ void TQVMldTeilnehmerForm::StoreTeiln(const std::function<void()>& store) {
     const bool isOtherKat = !isNew && katNr.Value() != edited_.KatNr;
     const bool isVakant = WorkDB.FieldByName(Teiln::ClubNr).Value() == VakantClubNr;
     const bool isMoved = isOtherKat || isVakant != (edited_.ClubNr == VakantClubNr);
-    // Also creates the runners of a team that a crash has left without any.
+    // After a crash, a team may have no runners. Then they are created too.
     const bool needsLaeufer = isNew || isOtherKat || TeilnStDB.IsEmpty();
     std::optional<TTeamFollowUp> folgen;
     if (isMoved) folgen.emplace(WorkDB);

@@ -26,7 +26,7 @@ bool TQVMldTeilnehmerForm::PrepareLaeuferChange(bool mustBeXtra) {
     return true;
 }
 
-// Runs `change`. Then focuses the runner with this LNr or, if there is none, the one before.
+// Runs `change`. Then focuses the runner with this LNr or, if there is none, the previous runner.
 void TQVMldTeilnehmerForm::ChangeLaeuferAndFocus(
     int lNr, const std::function<void(TStaffelTables& staffeln)>& change) {
     const auto show = qScopeGuard([this, lNr] {

@@ -110,8 +110,8 @@ TStoredCard::TXtra UpdateCountingRunner(TCardTables& db) {
                                                  : TStoredCard::xtNone;
 }
 
-// Stores the card and the runner's result. `decision` is what people had set before this reading. A
-// finish that people have typed stays, but the card's finish punch replaces a measured finish.
+// Stores the card and the runner's result. `decision` is what people had set before this reading.
+// The card's finish punch replaces a measured finish, but not a typed one.
 TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
                                TManualDecision decision) {
     card.CheckDazeZielStempel();
@@ -152,7 +152,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
                         std::optional<int> manualNCKenOfCard = {}) {
     db.LocateOrThrow(idNr);
     const bool hadRun = former && IsRealRun(db, *former);
-    // Discards a result code that people have set for another run. `manualNCKenOfCard` replaces it.
+    // A result code that people have set for the runner's former run is replaced by
+    // `manualNCKenOfCard`.
     const std::optional<int> manualNCKen = ManualNCKen(db.TeilnSt);
     const bool isOfFormer = former && manualNCKen && IsCardResultCode(*manualNCKen) &&
                             !IsSameOrContinuedRun(*former, card);
@@ -212,8 +213,8 @@ TStoredCard StoreReading(TCardTables& db, int idNr, const TChipSatz& card, bool 
     }
     const TManualDecision decision = ManualDecisionOf(db, &*former);
     former->LeseZeit = card.LeseZeit;
-    // Adds a finish punch that the card lacked before, even if people have corrected the card: the
-    // runner may have gone back to the finish station.
+    // A new finish punch is added even if people have corrected the card: the runner may have gone
+    // back to the finish station.
     if (former->ZielStempel.CodeZeit >= Zeit::Keine) former->ZielStempel = card.ZielStempel;
     TStoredCard stored = StoreCardAndResult(db, *former, true, decision);
     stored.IsRepeat = true;

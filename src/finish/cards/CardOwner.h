@@ -21,7 +21,7 @@ struct TCardOwner {
     int OtherRunnerIdNr = -1;    // if IdNr is -1: a runner who has another run with this card
 };
 
-// Doesn't search the reserve class. Changes the current records of the tables.
+// Searches all classes except the reserve class. Changes the tables' current records.
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag);
 
 // Returns the runner in the reserve class whose stored card shows the same run, or only punches of

@@ -50,8 +50,8 @@ TOutcome TCardQueue::AppendToLog(const TBaseControlCard& card, bool isNotfall, i
         TChipSatz chip = ToChipSatz(wk_, card);
         chip.IdNr = isNotfall ? LogIdNr::Notfall : LogIdNr::Waiting;
         TTableTransaction transaction(log);
-        // Write the runners of earlier cards first: if the log was emptied since those cards were
-        // logged, the new entry may get the RecordIdNr of one of them.
+        // Write the runners of earlier cards first: if the log has been emptied, the new entry may
+        // get the RecordIdNr of one of these cards.
         if (!isNotfall) ::WriteRunnersToChipLog(log, runnersToLog_);
         chip.WriteToDB(log, true);
         const int number = log.FieldByName(Chip::RecordIdNr).AsInteger();

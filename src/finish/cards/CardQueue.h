@@ -11,12 +11,12 @@
 //   of its own would delay the card on a slow disk.
 //
 // A card that can't be stored waits, while later cards are stored. If the program ends meanwhile,
-// the next Recover() finds the card in the log. A card that the disk hasn't confirmed yet waits
-// too; trying again stores nothing twice.
+// the next Recover() finds the card in the log. A card also waits until the disk has confirmed it.
+// Further attempts store nothing twice.
 //
 // No function throws, shows a message box, processes events or waits long for a lock. If a network
-// share hangs, a single system call can take ten seconds. Then all windows leave the folder alone
-// for a moment, so that new cards are logged and signalled first.
+// share hangs, all windows leave the folder alone for a moment, so that new cards are logged and
+// signalled first.
 #pragma once
 
 #include "finish/cards/CardIntake.h"

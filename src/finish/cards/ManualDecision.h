@@ -34,8 +34,8 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
                           bool wasOnlyTried);
 
 // Call this when people set the current runner's result code or change his finish (Zeit::Keine
-// deletes it). Returns his new result code, which the caller must store. Remembers a code that
-// people have set, unless the card gives the same.
+// deletes it). Returns his new result code, which the caller must store. Remembers the code set by
+// people, unless the card gives the same.
 int AcceptManualNCKen(TCardTables& db, const TLegResult& change);
 // Completes `change`, a manual change of teilnStDB's current runner, with the result code that
 // AcceptManualNCKen() returns. Opens its own tables in the caller's transaction.

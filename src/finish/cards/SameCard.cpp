@@ -6,7 +6,7 @@ namespace {
 
 using TPunches = std::set<std::pair<int, int>>; // competition time and code of each punch
 
-// Leaves out the punches that a Daze reader adds to the card at each reading.
+// Returns the control punches, without those that a Daze reader adds at each reading.
 TPunches ControlPunches(const TChipSatz& card) {
     TPunches punches;
     for (const TTeilnStempel& punch : card.Stempel) {
@@ -34,8 +34,8 @@ int End(const TPunches& punches) {
 
 } // namespace
 
-// Returns whether both readings show the same run. If `read` has the stored punches and later ones,
-// the card wasn't cleared before another run.
+// Returns whether both readings show the same run. Returns false if `read` has later control
+// punches: then the runner has begun another run without clearing the card.
 bool IsSameRun(const TChipSatz& stored, const TChipSatz& read) {
     if (stored.IsEqual(read)) return true;
     const TPunches known = ControlAndFinishPunches(stored), controls = ControlPunches(read);

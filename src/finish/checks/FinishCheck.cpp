@@ -21,8 +21,7 @@ TFinishCheck::TFinishCheck(const TQVWKDaten& wk, const TZielSnapshot& snapshot,
     for (const TZielLaeufer* unknown : unknownCards_) {
         if (TChipSatz* const card = CardOf(*unknown)) CollectPossibleHolders(*card);
     }
-    // Calls IsCardReadAfterRun() for all runners now, because it reads tables, which later calls
-    // must not do. It caches its results.
+    // Later calls must not read tables, so the cache of IsCardReadAfterRun() is filled now.
     for (const TZielStaffel& staffel : snapshot.Staffeln()) {
         for (const TZielLaeufer& laeufer : staffel.Laeufer) {
             IsCardReadAfterRun(laeufer);
@@ -336,9 +335,9 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
     return HandoverTimeOf(laeufer) >= Zeit::Keine && IsHandoverPossible(laeufer);
 }
 
-// Returns whether the runner may have started although no handover is known. A teammate who came
+// Returns whether the runner may have started although no handover is known: a teammate who came
 // back without a time has handed over too. If all previous runners dropped out, the runner starts
-// in the mass start or, if there is none, at once.
+// in the mass start or, without one, at once.
 bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
     if (IsInNeustart(laeufer)) return false;
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
@@ -382,8 +381,8 @@ TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
     const bool hasStart = laeufer.Start < Zeit::Keine;
     if (IsCardReadAfterRun(laeufer)) {
         if (!hasStart) return TFinishIssue::NoStartTime;
-        // If the card has a mispunch and no finish, the runner may have gone out again for the
-        // missing controls after the readout.
+        // After a readout with a mispunch and no finish, the runner may have gone out again for the
+        // missing controls.
         const bool isOnTheWay = ncKen == Wertung::Fehlstempel && laeufer.Ziel >= Zeit::Keine;
         if (isOnTheWay || laeufer.Einzel == TRaceZeit()) return TFinishIssue::NoFinishTime;
         return IsRankUncertain(laeufer) ? TFinishIssue::GuessedTime : TFinishIssue::None;

@@ -1,9 +1,9 @@
-// Finds what is still open at the finish: runners who may still be out, results that lack
-// something, and legs with extra runners that don't have the right time.
+// Finds what is still open at the finish: runners who may still be out, incomplete results, and
+// legs with extra runners that don't have the right time.
 //
 // People search for missing runners by this list. So a runner is removed only by sure evidence of
-// this race: a finish after his start, a card that shows his run, or the result code "not started"
-// or "given up". A card that was only tried out at the reader is no evidence.
+// this race: a finish after his start, a card that shows his run (not one only tried out at the
+// reader), or the result code "not started" or "given up".
 #pragma once
 
 #include "chips/card/ChipSatz.h"

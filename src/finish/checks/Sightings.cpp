@@ -83,8 +83,8 @@ void TSightings::ReadStations(const TQVWKDaten& wk) {
     for (const auto& [key, station] : stations) stationList_.push_back(station);
 }
 
-// Radio punches are stored without their date. A punch in the future gets IsSure = false: it is
-// from another day, or a clock is wrong.
+// Radio punches are stored without their date. A punch that seems to be in the future gets IsSure =
+// false: it is from another day, or a clock is wrong.
 void TSightings::ReadRadioPunches(const TQVWKDaten& wk) {
     const QDateTime now = QDateTime::currentDateTime();
     const QDateTime latest = race_.IsDuringRace(now) ? now.addSecs(3600) : QDateTime();

@@ -100,8 +100,9 @@ void FillCardGrid(TZNGridView& view, const std::vector<TCardRow>& rows,
     }
     view.SetTopRow(top);
     TGridRecord record = view.FindRecord(IdNr, focused);
-    // If the focused record now belongs to another runner, focuses the nearest row with the former
-    // runner's name. There may be several, since all reserve runners have the same name.
+    // If the focused record now belongs to another runner, the nearest row with the former runner's
+    // name gets the focus. All reserve runners have the same name, so there may be several such
+    // rows.
     if (PersonAt(view, record) != person) {
         int nearest = view.RowCount() + formerRow;
         for (int row = 0; row < view.RowCount(); ++row) {

@@ -68,8 +68,8 @@ TReportFelder TQVRptZielChipsBaseForm::BuildTeilnZeile(const TZielLaeufer& laeuf
 // don't belong to the course.
 std::vector<TQVRptZielChipsBaseForm::TCell> TQVRptZielChipsBaseForm::PunchCells() const {
     const TChipSatz& card = *ChipTeilnRpt;
-    // Mispunches are discussed with the runner, who knows how long he was out. So their list shows
-    // times since the start.
+    // The list of mispunches shows times since the start: it is discussed with the runners, who
+    // know how long they were out.
     const int from = IsSollReport() && card.Start <= Zeit::Max ? card.Start : 0;
     const auto zeitText = [&](int zeit) {
         return card.StempelZeitStr(zeit <= Zeit::Max ? zeit - from : zeit);

@@ -260,7 +260,7 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
     const TRunTexts& texts = TextsOf(DoSetNotStartedReport);
     if (TeilnListe.empty()) return WriteBoldLine(MLText(texts.Nobody));
     QString question = MLText(texts.Question).arg(TeilnListe.size());
-    // Warns of runners without a card number: no station can have seen them.
+    // Runners without a card number cause a warning, since no station can have seen them.
     const auto withoutChip = std::ranges::count_if(
         TeilnListe, [&](int idNr) { return Snapshot().FindLaeufer(idNr)->ChipNr <= 0; });
     if (DoSetNotStartedReport && withoutChip > 0) {

@@ -116,8 +116,7 @@ void TZielListForm::AppendAuswahlRows() {
     }
 }
 
-// Returns the IdNr of `runner`. Tries `first` before it searches the list, since this is mostly the
-// right IdNr.
+// Returns the IdNr of `runner`. Tries `first`, which is mostly right, before it searches the list.
 std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunners& runners,
                                              int first) {
     const auto same = runners.find(first);

@@ -38,8 +38,8 @@ bool HasLostTeam(TCardTables& db, const char* field, int value) {
     return value > 0 && db.TeilnSt.Locate(field, value) && !db.Locate(db.IdNr());
 }
 
-// Returns false for runners of the reserve class: when their cards are assigned, their IdNrs are
-// used again.
+// Returns false for runners of the reserve class, whose IdNrs are used again after their cards are
+// assigned.
 bool IsEntered(TCardTables& db, int idNr) {
     return db.Locate(idNr) && !db.IsReserve();
 }

@@ -1,6 +1,6 @@
 // "SI-Station auslesen": reads the memory of a SportIdent station, checks and sets its clock,
-// erases it and switches it off: see StationDialog.h. Nothing is stored before the whole memory has
-// been read.
+// erases it and switches it off (StationDialog.h). Punches are stored only after the whole memory
+// has been read.
 #pragma once
 
 #include "chips/sportident/SITreiber.h"

@@ -18,7 +18,7 @@ public:
     QStringList DeviceLines() const;
 };
 
-// The station's clock beside that of the PC.
+// Shows the clocks of the station and of the PC.
 class TClockGroup : public TZNGroupbox {
 public:
     TClockGroup();

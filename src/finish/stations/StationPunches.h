@@ -1,8 +1,8 @@
 // Reads and writes the punches from the memories of control stations: the tables SIPunch and
 // SIStation.
 //
-// These functions compute a punch's competition time from its day and time. Don't use the stored
-// WKZeit: it is wrong once the zero time has changed.
+// Computes the competition time of a punch from its day and time, since the stored WKZeit is wrong
+// once the zero time has changed.
 #pragma once
 
 #include "chips/punches/OnlineStempel.h"

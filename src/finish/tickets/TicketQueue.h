@@ -45,7 +45,7 @@ public:
     int Count() const; // includes tickets that the printer hasn't accepted yet
 
     // In the automatic mode, asks for printer and sheet. Without a printer, there are no tickets
-    // until somebody chooses a mode. If the print service doesn't answer, the tickets wait.
+    // until the user chooses a mode. If the print service doesn't answer, the tickets wait.
     void Start();
 
     // Adds a ticket for this runner, unless he has a waiting one or the mode is without tickets.

@@ -8,8 +8,8 @@
 //
 // Receivers don't answer, and bytes that the system has accepted may still be lost. So each record
 // is kept until its connection has lasted for two minutes. If the connection breaks earlier, the
-// record is sent again, before all newer ones, since later records may revoke earlier ones. Some
-// receivers hang up after each record; then a record is repeated only once.
+// record is sent again before all newer records, which may revoke it. If a receiver hangs up after
+// each record, a record is repeated only once.
 #pragma once
 
 #include "framework/controls/forms/Event.h"
@@ -35,8 +35,8 @@ public:
     TRecordSender();
     ~TRecordSender() override;
 
-    // Set this if the caller doesn't keep the records. If the receiver can't be reached, they wait
-    // in the sender, which tries again every two seconds.
+    // Set this if the caller doesn't keep the records. If the receiver can't be reached, the sender
+    // then keeps them and tries again every two seconds.
     bool KeepsTrying = false;
     // Tests set shorter times.
     static inline std::chrono::milliseconds HoldTime = std::chrono::minutes(2);
@@ -91,8 +91,8 @@ private:
     QTimer writeTimeout_;     // runs while the first waiting record is written
     QTimer arrivalTimer_;     // until the oldest written record counts as arrived
     bool hasWritten_ = false; // on this connection
-    // If the receiver has hung up, it gets one record at a time, with a pause in which it may hang
-    // up again.
+    // True if the receiver has hung up. Then it gets one record at a time, followed by a pause in
+    // which it may hang up again.
     bool doesReceiverHangUp_ = false;
     TClock::time_point quietUntil_{};
 };

@@ -128,8 +128,8 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
 
     const bool keepsFinish = HasPreferredFinish(row);
     keepsFinish ? void(teams_.CheckRunner(row)) : teams_.ApplyLegResult(row);
-    // If the runner's card was read meanwhile, the finish log has a row with only his punch. The
-    // time is written to that row.
+    // If the runner's card was read meanwhile, the finish log has a row with only his punch, which
+    // gets the time.
     const auto punch = row.IsMeasured() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();
     const bool hasPunchRow = punch != stored_.end() && !punch->second.IsMeasured() &&
                              logDB_.Locate(FinishLog::IdNr, punch->second.IdNr);

@@ -16,9 +16,8 @@ class TTextBlocks;
 
 // --- Writing ---
 
-// Escapes a text for use between tags and in attributes. "&&", which captions contain for a single
-// "&", becomes "&amp;". Omits characters that XML doesn't allow. All functions below escape their
-// values.
+// Escapes a text for use between tags and in attributes, without characters that XML doesn't allow.
+// "&&", by which captions show "&", becomes "&amp;". All functions below escape their values.
 QString XMLEscape(const QString& text);
 
 using XMLAttr = std::pair<QString, QString>; // name, value
@@ -72,8 +71,8 @@ struct TXMLAdresse {
 
 // Base class of the readers. The scanner calls the Do… functions in the order of the document. A
 // reader keeps its position in aktRecTyp and aktFeldTyp, with values that it defines itself (0 is
-// none), and writes its data as lines into a temporary file. Finalize() completes that file, and
-// the destructor deletes it.
+// none), and writes lines into a temporary file. Finalize() completes that file, and the destructor
+// deletes it.
 class TXMLImport {
 public:
     explicit TXMLImport(const QString& folder); // the folder of the temporary file

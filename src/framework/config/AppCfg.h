@@ -95,8 +95,8 @@ public:
     QString aktDatenVerz, LastDatenVerzLokal, LastDatenVerzRemote;
     QString aktArchivDatenVerz, LastArchivDatenVerzLokal, LastArchivDatenVerzRemote;
     QString LastWKVerz, LastWKVerzLokal, LastWKVerzRemote;
-    // Set if the last competition couldn't be opened. The settings file then keeps its folder until
-    // the user chooses another competition.
+    // Set if the last competition couldn't be opened. The settings file then keeps the folder of
+    // this competition until the user chooses another one.
     bool PreservesStoredLastWK = false;
     QString LastArchivVerz, LastArchivVerzLokal, LastArchivVerzRemote;
 

@@ -3,7 +3,7 @@
 
 #include "framework/controls/forms/ZNMessageDlg.h"
 
-// Call this before opening a window, and don't open it if this returns true: no competition is
+// Call this before opening a window. Returns true if the window must not open: no competition is
 // open, or its folder is gone and the user has seen the message.
 bool CheckWKVerzLost();
 

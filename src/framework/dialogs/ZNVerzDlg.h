@@ -15,8 +15,8 @@ class TZNVerzForm : public TBaseDlgForm {
 public:
     explicit TZNVerzForm(QWidget* owner) : TZNVerzForm(owner, "ZNVerzForm") {}
 
-    // Shows this folder first, or its nearest existing parent. If the user cancels, returns false
-    // and keeps `verz`. The chosen folder has "/" at its end.
+    // First shows `verz` or its nearest existing parent. If the user cancels, returns false and
+    // keeps `verz`. The chosen folder has "/" at its end.
     bool SelectVerz(QString& verz);
 
     TZNMenuPanel* TopPanel;

@@ -10,7 +10,7 @@
 #include <QFileSystemModel>
 
 // Qt's model of files and folders, which reads them in its own thread. The destructor would wait
-// for a network share that doesn't answer, so an unneeded model deletes itself after the thread has
+// for a network share that doesn't answer, so an unneeded model deletes itself after its thread has
 // finished.
 class TZNFileModel : public QFileSystemModel {
 public:

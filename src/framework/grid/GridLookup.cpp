@@ -9,8 +9,8 @@
 
 namespace {
 
-// Completes the typed text to the first entry that begins with it. If there is none, the text
-// stays, but the user can't leave the cell.
+// Completes the typed text to the first entry that begins with it. If there is none, the user can't
+// leave the cell.
 class TGridLookupEdit : public TGridEdit<TZNCustomEdit> {
 public:
     TGridLookupEdit(QWidget* parent, TGridLookupProperties& properties)

@@ -18,8 +18,8 @@ class TGridDropDown;
 
 class TGridLookupProperties : public TGridEditProperties {
 public:
-    // Cells show the list's text for their key, or nothing if the list lacks the key. From now on,
-    // the list is only visible while it drops down from a cell.
+    // Makes cells show the text that `list` has for their key, or nothing if `list` lacks the key.
+    // From now on, `list` is only visible while it drops down from a cell.
     void SetList(TZNGridView& list, const QString& keyField, const QString& textField);
 
     QString UnknownText; // untranslated message for a typed text that isn't in the list

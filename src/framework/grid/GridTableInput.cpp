@@ -456,8 +456,8 @@ bool TGridTable::HandleRecordKey(const QKeyEvent& e) {
 bool TGridTable::HandleTypingKey(QKeyEvent* e) {
     if (!IsTypingKey(*e)) return false;
     const auto typed = TypedChar(*e);
-    // Only beeps on the heading of a group. A search would move the focus to a cell, and the next
-    // letters would replace the cell's text.
+    // A letter on a group's heading only causes a beep. A search would move the focus to a cell,
+    // whose text the next letters would replace.
     if (typed && view_.IsGroupRow(view_.FocusedRow()) && HasEditableColumn()) {
         SystemBeep();
         return true;

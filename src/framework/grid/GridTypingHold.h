@@ -25,7 +25,7 @@ public:
     void HandleDownAtLastRow(); // call it when Down is pressed in the last row
     bool HasTypedInRow() const { return hasTypedInRow_; }
 
-    // Returns true after a beep if the key must be ignored.
+    // If the key must be ignored, beeps and returns true.
     bool RejectIfHeld(const QKeyEvent& e);
     bool RejectIfHeld(const QInputMethodEvent& e); // for letters with an accent
 

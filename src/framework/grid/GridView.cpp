@@ -277,8 +277,8 @@ void TZNGridView::SetExpanded(int row, bool expanded) {
     const bool hidesFocus = !expanded && focusedRow > row;
     rows_->SetExpanded(row, expanded);
     if (hidesFocus && rows_->RowOf(focusedRecord_) < 0) {
-        // Moves the focus to the group row first. If the focus can't leave its record, the group
-        // stays open.
+        // The focus moves to the group row first. If it can't leave its record, the group stays
+        // open.
         rows_->SetExpanded(row, true);
         FocusRow(row);
         rows_->SetExpanded(FocusedRow(), false);

@@ -194,8 +194,8 @@ public:
     void FocusCell(int row, TZNGridColumn* column);
     TZNGridColumn* FocusedColumn() const { return focusedColumn_; }
     void FocusColumn(TZNGridColumn* column); // nullptr: no column
-    // Returns whether another record has replaced the focused one, or another PC has changed it
-    // since it was shown. The user must go to it again before he can edit it.
+    // Returns whether another record has replaced the focused one, or another PC has changed it,
+    // since the user saw it. He must go to it again before he can edit it.
     bool IsFocusedRecordUnseen() const { return isFocusedRecordReplaced_; }
     // Marks the focused record as seen by the user, so that he can edit it. Call it if code gives
     // the view the keyboard focus at the user's request.
@@ -215,7 +215,6 @@ public:
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // does nothing on a group row
     // If `hold` is true, typing only causes beeps until the user chooses a cell (GridTypingHold.h).
-    // If it is false, typing works again.
     void BlockTyping(bool hold = true);
     bool IsTypingHeld() const;
     bool HasUncommittedInput() const; // typed text that isn't in the record yet

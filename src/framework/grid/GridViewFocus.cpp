@@ -127,8 +127,8 @@ void TZNGridView::UpdateTexts() {
     editing_->UpdateText();
 }
 
-// Returns whether another record has got the focus without the user's choice, because the focused
-// one was deleted or the dataset was closed.
+// Returns whether another record has got the focus because the focused one was deleted or the
+// dataset was closed.
 bool TZNGridView::DetectLostFocus(const QByteArray& formerRecordId, TUpdate update) {
     if (!DataSet() || target_) return false;
     if (!DataSet()->Active()) {

@@ -19,8 +19,8 @@ static bool CanEdit(TKarteiTable& table) {
 }
 
 // Tries for some seconds to lock the wanted record, since a command on another PC may have locked
-// the whole table. If another record can be locked, there is no such command: somebody is editing
-// the wanted record, and waiting is useless.
+// the whole table. Gives up if another record can be locked: then somebody is editing the wanted
+// record.
 bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     constexpr int longestCommand = 5000, pause = 100;
     if (error.ErrorCode != kartei::KARTEI_RECLOCKFAILED || IsUnattended()) return false;

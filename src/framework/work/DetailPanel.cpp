@@ -78,8 +78,7 @@ static void MarkModified(TDataSet& record) {
 void TDetailPanel::HandleTyped() {
     if (filling_) return;
     try {
-        // In an empty table, EditRecord() begins a new record, for which the panel must not be
-        // cleared.
+        // The panel must not be cleared if EditRecord() begins a new record in an empty table.
         const QScopedValueRollback beginning(isBeginning_, true);
         Form.EditRecord(Record());
         if (!Record().Modified()) MarkModified(Record());

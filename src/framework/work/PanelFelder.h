@@ -51,7 +51,7 @@ private:
 };
 
 QFormLayout* AddFieldRows(TZNGroupbox* group);
-// Adds a row at the top of a panel, with `first` at the left and a close button at the right.
+// Adds a row at the top of a panel: `first` at the left, a close button at the right.
 TZNGraphicButton* AddCloseButtonRow(TZNFoldPanel* panel, const char* name, const QString& hint,
                                     QWidget* first = nullptr);
 QVBoxLayout* AddScrollArea(TZNFoldPanel* panel);

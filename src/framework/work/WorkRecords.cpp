@@ -266,8 +266,7 @@ void TBaseWorkForm::KeyPressEvent(QKeyEvent* e) {
     if (!handled) TZNTitleForm::KeyPressEvent(e);
 }
 
-// A click on a disabled control, such as the search, asks the user to save or cancel, before he
-// types on.
+// If the user clicks a disabled control, such as the search, asks him to save or cancel first.
 void TBaseWorkForm::MousePressEvent(QMouseEvent* e) {
     const QWidget* const control = childAt(e->pos());
     if (control && !control->isEnabled()) CheckGeaendert();

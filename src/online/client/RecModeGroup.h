@@ -15,6 +15,6 @@ public:
     TZNCombobox* fld_RecModeOpTyp;
 
     // Returns the control's type (OpTyp) if the user has fixed it here, or std::nullopt if the
-    // defined radio controls determine it.
+    // radio controls determine it.
     std::optional<int> FixedOpTyp(int codeNr) const;
 };

@@ -44,7 +44,7 @@ void TFunkpostenColumns::Attach(TZNGridView& view) {
     };
     for (const char* column : {Kurz, Lang, Bahn}) view.Column(column).SetSortByDisplayText(true);
 
-    // If the rows are sorted by class, also sorts the controls of a class by position.
+    // If the rows are sorted by class, the controls of a class are sorted by position.
     view.OnSortingChanged = [&view, formerHandler = view.OnSortingChanged] {
         formerHandler();
         PostCall(&view, [&view] {

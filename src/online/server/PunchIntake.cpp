@@ -243,7 +243,8 @@ void TPunchIntake::StoreUnassigned(const TOnlineStempelRec& punch) {
 }
 
 // Call this after finding the table row for `punch`. If the row contains a punch of another card,
-// removes its team, so that the other card's runner can get it later. `punch` then needs a new row.
+// removes the team from it, so that the other card's runner can get it later. `punch` then needs a
+// new row.
 void TPunchIntake::UnassignRowOfOtherCard(TPunch& punch) {
     if (punch.opTyp != OpTyp::Control || !spPunchDB_.Locate(SpPunch::IdNr, punch.RowIdNr)) return;
     const int chipNr = Number(spPunchDB_, SpPunch::ChipNr);
@@ -355,7 +356,7 @@ void TPunchIntake::AddRunnerState(TPunchResult& result) {
 
 // --- Finding the leg if a team uses a card more than once ---
 
-// If the leg's start isn't known, returns the last known start of an earlier leg.
+// Returns the leg's start or, if it isn't known, the last known start of an earlier leg.
 int TPunchIntake::LastKnownStart(int leg) {
     int begin = LegStart(leg);
     while (begin >= Zeit::Keine && leg > 1) begin = LegStart(--leg);

@@ -99,7 +99,7 @@ void TQVSpMonOnlineClientForm::CloseQuery(bool& canClose) {
     if (canClose) TOLSpMonOnlineClientBaseForm::CloseQuery(canClose);
 }
 
-// Closes the port first, so that the base can store the last punches.
+// Closes the port first, so that the base class can store the last punches.
 void TQVSpMonOnlineClientForm::BeforeClose() {
     SetOffline();
     TOLSpMonOnlineClientBaseForm::BeforeClose();
@@ -287,8 +287,8 @@ void TQVSpMonOnlineClientForm::HandleChipTreiberError() {
     }
 }
 
-// Restarts a station, which then delivers the lost punches. Doesn't restart a receiver that still
-// works, since further punches would be lost during the restart.
+// Restarts a station, so that it sends the lost punches again. Doesn't restart a working receiver,
+// which would lose further punches meanwhile.
 void TQVSpMonOnlineClientForm::HandleReadError(const QString& text) {
     ReportDeviceError(text);
     const bool isReceiver = fld_FixReceiveMode->isChecked() || (aktModeId < 0 && hasReceived_);
@@ -302,8 +302,7 @@ void TQVSpMonOnlineClientForm::HandleDeviceLoss() {
     ScheduleDeviceSearch(TryInterval);
 }
 
-// Searches the device again if this window's own device was unplugged. Ignores the others, which
-// belong to other windows.
+// If this window's own device was unplugged, searches it again.
 void TQVSpMonOnlineClientForm::ComPortDeviceRemoved(const QString& name) {
     if (!IsComPortName(name)) return;
     const bool wasOpen = ChipTreiber->IsPortOpen();

@@ -31,8 +31,8 @@ protected:
     virtual void HandleReadError(const QString& text); // `text` contains the time
 
     void SetOffline();
-    // Runs `work` while events are processed. Meanwhile the window stays open, and the device
-    // doesn't change.
+    // Runs `work`, which may process events. Until it returns, the window stays open and keeps its
+    // device.
     void RunDeviceWork(const std::function<void()>& work);
     void ReportDeviceError(const QString& text);
 

@@ -23,7 +23,7 @@ QStringList PrinterNames();
 
 // Returns false if the print service doesn't answer within three seconds. A separate thread asks,
 // since the service can block callers for minutes. Until it answers, only printers that were used
-// before are available, and nothing here waits again.
+// before are available, and no other function waits for it.
 bool DoesPrintServiceAnswer();
 
 // Selects the current printer, or the system's default printer if the name is empty or not
@@ -77,8 +77,8 @@ public:
 // Prints a complete job on the current printer, and calls `paint` for each page. Returns false if
 // the user doesn't choose a file. Throws EPrinterError, or EFileError for a file.
 //
-// Some systems can't cancel a job that has begun, and all windows share the printer. So check
-// everything beforehand: `paint` must neither throw nor process events.
+// Check everything beforehand: `paint` must neither throw nor process events, since some systems
+// can't cancel a job and all windows share the printer.
 bool RunPrintJob(QWidget* owner, const QString& title, int pageCount,
                  const std::function<void(QPainter& painter, int page)>& paint);
 

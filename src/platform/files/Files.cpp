@@ -61,7 +61,7 @@ QString FindPath(const QString& path) {
     const QString folder = slash < 0 ? QString() : FindPath(whole.left(slash + 1));
     const QString rest = normal.mid(whole.size());
     const auto filter = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    // Doesn't sort, since thousands of files may be looked up in a folder with thousands of files.
+    // The names aren't sorted, since thousands of files may be looked up in a large folder.
     QString found;
     for (QDirIterator entries(folder.isEmpty() ? "." : folder, filter); entries.hasNext();) {
         entries.next();

@@ -46,7 +46,7 @@ bool ZipHasFile(const QString& fileName, const QString& name); // ignores the ca
 // Invalid if the archive can't be read.
 QDateTime ZipCreationTime(const QString& fileName);
 
-// Extracts all files with their folders, and replaces existing files. Extracts nothing if a file
-// would be outside the target folder. Errors throw EFileError. With a pattern such as "WKCfg.*",
+// Extracts all files with their folders, and replaces existing files. Throws EFileError, and
+// extracts nothing if a file would be outside the target folder. With a pattern such as "WKCfg.*",
 // extracts only matching files of the archive's top folder.
 void ExtractZip(const QString& fileName, const QString& targetFolder, const QString& pattern = {});

@@ -256,7 +256,7 @@ void TReportLayouts::WriteNameAndDate(IniFile& ini) const {
 
 bool TReportLayouts::SavePrinterSettings(const QString& fileName) {
     return Save(fileName, [this](IniFile& ini) {
-        // Keeps the font in the file: the layout editor may have changed it in another window.
+        // The font in the file stays: the layout editor may have changed it in another window.
         const QString font = ini.ReadString(SectionName("Printer"), "DefaultFont");
         WritePrinterSettings(ini);
         if (!font.isEmpty()) ini.WriteString(SectionName("Printer"), "DefaultFont", font);
@@ -364,8 +364,8 @@ int TReportLayouts::InsertNewShippedLayouts() {
     return saved ? count : 0;
 }
 
-// Moves the standard layout to the new key `target`, to make room for a new standard layout. Both
-// have the user's pictures, paper and PDF margins.
+// Moves the standard layout to the key `target`, to make room for a new standard layout. Both
+// layouts get the user's pictures, paper and PDF margins.
 void TReportLayouts::MoveStandardLayout(IniFile& ini, const QString& target) const {
     const QString standard = LayoutKey(0);
     ini.WriteString(Names, target, MLText(ini.ReadString(Names, standard)));

@@ -76,8 +76,8 @@ void TPdfDlgBase::ValidateData() {
     const QString name = fld_Dateiname->Dateiname();
     if (!fld_DateienTrennen->isChecked()) return ConfirmOverwriteOrAbort(*this, {name});
     QStringList files = QStringList(NumberedFileName(name, 1)) + FindNumberedFiles(name, 2);
-    // Also asks about the main file, which gets the lists that have no groups. E-mails don't need
-    // this file, since all their lists have groups.
+    // The question includes the main file, which gets the lists that have no groups. E-mails don't
+    // need this file, since all their lists have groups.
     if (!IsSendEMail) files += name;
     ConfirmOverwriteOrAbort(*this, files);
 }

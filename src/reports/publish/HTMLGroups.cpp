@@ -46,7 +46,7 @@ THTMLLink GetGroupLink(const TZNReportWriter& report, const QString& headerZeile
     THTMLLink link{text(kind.CaptionFeld), text(kind.KeyFeld)};
     if (kind.KeyIsNumber && !link.Target.isEmpty()) link.Caption += " - " + link.Target;
     if (link.Target.isEmpty()) link.Target = link.Caption;
-    // Without a caption, shows the target, since a link without text couldn't be clicked.
+    // A link without a caption shows its target, since it couldn't be clicked otherwise.
     if (link.Caption.isEmpty()) link.Caption = link.Target;
     return link;
 }

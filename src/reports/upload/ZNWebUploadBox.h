@@ -22,7 +22,7 @@ public:
 
     void Show();
     // Both throw EError with a translated text if the connection fails. If a file fails, they ask
-    // whether to continue, and throw EAbort if the user refuses. After a click on "Abbruch" they
+    // whether to continue, and throw EAbort if the user refuses. A click on "Abbruch" makes them
     // return normally.
     void UploadAll();
     void DownloadAll();

@@ -172,7 +172,7 @@ void TBaseReportForm::BuildLayoutMenue() {
     });
 }
 
-// The items are at the right end, in the opposite order of those for report layouts.
+// Places the items at the right end, in the reverse order of the items for report layouts.
 void TBaseReportForm::BuildLabelLayoutMenue() {
     mnReportLayoutMenue->Items->addStretch(1);
     sepReportLayout = Named("sepReportLayout", new TZNMenuSeparator);

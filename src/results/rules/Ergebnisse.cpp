@@ -62,7 +62,8 @@ int TErgebnisse::RankingGroupOf(const TErgStaffel& staffel, int leg) const {
 }
 
 void TErgebnisse::RechneErgebnisse() {
-    // Rankings by total time and by leg time. The key is the class, or its courses, and the leg.
+    // Rankings by total time and by leg time. The key is the class (with ByBahnen, its courses) and
+    // the leg.
     std::map<std::pair<std::vector<int>, int>, TErgRanking> gesamt;
     std::map<std::pair<int, int>, TErgRanking> einzel;
     for (TErgStaffel& staffel : staffeln_) {

@@ -33,7 +33,7 @@ protected:
                     fileName);
     }
 
-    // If the upload window has its own report id, its first layouts are copies of those of the list
+    // If the upload window has its own report id, its first layouts are copied from the list
     // without upload.
     void InitForm() override {
         List::InitForm();
@@ -42,8 +42,8 @@ protected:
         this->ReportWriter.SetReportId(info_.ReportId);
     }
 
-    // Writes the list as it was last built. Refuses an empty one, which would replace the service's
-    // list.
+    // Writes the list as it was last built. Refuses an empty list, which would replace the
+    // service's list.
     QString WriteListFile() {
         if (this->AuswahlVisible && this->tvReportAuswahl->SelectedCount() == 0) {
             ShowFehlerAbort(this, "Keine Kategorie ausgewaehlt");

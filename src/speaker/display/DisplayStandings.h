@@ -5,7 +5,8 @@
 #include "data/race/Race.h"
 #include "data/rules/times/Ranking.h"
 
-// The points that can be chosen. The radio controls are numbered from FirstControlPoint on.
+// The points of the race whose standings can be chosen. Radio controls are numbered from
+// FirstControlPoint on.
 constexpr int FinishPoint = 0, StartPoint = 1, FirstControlPoint = 2;
 
 struct TDisplayRow {

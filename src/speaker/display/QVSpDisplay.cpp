@@ -314,8 +314,7 @@ void TQVSpDisplayForm::ShowClock() {
     }
 }
 
-// Stops the clocks that the board is showing, and starts them anew. Otherwise the old clocks would
-// stand still or run beside the new ones.
+// Restarts the board's clocks. Otherwise the old ones would stand still or run beside the new ones.
 void TQVSpDisplayForm::RestartBoardClocks() {
     if (!BoardActive) return;
     if (std::exchange(KatzeitStarted, false)) DisplayStopRunnerTime();

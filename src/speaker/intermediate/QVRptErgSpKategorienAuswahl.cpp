@@ -102,7 +102,7 @@ void TQVRptErgSpKategorienForm::FillAuswahl() {
     if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
 }
 
-// Keeps the columns chosen in this window, even if another window has stored others meanwhile.
+// Keeps the columns chosen in this window, even if another window has stored other columns.
 void TQVRptErgSpKategorienForm::CloseAuswahl() {
     // Doesn't replace currentChoices_: after a failed refresh, the selection has no rows, and all
     // choices would be lost.

@@ -53,8 +53,8 @@ std::vector<TRacePunch> PunchesAt(const TRaceKat& kat, const TRaceTeam& team, in
     return punches;
 }
 
-// Returns the key of a punch's row. The key of a runner's first finish is computed from his IdNr,
-// because the finish may be recorded before the punch arrives.
+// Returns the key of a punch's row. For a runner's first finish, computes it from his IdNr, because
+// the finish may be recorded before the punch arrives.
 int RowKeyOf(const TRacePunch& punch, const TRaceRunner* runner, std::set<int>& finished) {
     const bool isFirst = runner && punch.IsAt(ZielCodeNr) && finished.insert(runner->IdNr).second;
     return isFirst ? FirstFinishKey - runner->IdNr : punch.IdNr;

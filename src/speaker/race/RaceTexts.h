@@ -20,7 +20,7 @@ struct TRaceTexts {
     QString TimeAndPlace(const TErgWert& zeit) const;
 
     // The texts of the running clocks: time of the class, time of the leg, and gap to the leader
-    // (Diff). The gap is empty if there is no leader. Impossible times are shown as "Fehler".
+    // (Diff), which is empty without a leader. Impossible times are shown as "Fehler".
     struct TClocks {
         QString KatZeit, LegZeit, Diff;
         bool HasDiff = false;

@@ -55,8 +55,8 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     Restart = race.LastRestart(Kat, aktLNr, TRace::LastTeam,
                                [this](const TRaceTeam& team) { return IsListed(team); });
     bool changed = UpdateTeams(race);
-    // If a row shows another runner now, also updates its split times: the user sees the runner's
-    // name when he deletes one.
+    // If a row now shows another runner, its split times must change too: a user who deletes one
+    // relies on the name in the row.
     withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
                         const TRaceRunner* const runner =
                             FinishRunner(*race.Team(row.Key()), aktLNr);

@@ -1,4 +1,4 @@
-// The standings of one class and leg for the speaker. Teams that did not start are left out.
+// The standings of one class and leg for the speaker, without teams that did not start.
 //
 // The radio controls are fixed when the object is created. Update() refreshes everything else.
 #pragma once

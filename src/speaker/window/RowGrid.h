@@ -106,8 +106,8 @@ public:
         return found == records_.end() ? TGridRecord::None : found->second;
     }
 
-    // Columns of times and places keep at least their default width for later values. Without rows,
-    // all columns keep it.
+    // Columns of times and places keep at least their default width, since wider values may follow.
+    // Without rows, all columns keep their default width.
     void BestFit(int zoom) {
         constexpr int roomForBold = 6;
         const TGridUpdate update(*view_);

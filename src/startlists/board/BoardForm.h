@@ -39,7 +39,7 @@ protected:
     virtual void BeforeRefresh() {}
 
     void Rebuild(); // from the tables
-    // True while the views are being filled. Their events don't come from the user then.
+    // True while the views are being filled, when their events don't come from the user.
     bool Refreshing = false;
     TShownTimeSettings ShownSettings; // for the times on the board
 

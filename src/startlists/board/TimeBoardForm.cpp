@@ -184,7 +184,7 @@ void TTimeBoardForm::SelectKat() {
 void TTimeBoardForm::ShowPanel(const TBoardCell* cell) {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const bool hasKat = cell && KatDB.Active() && KatDB.Locate(Kat::KatNr, cell->Key.KatNr);
-    // If the panel gets another cell, clears the error marks of the former cell.
+    // If the panel gets another cell, the error marks no longer apply.
     if (!hasKat || cell->Key != panelCell_.Key) ClearFehler();
     panelCell_ = hasKat ? *cell : TBoardCell();
     const auto value = [&](const char* field) {

@@ -59,7 +59,7 @@ void TStartPlanListForm::FillAuswahl() {
     try {
         typNames_ = ReadNames(KatTyp::Table, KatTyp::IdNr, KatTyp::Name);
     } catch (const EDatabaseError&) {
-        // If the table of class types is damaged, shows the classes without types.
+        // If the table of class types is damaged, the classes are shown without types.
     }
     TListForm::FillAuswahl();
 }

@@ -104,7 +104,7 @@ private:
     TKarteiTable TeilnDB;
     TKarteiTable ClubDB;
     TStartData startData_;
-    // Classes in which a start number occurs twice, or is also that of a team in another class.
+    // Classes with a start number that occurs twice, or that a team of another class has too.
     std::set<int> katsWithDoubleNumbers_;
     std::vector<TStartRow> rows_; // rows of tvKat
     int aktKatNr_ = 0;            // 0 if the board's focused cell is empty

@@ -140,8 +140,8 @@ void TQVRptStlBaseForm::WriteGroupHeader(const TGroupHeader& gruppe, int linesTo
     ReportWriter.WriteLeer();
 }
 
-// If the list shows runners, keeps a small group on one page, and the header of a larger group with
-// its first team.
+// If the list shows runners, keeps a small group on one page, and a larger group's header with its
+// first team.
 void TQVRptStlBaseForm::WriteStaffeln(const TGroupHeader& gruppe,
                                       const TStartliste::TStaffeln& staffeln, int linesPerTeam) {
     constexpr int HeaderLines = 2, SmallGroup = 2, LinesWithoutRunners = 6;

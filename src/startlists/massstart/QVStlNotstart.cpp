@@ -168,8 +168,8 @@ TRaceKat TQVStlNotstartForm::WithTypedValues(TRaceKat kat) const {
 void TQVStlNotstartForm::PruefeNotstart() {
     const TRaceKat stored = ReadKat(KatDB), kat = WithTypedValues(stored);
     for (const auto& [lNr, text] : CheckNotstarts(kat)) SetFehler(fld_NotstartZ1[lNr], text);
-    // Runners assigned to a removed mass start would have no start, and their teams no time. So
-    // this is an error, except on restarted legs, whose lists report such runners.
+    // A mass start to which runners are assigned can't be removed, since their teams would have no
+    // time. On restarted legs it can, because their lists report such runners.
     for (const auto& [team, lNr] : FixedStartsOf(TeilnDB, kat.KatNr)) {
         if (kat.IsRestartLeg(lNr) || lNr > kat.AnzL || kat.Notstart[lNr] < Zeit::Keine) continue;
         if (stored.Notstart[lNr] >= Zeit::Keine) continue;

@@ -140,7 +140,8 @@ void TQVRptStlRestartBerechnenForm::WriteRecord(int, TGridRecord row) {
     if (result.Kind == TNeustartResult::Incomplete &&
         FrageJaNein(this, leg,
                     "Einige Staffeln haben noch kein komplettes Ergebnis.\\\\nWeiter?")) {
-        // Calculates with all results so far: further teams may have finished during the question.
+        // Further teams may have finished during the question, so the calculation uses all results
+        // so far.
         result = BerechneNeustart(KatDB, katNr, lNr, true);
     }
     QString zeile = ReportWriter.InitRptZeile(1);

@@ -23,8 +23,8 @@ inline constexpr char AndereStartzeitText[] =
     "Neu berechnet gaebe es eine andere Startzeit (Fenster \"Neustart\")";
 
 // Moves the restart of leg lNr to `restartZ`. With TFollowingStarts::Move, the leg's mass start
-// keeps its distance from the restart. Other mass starts move only if they would be in the wrong
-// order otherwise. No runner starts after his leg's mass start.
+// keeps its distance from the restart. Other mass starts move only to stay in the right order. No
+// runner starts after his leg's mass start.
 void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart);
 
 // Stores time and largest gap of a restart in the current class. restartZ is Zeit::Keine for no
@@ -59,7 +59,7 @@ struct TNeustartResult {
     int Restarted = 0;                  // teams that start with their gap
     int ImNotstart = 0;                 // teams in the mass start, also because of a large gap
     std::vector<int> WithoutStart = {}; // IdNrs of teams in a mass start without a time
-    // IdNrs of teams that this calculation has moved from the mass start to a start with their gap.
+    // IdNrs of teams that were in the mass start, and now start with their gap to the leader.
     std::vector<int> Released = {};
     // Teams that keep their start although a new calculation gives another one.
     std::vector<TChangedStart> Kept = {};

@@ -72,6 +72,6 @@ struct TFixedStart {
 };
 std::vector<TFixedStart> FixedStartsOf(const TKarteiTable& teilnDB, int katNr);
 
-// Removes the mass starts of all legs of the class, and releases the runners who were assigned to
-// them. On a restarted leg, the runners stay assigned, in case the leg gets another mass start.
+// Removes the mass starts of all legs of the class, and releases the runners assigned to them. On a
+// restarted leg, the runners stay assigned, in case the leg gets another mass start.
 void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int katNr);

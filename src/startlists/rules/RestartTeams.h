@@ -19,7 +19,7 @@ struct TRestartTeam {
     int Start = Zeit::Keine;    // of the restarted leg: a time, Zeit::Notstart or Zeit::Keine
 
     bool IsStillRunning() const { return Gesamt >= Zeit::Keine && NCKen == 0; }
-    // Returns whether the start is just the handover: it was stored before the leg had a restart.
+    // Returns whether the stored start is only the handover, from before the leg had a restart.
     bool HasStartFromBeforeRestart() const { return Start < Zeit::Keine && Start == Handover; }
     bool HasStart() const {
         return Start == Zeit::Notstart || (Start < Zeit::Keine && !HasStartFromBeforeRestart());

@@ -69,10 +69,11 @@ public:
     // Creates or deletes vacant places as planned. Deletes places without runners first. Returns
     // the change in their number.
     int AnpassenVakant(int katNr);
-    // Adjusts the vacant places and draws the class from nextNr on. Then nextNr is the number after
-    // the last one.
+    // Adjusts the vacant places, and draws the class's start numbers from nextNr on. Then nextNr is
+    // the number after the last one drawn.
     void LosKategorie(int katNr, int& nextNr);
-    // Moves the class's range to firstNr. Teams that would get a number below 1 lose theirs.
+    // Moves the class's start numbers, so that they begin at firstNr. Teams whose number would be
+    // below 1 lose it.
     void VerschiebenKategorie(int katNr, int firstNr);
     // Returns false and changes nothing if a team has finished a leg or no longer has its former
     // number. Deletes vacant places that lose their number, and reduces the planned number of
@@ -101,7 +102,7 @@ private:
     };
     TAdjusted AdjustVakant();
     void AddVakant(int count);
-    // Chooses `count` of these vacant places for deletion, first those without runners.
+    // Chooses `count` of the vacant `places` for deletion, first those without runners.
     std::vector<TStartTeam> SurplusVakant(std::vector<TStartTeam> places, int count);
     bool HasNoRunners(int idNr);
     void DeleteVakantAndReducePlan(int idNr);

@@ -9,8 +9,8 @@
 enum TVakantUnit { vuPercent, vuCount }; // stored in the settings
 
 // Returns the number of vacant places for a class without a plan: `value` places, or `value`
-// percent of the teams. A half is rounded to the even number, and a share above 0 gives at least
-// one place.
+// percent of the teams. Halves are rounded to even numbers, and a share above 0 gives at least one
+// place.
 int DefaultVakant(int teams, int value, TVakantUnit unit);
 
 std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restarts

@@ -159,7 +159,7 @@ QVariant TDataSet::OldFieldValue(const TField& field) {
 // Runs only when a calculated field is read, to keep loops through a table fast.
 void TDataSet::Calculate(TRecord& record) {
     if (record.IsCalculated || !OnCalcFields) return;
-    // Marks the record as calculated before OnCalcFields: the handler reads fields, which must not
+    // The record counts as calculated before OnCalcFields: the handler reads fields, which must not
     // start another calculation.
     record.Calculated = QVariantList(calculatedCount_);
     record.IsCalculated = true;

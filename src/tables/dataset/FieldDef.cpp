@@ -25,7 +25,8 @@ bool IsCombiningMark(QChar c) {
     return c >= QChar(0x300) && c <= QChar(0x36F);
 }
 
-// Joins each letter with the accent that follows it. Files from some systems store them separately.
+// Joins each letter with the accent that follows it. Files from some systems store letters and
+// accents separately.
 QString ComposeLetters(const QString& text) {
     return std::any_of(text.begin(), text.end(), IsCombiningMark)
                ? text.normalized(QString::NormalizationForm_C)

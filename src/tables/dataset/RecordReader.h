@@ -1,5 +1,4 @@
 // Reads the records of a dataset in its order and with its filter, while the active record stays.
-// Grids and reports use it.
 //
 //     for (TRecordReader team(teiln); team.Next();) {
 //         rows.append({team.GetBookmark(), team["StartNr"], team["StBez"]});

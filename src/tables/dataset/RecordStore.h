@@ -70,7 +70,7 @@ public:
     virtual bool First(TStoreRecord& record) = 0;
     virtual bool Last(TStoreRecord& record) = 0;
     // Moves forward or, if distance is negative, back, up to the last or first record. Returns the
-    // number of records moved, never negative. If the record is deleted, starts from its former
+    // number of records moved, never negative. From a deleted record, starts at its former
     // position.
     virtual int MoveBy(TStoreRecord& record, int distance) = 0;
     // Reads the record again or, if it is gone or no longer shown, the next record or else the last

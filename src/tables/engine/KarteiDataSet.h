@@ -143,7 +143,7 @@ protected:
     bool WantsReadOnly() const { return readOnly_; }
     void CheckNotCaching() const;
 
-    // Each operation acquires the database until it is done, an open dataset until it closes.
+    // The dataset holds the database during each operation, and as long as it is open.
     void AcquireDatabase();
     void ReleaseDatabase() noexcept;
     void CheckCanClose() const override;

@@ -21,7 +21,7 @@ public:
     void Clear() { defs_.clear(); }
 
     // Reads the definitions from the table's file unless they are up to date. The table resets
-    // Updated when they have changed.
+    // Updated when its definitions have changed.
     void Update() {
         if (Updated || !OnUpdate) return;
         OnUpdate();

@@ -83,7 +83,7 @@ double TKarteiParam::AsCurrency() const {
     return std::round(AsFloat() * CurrencyUnit) / CurrencyUnit;
 }
 
-// Keeps the type if the value would change: 2.5 must not become 3.
+// Changes the type unless this would change the value: 2.5 must not become 3.
 void TKarteiParam::AdoptType(TFieldType dataType) {
     if (dataType == ftUnknown || dataType == dataType_) return;
     try {

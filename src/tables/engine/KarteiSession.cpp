@@ -70,7 +70,7 @@ bool TKarteiSession::Start() {
     return true;
 }
 
-// Closes all databases before the engine's session, since their tables have cursors in it.
+// Closes all databases before the engine's session, which contains the cursors of their tables.
 // Continues after errors.
 void TKarteiSession::Stop() {
     std::unique_lock lock(databasesSection_);

@@ -1,8 +1,7 @@
 // A user of the table engine, with passwords, lock settings and databases.
 //
 // The program uses only the default session. Tables open it automatically and get their database
-// from it. There is one database for each folder, however its path is written, and one for
-// "Memory".
+// from it: one for each folder, however its path is written, and one for "Memory".
 #pragma once
 
 #include "engine/remote/client/RemoteSettings.h"

@@ -327,7 +327,7 @@ void TKarteiStore::InitRecord(TStoreRecord& record) {
 void TKarteiStore::EditRecord(TStoreRecord& record) {
     TImage image = TKarteiStoreRecord::Of(record).Image;
     GotoForChange(record);
-    // Ignores errors of repositioning: if the edit failed now, the record would stay locked.
+    // Errors of repositioning are ignored, since a failed edit would leave the record locked.
     const TKarteiScopeGuard reposition([this] { cursor_->RepositionCurrentRecord(); });
     if (cursor_->GetCurrentRecord(image.data(), true) != 0) {
         cursor_->RaiseTableError(KARTEI_KEYORRECDELETED);

@@ -26,8 +26,8 @@ public:
     mutable std::vector<std::uint8_t> Image;
     std::map<int, QVariant> Blobs; // BLOBs that aren't in the table yet, by field
 
-    // The record's position. During cached updates, this is the position in the private copy, and
-    // Image has the record's number in the table.
+    // The record's position in the table or, during cached updates, in the private copy. Image then
+    // has the record's number in the table.
     TKarteiStore::TPlace Place;
 
     bool IsKey = false; // a search key: only fields of the active index can be set

@@ -269,7 +269,8 @@ public:
         query_.ReleaseDatabase();
     }
 
-    // Executes all statements of the SQL text. Returns false if an event handler has aborted them.
+    // Executes all statements of the SQL text. Returns false if an event handler has aborted the
+    // execution.
     bool Execute() {
         TKarteiScopeGuard rollBack([this] {
             if (hasTransaction_ && query_.Database()->InTransaction())

@@ -57,8 +57,8 @@ public:
     // --- Running: the query must be closed. Open needs a SELECT as the last statement ---
 
     void ExecSQL(); // opens the result if there is one
-    // Parses the statement and opens its tables only once, for a statement that runs often.
-    // Otherwise, this is done for each run.
+    // For a statement that runs often: parses it and opens its tables only once, instead of for
+    // each run.
     void Prepare();
     void UnPrepare();
     bool Prepared() const { return statement_ != nullptr; }

@@ -1,6 +1,6 @@
-// Forking. A course has parts, and each part has variants "A", "B" … A runner's combination names a
-// variant for each part, such as "ABA". In simple mode the parts are separate courses instead, each
-// with the variant "A".
+// Forking. A course has parts, and each part has variants "A", "B" … A runner's combination, such
+// as "ABA", names a variant for each part. In simple mode the parts are separate courses, each with
+// the variant "A".
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

@@ -3,7 +3,7 @@
 
 #include "tables/engine/KarteiTable.h"
 
-// The first number for clubs that aren't in the archive.
+// The lowest number for clubs that aren't in the archive.
 constexpr int FirstClubNrBeyondArchiv = 90001;
 
 // Copies the current club of the archive, with its addresses, into the competition. clubDB moves to

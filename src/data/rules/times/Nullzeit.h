@@ -6,7 +6,7 @@
 
 #include "data/competition/QVWKDaten.h"
 
-// Stores the settings of the window `context`. Changes the taken times if the zero time isn't
-// `formerNullzeit` any more. If it throws, nothing is stored, and `wk` has the former zero time
-// again.
+// Stores the settings of the window `context`. If the zero time isn't `formerNullzeit` any more,
+// adjusts all stored times to it. If it throws, nothing is stored, and `wk` has the former zero
+// time again.
 void StoreNullzeitAndShiftTimes(TQVWKDaten& wk, int formerNullzeit, int context);

@@ -15,8 +15,8 @@ TRaceDay::TRaceDay(QDate day, int nullzeit, bool isLong)
     if (!day.isValid()) return;
     null_ = QDateTime(day, QTime::fromMSecsSinceStartOfDay(nullzeit_ * 10));
     dayBegin_ = std::min(day.startOfDay(), null_.addSecs(-ClockTolerance));
-    // If a night race has the date of its second day by mistake, it is already running at midnight,
-    // long before its zero time. So the race may begin half a day before the zero time.
+    // A night race may have the date of its second day by mistake. Then it is already running at
+    // midnight, so the race may begin half a day before the zero time.
     raceBegin_ = std::max(dayBegin_, null_.addSecs(-HalfDay));
     end_ = null_.addDays(isLong ? DaysOfWeek : 1);
     hasClockChange_ =

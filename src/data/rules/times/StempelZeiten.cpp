@@ -64,8 +64,8 @@ int TStempelZeiten::ZielInFinishLog(int lNr) const {
     return own < Zeit::Keine ? own : ZeitInFinishLog(chipNr, 0, 0, ziel);
 }
 
-// The stored finish `ziel` was cut to the former precision. Returns the exact time from the finish
-// log, or `ziel` if the log has no such time.
+// Returns the finish log's exact time for the stored finish `ziel`, which was cut to the former
+// precision. Returns `ziel` if the log has no such time.
 int TStempelZeiten::UncutZiel(int lNr, int ziel) const {
     const int startNr = teilnDB_.FieldByName(Teiln::StartNr).AsInteger();
     for (const int taken : {ZielInFinishLog(lNr), ZeitInFinishLog(0, startNr, lNr, ziel)}) {
@@ -136,8 +136,8 @@ bool TStempelZeiten::CompareXtraRunnerZiel(bool correctsIt) {
     return differs;
 }
 
-// Computes the finish of teilnStDB_'s current runner anew, who may be an extra runner. Returns
-// whether the stored finish differs. With correctsIt, also corrects it.
+// Computes the finish of teilnStDB_'s current runner anew, even for an extra runner. Returns
+// whether the stored finish differs. With correctsIt, corrects it.
 bool TStempelZeiten::CompareLegZiel(int lNr, bool correctsIt) {
     const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
@@ -167,8 +167,8 @@ bool TStempelZeiten::IsTypedZiel(int lNr, int start, int ziel,
     const int source = MeasuredZiel(lNr, start, *former_);
     const int former = fromCard && card ? card->FormerZiel : source;
     const auto cut = [&](int zeit) { return CutZeit(zeit, former_->WKCalcZeitFormat); };
-    // The finish was typed if it differs from the one that the former settings gave. A difference
-    // of whole days doesn't count: then the finish was stored with a wrong date or zero time.
+    // A finish that differs from the one by the former settings was typed. If it differs by whole
+    // days, it was stored with a wrong date or zero time.
     return former >= Zeit::Keine || (cut(ziel) - cut(former)) % Zeit::Tag != 0;
 }
 

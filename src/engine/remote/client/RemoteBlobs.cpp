@@ -98,7 +98,8 @@ TKarteiBytes TKarteiRemoteCursor::RecordForServer(const std::uint8_t* record) co
         TBlobSlot slot = LoadSlot(field, record);
         if (slot.Handle() == 0) return;
         const TKarteiBlobBuffer* const blob = BlobBuffers().FindObject(slot.Handle());
-        // If the client doesn't know the BLOB, sends a handle that the server doesn't know either.
+        // If the client doesn't know the BLOB, the server gets a handle that it doesn't know
+        // either.
         slot.Reference = blob ? -blob->RemoteID : -INT32_MAX;
         StoreSlot(field, sent.data(), slot);
     });

@@ -425,7 +425,8 @@ void TKarteiRemoteSession::RollbackTransaction(int id) {
 
 // Cursors
 
-// Entries are never deleted, because the server may not send a table's definitions again.
+// Entries are never deleted, because the server may omit the definitions when a table is opened
+// again.
 std::shared_ptr<TKarteiRemoteTable> TKarteiRemoteSession::Table(int databaseID,
                                                                 std::string_view tableName) {
     auto& table = FTables[{databaseID, FileNameKey(AnsiToUtf8(tableName))}];

@@ -39,7 +39,7 @@ struct TKarteiFilterQuestion {
 using TKarteiFilterAnswerer = std::function<bool(const TKarteiFilterQuestion& question)>;
 
 // A cached change that the server can't apply to the table (TKarteiCacheErrorEvent). The client's
-// handler may change Record, so the client sends it back.
+// handler may change Record, which is sent back.
 struct TKarteiCacheConflict {
     TKarteiBytes Record = {};
     TKarteiBytes OldRecord = {};

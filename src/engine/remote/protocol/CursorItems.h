@@ -63,8 +63,7 @@ struct TKarteiCursorIdentity {
 };
 
 // Headers and definitions of an open table. The server omits them if the client already has the
-// table open through another cursor. ComesNext() recognises by the size of the next item whether
-// they follow.
+// table open through another cursor. ComesNext() recognises them by the size of the next item.
 struct TKarteiTableImage {
     bool ReadOnly = false;
     bool MarkedReadOnly = false;

@@ -6,7 +6,7 @@ namespace {
 
 const std::size_t PieceSize = 65536;
 
-// Returns 0 if the socket throws, as at the end of the connection.
+// Returns the result of `move`, or 0 if the socket throws, as at the end of the connection.
 template <class TMove>
 std::size_t ZeroOnSocketError(TMove move) {
     try {

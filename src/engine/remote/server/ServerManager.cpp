@@ -270,8 +270,7 @@ void TKarteiServerManager::RemoveSession(TKarteiBaseSession& session) {
     FreeSession(session);
 }
 
-// Shuts the socket down last, so that a client that notices this can rely on its locks being
-// released.
+// Closes the connection last: when the client notices its end, the locks are released.
 void TKarteiServerManager::FreeSession(TKarteiBaseSession& session) {
     const std::shared_ptr<TKarteiSocketWrapper> socket = session.Disconnect();
     session.Release();

@@ -128,7 +128,7 @@ TKarteiStatementManager& TKarteiServerSession::FindStatementManager(int handle) 
     return ObjectOrRaise<TKarteiStatementManager>(FStatementManagers.Find(handle));
 }
 
-// For the temporary result of an SQL statement, returns the statement's database.
+// Returns the cursor's database or, for the temporary result of an SQL statement, the statement's.
 const TKarteiDatabaseManager&
 TKarteiServerSession::ClientDatabaseOf(const TKarteiCursor& cursor) const {
     for (const auto& entry : FStatementManagers.All()) {

@@ -1,7 +1,7 @@
 // The connections of one port on which nobody has logged in yet.
 //
 // They don't count towards MaxConnections, but are limited in number and time. If there are too
-// many, the oldest one is ended.
+// many, the oldest is ended.
 #pragma once
 
 #include <chrono>

@@ -27,8 +27,7 @@ bool ApplyColumnOptions(TKarteiFieldDefinition& field, const TKarteiCreateField&
         field.Length = item.Length;
         field.Decimals = item.Decimals;
     }
-    // Needn't set hasOptions for a new name: a new name requires a type, so hasOptions is already
-    // true.
+    // A new name requires a type, so hasOptions is already true.
     if (!item.NewFieldName.empty()) field.FieldName = item.NewFieldName;
     hasOptions |= AssignIfWritten(field.Description, item.Description);
     hasOptions |= AssignIfWritten(field.Required, item.Required);

@@ -134,7 +134,8 @@ bool TKarteiCandidateRows::StepTable(TLoop& loop, bool isFirst) {
     return &loop != &FLoops.front() || FProgress.RowRead(FDriverRecordCount);
 }
 
-// If an outer join finds no row in the group, the group returns a blank one.
+// Moves to the next row of a group of joined tables. If an outer join finds none, the group has one
+// blank row.
 bool TKarteiCandidateRows::StepGroup(TLoop& loop, bool isFirst) {
     if (!isFirst) return !loop.IsBlank && StepMembers(loop.Members, loop.Members.size() - 1, false);
     loop.IsBlank = !StepMembers(loop.Members, 0, true);

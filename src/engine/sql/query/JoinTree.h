@@ -53,8 +53,8 @@ public:
     };
     const std::vector<TWhere>& WhereConditions() const { return FWhere; }
 
-    // Returns the table that is read first in the written order. Any table that no outer join can
-    // leave blank may replace it.
+    // Returns the table that is read first if the tables are joined in the written order. Any table
+    // that no outer join can leave blank may be read first instead.
     TKarteiSourceTable& DeclaredDriver() const { return FDeclared.DriverTable(); }
     bool IsOuterJoinTarget(const TKarteiSourceTable& table) const;
 

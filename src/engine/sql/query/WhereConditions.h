@@ -1,5 +1,5 @@
 // Decides whether the conditions on each table become a filter of its cursor or are tested row by
-// row, and explains it in the plan. Create it for each execution.
+// row, and explains the decision in the plan. Create a new object for each execution.
 #pragma once
 
 #include "engine/sql/query/JoinTree.h"

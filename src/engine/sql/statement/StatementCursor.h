@@ -22,12 +22,13 @@ struct TKarteiTableLocation {
 TKarteiTableLocation ResolveTableReference(const TKarteiDatabaseManager& database,
                                            std::string_view reference);
 
-// Returns the place for a temporary table, still without a name. On a server, the table is never in
-// memory, and the user has all rights on it.
+// Returns the location for a temporary table that has no name yet. On a server, the table is never
+// in memory, and the user has all rights on it.
 TKarteiTableLocation TemporaryLocation(const TKarteiDatabaseManager& database, bool inMemory);
 
-// A closed cursor, which keeps its database open. In the statement's database it takes part in the
-// transaction. On a server, throws KARTEI_REMOTENOTAUTH if the user doesn't have the right.
+// Holds a cursor, which is still closed, and keeps its database open. A cursor in the statement's
+// database takes part in the transaction. On a server, the constructor throws KARTEI_REMOTENOTAUTH
+// if the user lacks `right`.
 class TKarteiStatementCursor {
 public:
     TKarteiStatementCursor(TKarteiDatabaseManager& statementDatabase,

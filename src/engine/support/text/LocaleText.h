@@ -21,9 +21,9 @@ namespace kartei {
 int CompareStringsLocale(int locale, std::string_view a, std::string_view b, bool caseInsensitive,
                          std::size_t length = 0);
 
-// Makes sorting many texts faster. Fills `bytes` with sort values of the text's first letters, and
-// returns how many of these bytes are valid. If the valid bytes of two texts differ, they give the
-// order. Otherwise call CompareStringsLocale().
+// Speeds up sorting. Fills `bytes` with sort values of the text's first letters, and returns the
+// number of valid bytes. If the valid bytes of two texts are equal, compare the texts with
+// CompareStringsLocale().
 std::size_t MakeSortBytes(int locale, std::string_view text, std::span<std::uint8_t> bytes);
 
 // Distinguishes letter case.

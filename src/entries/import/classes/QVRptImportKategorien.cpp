@@ -119,8 +119,8 @@ void TQVRptImportKategorienForm::CheckKat(const TImportLine& line) const {
     }
 }
 
-// Removes no runners: if runners are entered on a leg that the list lacks, the class keeps all its
-// legs.
+// If the list lacks a leg on which runners are entered, adds the class's former legs, so that no
+// runner is lost.
 TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithOccupiedLegs(TLegs legs) {
     const TLegs former = LegsOfKat();
     if (legs == former) return legs;

@@ -79,7 +79,7 @@ void TQVRptMldImportStreckenForm::AddLineToIdentity(const TImportLine& line,
     }
 }
 
-// If lines have neither start number nor entry id, a repeated leg belongs to the next team.
+// Groups the lines by team. Without start number and entry id, a repeated leg begins the next team.
 TQVRptMldImportStreckenForm::TTeams TQVRptMldImportStreckenForm::TeamsOfFile() {
     TTeams teams;
     QHash<QString, int> places, legs;

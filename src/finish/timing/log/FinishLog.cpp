@@ -392,7 +392,7 @@ TFinishLog::TStored TFinishLog::AppendFinishLog(const TMeasuredTime& time) {
     row.ChipStempelTag = -1;
     row.Lesezeit = time.Lesezeit;
     if (time.StartNr > 0) {
-        // On a leg with extra runners, a second time belongs to another runner.
+        // On a leg with extra runners, the time belongs to another runner if this one has a finish.
         const int leg = SplitLNr(time.LNr).Leg;
         const TRaceTeam* const team = Teams.Find(time.StartNr);
         const bool isOfOtherRunner =

@@ -65,7 +65,7 @@ static bool WasRunnerChosen(const TLogRow& row) {
 }
 
 // Checks a finish time again after the runner's start has changed. Removes the finish from the team
-// if it is before the start now, and stores it again if it is valid now.
+// if it is now before the start, or stores it again if it is now valid.
 bool TFinishLog::RecheckClearedFinish(TChange& change) {
     TLogRow& row = *change.After;
     Teams.Read(row.StartNr);
@@ -297,8 +297,8 @@ void TFinishLog::AddPunchMoves(TChanges& changes) {
     changes.front().After = time;
 }
 
-// Also matches the times around the corrected one again, since the correction may show to which
-// runners they belong.
+// Stores a correction, and matches the times around it again: the correction may show to which
+// runners these times belong.
 bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     QDateTime receivedAt;
     const auto planAndNote = [&] {

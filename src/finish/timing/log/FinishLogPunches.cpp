@@ -125,8 +125,8 @@ static void CopyPunch(const TFinishPunch& punch, TLogRow& row) {
     row.CodeNr = punch.CodeNr;
 }
 
-// Finds the time for which a person has typed the team and the leg, but not which runner of the leg
-// it was. Assigns it to the runner of this punch.
+// People may have typed only the team and the leg for a time, although the leg has several runners.
+// Assigns the nearest such time to the runner of this punch.
 void TFinishLog::AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogRow& punch) {
     const TChipOwner* const owner = FindOwner(owners, ZeitOf(punch));
     if (!owner) return;

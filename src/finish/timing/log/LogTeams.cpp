@@ -124,7 +124,8 @@ int TLogTeams::FindFehler(const TLogRow& row) const {
     if (!team->Runner(row.LNr)) return LogFehler::UnknownLeg;
     const int zeit = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
     int start = team->Leg(SplitLNr(row.LNr).Leg).Start;
-    // Without a handover the start of the class counts, and FehlerText() returns a warning.
+    // If no handover is known, the finish must be after the start of the class. FehlerText() warns
+    // of the missing handover.
     if (start >= Zeit::Keine && team->Kat) start = team->Kat->StartZ1;
     const bool isEarly = start >= zeit || TRaceDay(wk_).IsBeforeNullzeit(zeit, row.Lesezeit);
     return row.ZTyp == LogTyp::Ziel && start < Zeit::Keine && isEarly ? LogFehler::BeforeStart

@@ -48,8 +48,8 @@ struct TObservation {
 using TObservations = std::span<TObservation>;
 
 // Estimates when each time was taken or each punch made. A device's clock may be hours off, but
-// runs evenly. So if an item took longer to arrive than others from the same clock, it was delayed
-// by the difference. A key press is delayed by some seconds at most.
+// runs evenly. So an item that took longer to arrive than others from the same clock was delayed by
+// the difference. A key press is delayed by some seconds at most.
 void ComputeMoments(std::vector<TObservation>& all) {
     for (TObservation& seen : all) {
         const int maxDelay = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
@@ -102,8 +102,8 @@ bool CanBePair(const TLogRow& time, const TLogRow& punch) {
     return time.IdNr == punch.IdNr || !isByPerson;
 }
 
-// The distribution of a moment that is usually at `middle`. Share is the share of runners who have
-// reached it by `at`, and Density is the probability density there.
+// A logistic distribution around `middle`. Share is the share of runners up to `at`, and Density is
+// the probability density at `at`.
 struct TMomentDistribution {
     double Share, Density;
     TMomentDistribution(double at, double middle, double spread)
@@ -416,8 +416,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
     std::vector<TObservation> times, punches;
     for (const TLogRow& row : rows_) {
         if (row.IsMeasured() && row.Lesezeit.isValid()) {
-            // A typed time arrives late, so its own arrival doesn't count. People read it from the
-            // clock that took the last measured time, so computes the moment from that time.
+            // A typed time arrives late. People read it from the clock that took the last measured
+            // time, so its moment is computed from that time.
             const bool isTyped = row.ChipCnt & LogFlag::Typed;
             times.push_back({&row, (isTyped ? *last : row).ChipCnt & LogFlag::Measured, row.Zeit,
                              isTyped ? fromNow(last->Lesezeit) + row.Zeit - last->Zeit

@@ -206,7 +206,8 @@ private:
     int FindLeg(int startNr, int typedLeg, int zeit, int displayedLeg = 0);
     bool HasFinish(TStartNrListe::TEntry runner) const;
     void QueueStartNr();
-    // Adds the runner to the list for the next times. A warning makes his entry red and beeps.
+    // Adds the runner to the list of those who get the next times. A warning makes his entry red
+    // and beeps.
     void QueueRunner(TStartNrListe::TEntry runner, const QString& warning, bool atFront = false);
     // Returns the oldest of the last times that have no start number, or nullptr. When the user
     // types a number and presses Enter, this time gets the number.

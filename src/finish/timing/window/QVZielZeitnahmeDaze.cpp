@@ -27,8 +27,8 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
     gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
     gb_ZnDevice->OnRestart = [this] {
-        // If there is no driver because the type of the punching device doesn't allow one, tries
-        // again, since the user may have changed the type.
+        // There is no driver if the type of the punching device doesn't allow one, but the user may
+        // have changed the type.
         if (!ZeitnahmeTreiber) ApplyTimingTyp();
         ConnectZnDevice();
     };

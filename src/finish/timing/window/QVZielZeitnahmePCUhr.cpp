@@ -141,7 +141,7 @@ void TQVZielZeitnahmePCUhrForm::ShowClock() {
 
 void TQVZielZeitnahmePCUhrForm::CheckClock() {
     const QDateTime now = QDateTime::currentDateTime();
-    // A change of the time zone changes the clock too.
+    // This is the local time, because a new time zone changes the displayed time too.
     const qint64 clock = now.toMSecsSinceEpoch() + qint64(now.offsetFromUtc()) * 1000;
     const qint64 setBy = steps_.TotalChange(clock, SystemUptime());
     ShowClockWarning(setBy > 0 ? "Die Uhr dieses PCs wurde vorgestellt:"

@@ -219,8 +219,8 @@ void TQVZielZeitnahmeBaseForm::StopDevices() {
     ShowStatus("Offline");
 }
 
-// Offers this window's device to the other timing windows. If the light beam fails, users open the
-// window for the PC's clock, which may be waiting for the device.
+// Offers this window's device to other timing windows that wait for a device. If the light beam
+// fails, users open the window for the PC's clock, which needs the device.
 void TQVZielZeitnahmeBaseForm::OfferDeviceToOthers() {
     for (QWidget* const window : QApplication::topLevelWidgets()) {
         auto* const other = dynamic_cast<TQVZielZeitnahmeBaseForm*>(window);

@@ -31,7 +31,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
         ShowCounters();
     };
     // The receiver PC keeps a runner's first finish until it is told to delete it. So if a finish
-    // changes, sends the deletion first, and then the new finish.
+    // changes, the deletion is sent before the new finish.
     log_.OnFinishLost = [this](int chipNr) { SendDeleteExt(chipNr); };
     log_.OnFinishGained = [this](int idNr) {
         PostCall(this, [this, idNr] {

@@ -116,7 +116,7 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
 }
 
 // Releases the held times to be stored. They get their start numbers only now, since people may
-// have reordered the list of start numbers meanwhile.
+// have reordered the list of start numbers.
 void TQVZielZeitnahmeBaseForm::ReleaseHeldItems() {
     waiting_.AppendFrom(held_, [this](TMeasuredTime& time) {
         const TStartNrListe::TEntry runner = fld_AssignStartnr->RemoveFirst();

@@ -11,8 +11,7 @@ constexpr int FrameWidth = 1;
 constexpr int QtMargin = 2; // added by QLineEdit at both sides
 constexpr int TextMargin = 5;
 
-// Returns whether the focus has moved to another window, a popup or a menu, and not to another
-// control.
+// Returns whether the focus has moved to another window, a popup or a menu.
 bool RemainsFocusWidget(Qt::FocusReason reason) {
     return reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason ||
            reason == Qt::MenuBarFocusReason;

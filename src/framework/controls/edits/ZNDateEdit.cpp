@@ -14,7 +14,7 @@ int FullYear(int year, qsizetype digits) {
 }
 
 // Parses a date in the order of the system's short date format. The current year may be left out.
-// If the text contains points and that format doesn't, the order is day, month, year.
+// If the text contains points but the system's format doesn't, the order is day, month, year.
 QDate ParseDate(const QString& text) {
     static const QRegularExpression noDigits("[^0-9]+");
     const QStringList parts = text.split(noDigits, Qt::SkipEmptyParts);

@@ -46,8 +46,8 @@ private:
 // Makes the button's picture the permanent icon of the dialog that the button has opened.
 void CopyFormIcon(const TZNGraphicButton* button, QWidget* form);
 
-// If a grid refuses the value of an edit, the edit loses its selection. PostEditSelection sends the
-// selection to the form, which restores it when the grid has finished.
+// If a grid refuses the value of an edit, the edit loses its selection. PostEditSelection makes the
+// form restore the selection after the grid has finished.
 void PostEditSelection(QWidget* form, QLineEdit* edit);
 void RestoreEditSelection(const TRestoreSelectionMsg& message);
 

@@ -109,7 +109,7 @@ void TZNFehlerHintPanel::ActivateHintFromRect(const QRect& rect, const QString& 
         top = onTopIfNoRoom && above >= -(size.height() / 2) ? above : lowest;
     }
     int left = rect.left() + 1;
-    // In a bar with a single line, places the text beside the faulty input instead of over it.
+    // In a bar with a single line, the text stands beside the faulty input instead of over it.
     const bool isBar = onTopIfNoRoom && room.height() < 2 * size.height();
     if (isBar && rect.right() + size.width() + EdgeDistance < room.width()) {
         left = rect.right() + EdgeDistance;

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Returns the control to which Qt would move the focus on a click on `clicked`.
+// Returns the control to which a click on `clicked` would move the focus.
 const QWidget* FindFocusTarget(const QWidget* clicked) {
     for (const QWidget* control = clicked; control; control = control->parentWidget()) {
         if (control->hasFocus()) return nullptr;

@@ -1,6 +1,7 @@
 // Messages between windows: small typed events that carry their number and data.
 //
-// This file contains the framework's own messages. A window declares its own ones beside itself:
+// This file contains the framework's own messages. Each window declares its messages in its own
+// header:
 //     struct TCardReadMsg : TZNMessageOf<0x462> { … };
 // Controls and forms get them in HandleMessage().
 #pragma once

@@ -37,8 +37,7 @@ struct TOutcome {
 // users to notice.
 constexpr std::chrono::milliseconds LockWait{200};
 
-// Never throws. The outcome also contains errors that the work has reported and then handled
-// itself.
+// Never throws. The outcome includes errors that the work has reported and handled itself.
 [[nodiscard]] TOutcome RunUnattended(std::chrono::milliseconds lockWait,
                                      const std::function<void()>& work) noexcept;
 

@@ -41,7 +41,7 @@ bool MatchesAny(const std::string& text, const std::vector<std::string>& pattern
                        [&](const std::string& pattern) { return WildcardMatch(text, pattern); });
 }
 
-// Returns ServerConfigPassword or, if it is empty, RemoteEncryptPassword. If they differ only in
+// Returns ServerConfigPassword or, if it is empty, RemoteEncryptPassword. If the two differ only in
 // letter case, returns RemoteEncryptPassword, since existing files use it.
 std::string ConfigPassword(const TKarteiEngineSettings& settings) {
     const std::string& own = settings.ServerConfigPassword;
