@@ -27,7 +27,8 @@ public:
     }
 
     // Runs `work`, which can wait, such as closing a file, and must not throw. If the folder
-    // doesn't answer, a thread runs `work` as soon as it answers again, before callers learn this.
+    // doesn't answer now, a thread runs `work` later, before callers learn that the folder answers
+    // again.
     void RunWhenAnswering(std::function<void()> work);
 
     // How long an answer is valid. Opening a table takes many calls, and asking before each would

@@ -116,15 +116,15 @@ void TOLRptImportBaseForm::AfterVisible() {
     DoRefresh();
 }
 
-// Returns whether the import may overwrite values that users have entered. It doesn't if it only
-// adds records, or only applies what is new in another program's list since the last import.
+// Returns whether the import may overwrite values that users have entered. Returns false if it only
+// adds records, or only applies what has changed in another program's list since the last import.
 bool TOLRptImportBaseForm::OverwritesData() const {
     const int action = ImportHandler.ImportAction;
     return AsksBeforeOverwriting && action != iaAdd && (IsOwnExport() || action == iaUpdate);
 }
 
-// Closes the tables while the user reads the question, so that others can go on working. Asks again
-// if they have changed the data, and thus the question.
+// Closes the tables while the question is open, so that other PCs can use them. If the question has
+// changed with their data meanwhile, asks again.
 bool TOLRptImportBaseForm::ConfirmRunAndOpenTables() {
     if (!DeletesFirst() && ImportHandler.ImportAction != iaAddAlle && !OverwritesData()) {
         return ConfirmStart() && OpenAndLockTables();

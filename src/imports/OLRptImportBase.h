@@ -8,7 +8,7 @@
 // - They change only values that the file contains: see TImportLine::IsStated and StatedFields.h.
 // - A number in the file identifies a record only if the name fits too: see NamedRecords.h.
 // - A list of this program replaces all stored values, since users edit it in a spreadsheet. The
-//   question before the run says which. From other lists only what is new is applied, so that
+//   question before the run names them. From other lists only what is new is applied, so that
 //   changes made here stay: see LastImportLines.h.
 // - They delete only if the user has chosen that, and only unused records.
 // - The protocol lists each deleted and each renamed record: LogLoss(), LogRenaming().

@@ -330,7 +330,8 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
     } else if (message.As<TWKRepairedMsg>()) {
         AppCfg().LastWKVerz = WKVerzToRepair();
         RunAfterAction(TAfterAction::OpenWK, true);
-        // Stores the repaired competition in the settings, which named none while it was damaged.
+        // Stores the repaired competition as the last one. While it was damaged, the settings named
+        // none.
         AppCfg().WriteAppCfgWKVerz();
     } else if (message.As<TLiveErgGoneMsg>()) {
         UpdateLiveEntries();

@@ -161,7 +161,7 @@ void TQVWKKopierenForm::ReadQuellListe() {
 
 // --- The target ---
 
-// The folder and date of the open competition can't be edited.
+// Lets the user edit folder and date only for a new competition, not for the open one.
 void TQVWKKopierenForm::ShowCopyMode() {
     fld_aktWKVerz->setReadOnly(!IsNew());
     fld_nzDatum->setEnabled(IsNew());

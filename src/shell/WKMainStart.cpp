@@ -201,7 +201,8 @@ void TWKMainForm::FormCloseQuery(bool& canClose) {
     closeGranted_ = canClose;
 }
 
-// Asks all windows, but closes none, because another program may still refuse the shutdown.
+// Asks all windows whether they can close, but closes none, because another program may still
+// refuse the shutdown.
 void TWKMainForm::HandleShutdownRequest(QSessionManager& session) {
     bool canClose = session.allowsErrorInteraction();
     if (QWidget* const dialog = QApplication::activeModalWidget()) {

@@ -69,8 +69,8 @@ void TBaseChipTreiber::SaveProvenDevice() {
     (void)RunUnattended({}, [this] { WriteToIni(); });
 }
 
-// Stores the device only if it was proven to work. If a device was only used because there was no
-// other, storing it would prefer it next time. Former versions stored such devices too, but without
+// Stores the device only if it was proven to work. A device that was only used because there was no
+// other would be preferred next time. Former versions stored such devices too, but without
 // "PortProven".
 void TBaseChipTreiber::WriteToIni() {
     if (iniDateiName_.isEmpty()) return;

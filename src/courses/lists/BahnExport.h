@@ -4,5 +4,6 @@
 #include "tables/dataset/Dataset.h"
 
 QString GetBahnCSVHeader();
-// bahnTeilDB must be sorted by part and variant. The function leaves it filtered to the course.
+// Returns a course's line. bahnTeilDB must be sorted by part and variant, and stays filtered to the
+// course.
 QString GetBahnCSVRecord(int bahnNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB, TDataSet& katDB);

@@ -210,10 +210,9 @@ QStringList TQVBahnVerteilungForm::TypedKombis(int legs) const {
     return texts;
 }
 
-// In simple mode, a text without "#" is first taken as a variant's name, as printed on the maps:
-// "2" may be the name of variant number 10. If no variant has the name "2", the text means variant
-// number 2. But if variant number 2 has another number as its name, the text stays unchanged, and
-// the check asks for "#".
+// In simple mode, a text without "#" is the name of a variant, as printed on the maps. If no
+// variant has this name, the text is the number of a variant. But if this variant has another
+// number as its name, the text stays unchanged, and the check asks for "#".
 QString TQVBahnVerteilungForm::NormalizeTypedKombi(const QString& text, const TBahnDef& bahn) {
     if (!bahn.SimpleModus || text.isEmpty() || text.startsWith('#')) {
         return NormalizeKombi(text, bahn);

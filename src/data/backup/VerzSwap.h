@@ -27,7 +27,7 @@ public:
     void MergeLogs(const QString& sourceVerz);
 
     // Puts the new files in place. If a table of the folder is open, first closes all tables of the
-    // program. If another program has one open, tells the user and throws EAbort.
+    // program. If another program has a table open, tells the user and throws EAbort.
     void Commit(const std::function<void(const QString& oldVerz)>& check = {});
 
 private:

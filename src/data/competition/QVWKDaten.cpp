@@ -281,8 +281,8 @@ void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, b
     SendMsg(MainForm(), TOpenFunkpostenMsg());
 }
 
-// The window of `item` owns the message, even if it isn't active yet. Otherwise the main window
-// would come to the front and stay there.
+// If the chip options haven't been confirmed yet, asks the user to check them. The window of `item`
+// owns the message, since otherwise the main window would come to the front and stay there.
 void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool opensFunkposten) {
     if (ChipOptions.ChipOptionsOK) return;
     QWidget* const owner = item ? item->window() : MainForm();

@@ -40,9 +40,9 @@ public:
     void MergeChangesOfOtherPCs(const TSettings& shown);
 
     // Reads the settings and returns a version number. It changes with the zero time, day, chip
-    // system and chip options, since stored times and read cards get another meaning then. Windows
-    // that show or accept times compare the number before storing. Within a transaction on the
-    // teams it stays valid.
+    // system and chip options, which determine what stored times and read cards mean. Windows that
+    // show or accept times compare the number before storing. It stays valid within a transaction
+    // on the teams.
     int ReadTimeBasisVersion();
     int LastTimeBasisVersion() const { return timeBasisVersion_; }
 

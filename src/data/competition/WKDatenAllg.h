@@ -41,8 +41,7 @@ public:
     // --- Settings: the single record of the table WKCfg. Failures are shown to the user and throw
     // EAbort ---
 
-    // Reads the settings again, since other PCs may have changed them. Usually this costs one short
-    // read.
+    // Reads the settings again, since other PCs may have changed them.
     virtual void ReadWKCfg();
     // Like ReadWKCfg(), but shows no message and throws the original exception. For transactions.
     void ReadWKCfgOrThrow();

@@ -52,9 +52,9 @@ static int TeamNCKen(const TStoredTeam& team, int legCount) {
     return 0;
 }
 
-// Returns false if a leg has no finish. Only checks the legs up to the first one that started in
-// its mass start, and sets `usedNotstart` if there is one. The total is then the sum of the leg
-// times, which is invalid anyway if a later finish is missing.
+// Returns false if a leg has no finish. Checks the legs only up to the first one that started in
+// its mass start, and then sets `usedNotstart`. The total is then the sum of the leg times, which
+// is invalid anyway if a later finish is missing.
 static bool HasZieleUntilNotstart(const TRaceKat& kat, const TStoredTeam& team, int legCount,
                                   bool& usedNotstart) {
     for (int lNr = 1; lNr <= legCount && !usedNotstart; ++lNr) {

@@ -301,7 +301,7 @@ void TKarteiCursor::RefreshStampsAndFilters() {
 
 void TKarteiCursor::Refresh() {
     FTableManager->ForgetMisses();
-    // If nothing has changed, returns without locking, which costs two more round trips on a
+    // If nothing has changed, returns without a lock, which would cost two more round trips on a
     // network share.
     if (!PerformChangeDetection() && !HasActiveCallbackFilter() && FTableManager->IsUnchanged()) {
         FNeighbourDirection = dirNone;

@@ -52,8 +52,8 @@ std::int32_t FirstDayOfYear(std::int32_t day) {
     return DateTimeToDayNumber(first);
 }
 
-// Computes in long double: 2.675 is stored as a little less, but in double 2.675 * 100 would be
-// exactly 267.5, and rounded up.
+// Computes in long double. In double, 2.675 * 100 is exactly 267.5 and would be rounded up,
+// although 2.675 is stored as a little less.
 template <class TFunction>
 double RoundAtDecimals(int decimals, double value, TFunction function) {
     constexpr long double end = 9223372036854775808.0L; // 2^63

@@ -70,7 +70,7 @@ static int LastAutoIncFor(TKarteiCursor& cursor, const TKarteiTableDefinition& d
 
 // Copying all records into a new table
 
-// Returns false if the application doesn't accept a loss.
+// Returns false if the application doesn't accept a data loss.
 static bool ConvertRecords(TKarteiCursor& oldTable, TKarteiCursor& newTable,
                            TKarteiDataLoss& losses, TKarteiProgress& progress) {
     TKarteiRecordConverter converter(oldTable, newTable, losses);

@@ -324,7 +324,7 @@ void TKarteiTableManager::CutOldBlocks() {
     FDataFile.SetLastRecordID(0);
 }
 
-// Removes the old blocks if a program has crashed before doing so.
+// Removes the old blocks of an emptied table if the program that emptied it has crashed before.
 void TKarteiTableManager::FinishCrashedEmptying() {
     if (FTableManagerLocks) {
         FTableManagerLocks->ReadUnlock();

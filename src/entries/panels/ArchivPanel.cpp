@@ -309,8 +309,8 @@ void TArchivPanel::GridKeyDown(QKeyEvent* e, bool& handled) {
     if (HandleEnterKey(*e)) {
         handled = true;
     } else if (isLetter && IsOpen()) {
-        // Continues the typing in the search box, which shows what Enter looks for and uses the
-        // index. The grid's own search would read one record after the other.
+        // Moves the typing to the search box, which uses the index. The grid's own search would
+        // read one record after the other.
         handled = true;
         fld_ArchivSuchen->setFocus();
         fld_ArchivSuchen->setText(e->text());

@@ -4,9 +4,9 @@
 #include "data/competition/ChipSystem.h"
 #include "tables/engine/KarteiTable.h"
 
-// Copies the archive's current runner, except his address, into the runner being edited.
-// rentsIfWithoutChip: a runner without a card rents one. A card that was rented for this place or
-// read here stays.
+// Copies the archive's current runner, except his address, into the runner being edited. With
+// rentsIfWithoutChip, a runner without a card rents one. Keeps a card that was rented for the
+// edited runner's place or read here.
 void CopyArchivLaeufer(const TDataSet& arTeilnDB, TDataSet& teilnStDB, const TKarteiTable& chipDB,
                        TChipSystem chipSystem, bool rentsIfWithoutChip);
 

@@ -206,8 +206,8 @@ protected:
         bool IsNrProposed = false;  // nobody has typed the number of a new team or club
         int TakenStartNr = 0;       // proposed to the new team, but taken by another PC
         QVariant KatStartgeld = {}; // stored or computed fee of the team; any other was typed
-        // The team takes a vacant place, and somebody has tried to save it. Only the first attempt
-        // sets the mark "Bezahlt".
+        // Set by the first attempt to save a team that takes a vacant place. Only this attempt sets
+        // the mark "Bezahlt".
         bool HasVakantPlace = false;
         TCents Gezahlt = 0; // paid by the club before the edit
     } edited_;

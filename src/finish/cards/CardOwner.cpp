@@ -202,9 +202,9 @@ int ListedIdNr(TCardTables& db) {
                                                     : db.IdNr();
 }
 
-// On race day a station's date may be wrong, so only the time of day counts: punches shortly before
-// the reading aren't old. Later only the date counts, since a memory may contain cards of earlier
-// events.
+// Returns whether all punches are from before the race. On race day a station's date may be wrong,
+// so only the time of day counts: punches shortly before the reading aren't old. On later days only
+// the date counts, since a memory may contain cards of earlier events.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
     constexpr int KnownWeekdays = 6; // days after which a punch's weekday is ambiguous
     const TRaceDay race(wk);

@@ -63,8 +63,8 @@ QStringList TClockCheck::WarningsFor(const TStoredCard& card) {
         lines += MLText("Wenn nicht, stellen Sie sie, und lesen Sie noch einmal, was \"Vor dem "
                         "Lauf gelesen\" ist.");
     }
-    // Before the race people rehearse, so the warning needs many cards. After the race a single
-    // card is enough, since it may change a result.
+    // Warns of a wrong date. Before the race this needs many cards, since people rehearse. After
+    // the race a single card is enough, since it may change a result.
     const TRaceDay race(*AktWK());
     const bool isOver = race.IsOver(card.LeseZeit);
     const bool isRehearsal = !isOver && !race.IsDuringRace(card.LeseZeit);

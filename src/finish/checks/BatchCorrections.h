@@ -20,9 +20,9 @@ constexpr std::size_t CorrectionBatchSize = 25;
 
 // Credits the control wherever it is missing on the card. Returns false if it isn't missing.
 bool CreditControl(TChipSatz& card, int codeNr);
-// Returns the card's result if it differs from the stored one. Adds a missing finish, but never
-// removes one. Returns std::nullopt if cards can't give the stored result code. Don't call this for
-// runners whose code people have set.
+// Returns the card's result if it must replace `stored`, otherwise std::nullopt. Adds a missing
+// finish, but never removes one, and keeps result codes that cards can't give. Don't call this for
+// runners whose result code people have set.
 std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& stored);
 
 struct TCorrectedRunner {

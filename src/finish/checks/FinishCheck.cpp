@@ -179,9 +179,9 @@ int TFinishCheck::LatestStartOf(const TZielLaeufer& laeufer) const {
     return sentOff;
 }
 
-// Returns the latest time at which the runner can have started. If no start is known for sure, this
-// is when the first runner of the previous leg was back. If that whole leg dropped out, it is the
-// mass start or, if there is none, when the last runner dropped out.
+// Returns the runner's latest possible start. If his start isn't known for sure, this is when the
+// first runner of the previous leg came back. If that whole leg dropped out, it is the mass start
+// or, if there is none, when the last of its runners dropped out.
 int TFinishCheck::ComputeLatestStart(const TZielLaeufer& laeufer) const {
     const int massenstart = MassStartOf(laeufer);
     const int start = SureStartOf(laeufer);
@@ -225,7 +225,7 @@ int TFinishCheck::FindReturnTime(const TZielLaeufer& laeufer) const {
     return punch && punch->IsSure ? punch->WKZeit : Zeit::Keine;
 }
 
-// Returns false for a finish left from a rehearsal: the card or the finish log shows its day.
+// Returns false if the finish is from a rehearsal, by the date of the card or of the finish log.
 bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     const int ziel = laeufer.Ziel;
     if (ziel >= Zeit::Keine || !IsZielAfterStart(ziel, laeufer.Start)) return false;

@@ -186,8 +186,8 @@ private:
         });
     }
 
-    // Returns whether the runner in the log is no longer entered with the card, but another runner
-    // is. If the log is from another PC, its IdNr may belong to another person here.
+    // Returns whether the card is now entered for another runner than the one in the log. If the
+    // log is from another PC, its IdNr may belong to another person here.
     bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
         return loggedRunner_ > 0 && IsEntered(db_, loggedRunner_) && !owner.IsRunStored &&
@@ -247,8 +247,8 @@ private:
         return {{}, StoreFor(reserveHolder_)};
     }
 
-    // The second card never replaces the runner's first one. It may already be stored in the
-    // reserve class.
+    // Fills gaps of the runner's first card from his second card, but never replaces the first one.
+    // The second card may already be stored in the reserve class.
     TInsertedCard InsertSecondCard(int idNr) {
         const QString text = FindRejection(reserveHolder_, isRunInReserve_);
         if (!text.isEmpty()) return BuildRejection(text, idNr);

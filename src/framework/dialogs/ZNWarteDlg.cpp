@@ -80,7 +80,7 @@ TWartebox::TWartebox(QWidget* owner, const QString& title, const QString& label)
 
 void TWartebox::Construct() {
     InitFormFonts(this);
-    // With a short title and label, the box would be too narrow for the bar.
+    // Makes the box wide enough for the bar, even with a short title and label.
     CaptionText->setMinimumWidth(std::max(Width, CaptionText->sizeHint().width()));
     resize(layout()->totalSizeHint());
     CenterDlgForm(this);

@@ -29,8 +29,8 @@ bool TTypingHold::IsHeld() const {
     return isHeld_ || (view_.MasterView && view_.MasterView->IsTypingHeld());
 }
 
-// Allows typing again in this view. If typing is on hold in the master view, it stays so, because
-// the user believes that the rows here belong to another master record.
+// Allows typing again in this view, unless it is on hold in the master view: then the user believes
+// that the rows here belong to another master record.
 void TTypingHold::HandleRecordFocused() {
     EndWithoutMaster();
     hasTypedInRow_ = false;

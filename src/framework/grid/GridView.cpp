@@ -171,7 +171,7 @@ void TZNGridView::DeleteRecord(TGridRecord record) {
     if (Number(record) == focusedRecord_) editing_->Close();
     records_->Delete(Number(record));
     if (Number(record) == focusedRecord_) {
-        // The next row gets the focus, or the one before if there is none.
+        // Focuses the next row or, if there is none, the previous one.
         const int next = rows_->RecordAt(row + 1);
         focusedRecord_ = next >= 0 ? next : rows_->RecordAt(row - 1);
     }

@@ -218,8 +218,8 @@ public:
     void BlockTyping(bool hold = true);
     bool IsTypingHeld() const;
     bool HasUncommittedInput() const; // typed text that isn't in the record yet
-    // If this view shows detail records: the view with their master record. While typing is on hold
-    // in the master view, it is on hold here too.
+    // If this view shows detail records: the view with their master record. While typing is blocked
+    // there, it is blocked here too.
     TZNGridView* MasterView = nullptr;
 
     // --- Selection; without MultiSelect it is the focused row ---

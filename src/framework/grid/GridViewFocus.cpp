@@ -200,8 +200,8 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
     const bool isTyped = Options.Editing && target.Column && target.Column->Editing;
     std::vector<int> checkedColumns;
     if (target.Group < 0) checkedColumns = ColumnsToVerify(isTyped ? target.Column : nullptr);
-    // Compares the new record with the stored one before the dataset saves the previous record,
-    // since saving may change the new one.
+    // Compares the record that gets the focus with the stored one. The dataset saves the previous
+    // record only afterwards, since saving may change this record too.
     const TGridRecords::TStored stored = records_->CompareStored(record, checkedColumns);
     if (stored == TGridRecords::TStored::Gone) {
         const QString text = RecordText(static_cast<TGridRecord>(record));

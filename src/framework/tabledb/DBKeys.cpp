@@ -9,7 +9,8 @@
 
 namespace {
 
-// An exclusively opened table can't be opened a second time, so its own cursor is used.
+// If the table is open exclusively, callers must use its own cursor, since it can't be opened
+// again.
 bool IsOpenExclusive(const TKarteiTable& table) {
     return table.Active() && table.Exclusive();
 }

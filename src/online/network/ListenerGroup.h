@@ -9,7 +9,7 @@ class IniFile;
 
 class TListenerGroup : public TZNGroupbox {
 public:
-    // The texts are German, for MLText.
+    // The texts are German: MLText() translates them.
     struct TKind {
         const char* Section; // of the settings file
         int DefaultPort;

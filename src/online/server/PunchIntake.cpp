@@ -428,7 +428,7 @@ bool TPunchIntake::LocateRunner(int idNr) {
 }
 
 // Several runners may have the punch's card. Makes the one who was running at the time of the punch
-// the current record. A deleted finish has no time, so this chooses the first of these runners.
+// the current record. For a deleted finish, which has no time, chooses the first of these runners.
 void TPunchIntake::LocateRunnerOfPunch(TPunch& punch) {
     const int entered = Number(teilnStDB_, TeilnSt::IdNr);
     std::vector<TRun> runs;
@@ -462,8 +462,8 @@ int TPunchIntake::FinishOfLeg(int leg) {
     return ReadLegs(teilnDB_, katDB_)[leg].Ziel;
 }
 
-// Rejects special values: a finish is also the next runner's start, where Zeit::Notstart means the
-// mass start.
+// Rejects special times, since a finish is also the next runner's start: there, Zeit::Notstart
+// would mean the mass start.
 bool TPunchIntake::WriteFinish(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);

@@ -14,8 +14,8 @@ struct TSpPunch {
     int WKZeit;
 };
 
-// Returns the latest stored time of this team, leg, type and code. onlyThisCard: only of this card,
-// for legs with several runners.
+// Returns the latest stored time with the team, leg, type and code of `punch`. With onlyThisCard,
+// the card must match too, for legs with several runners.
 std::optional<int> LastSpPunchZeit(TKarteiTable& spPunchDB, const TSpPunch& punch,
                                    bool onlyThisCard);
 // Appends a row that isn't transferred yet. Post it with PostWithNewIdNr().

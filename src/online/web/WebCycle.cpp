@@ -168,9 +168,9 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
             .CodeZeit = TagesZeit(punch.Zeit.time())};
 }
 
-// Returns the record of a punch with another date if it must be stored anyway. The first answers
-// may contain old punches. But a new punch in a later answer was just made, so the control has a
-// slow clock or a wrong date.
+// Returns the record of a punch from another day, or std::nullopt if the punch doesn't count. In
+// the first answers, such punches are old. If a later answer contains a new one, it was just made
+// at a control with a slow clock or a wrong date, and counts.
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     if (seenOtherDays_.contains(WebPunchKey(punch))) return {};

@@ -19,7 +19,7 @@ public:
         if (watcher_) watcher_(report_, layout_, feldId);
         Columns().WriteRptColumn(zeile_, text, feldId, index);
     }
-    // Tests use it to find fields without a column in any layout.
+    // Tests use this callback to find fields without a column in any layout.
     using TWatcher = std::function<void(const TZNReportWriter& report, int layout, int feldId)>;
     static void Watch(TWatcher watcher) { watcher_ = std::move(watcher); }
 

@@ -157,7 +157,8 @@ bool TQVRptErgBaseForm::ConfirmEndUploads() {
 }
 
 void TQVRptErgBaseForm::CloseQuery(bool& canClose) {
-    // Even after the automatic report was stopped, its last upload may still be running.
+    // Asks the user even if the automatic report was stopped, since its last upload may still be
+    // running.
     if (HasAutoUploads() || TBackgroundUploads::EnsureFor(*this).AreRunning())
         canClose = ConfirmEndUploads();
 }

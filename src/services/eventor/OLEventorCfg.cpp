@@ -144,8 +144,7 @@ void TOLEventorCfgForm::ValidateData() {
     }
 }
 
-// Also stores the login. If the event was chosen on another PC, the user may have typed only the
-// login here.
+// Also stores the login, which may be the only input if the event was chosen on another PC.
 void TOLEventorCfgForm::SaveData() {
     TEventSearchForm::SaveData();
     static_cast<TEventorEvent&>(link_) = event_;

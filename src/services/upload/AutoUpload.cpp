@@ -61,7 +61,8 @@ void TAutoUpload<List>::SetErgListTitel() {
 
 // --- Commands of the user ---
 
-// Even after the automatic upload was stopped, its last request may still be running.
+// Asks the user even if the automatic upload was stopped, since its last request may still be
+// running.
 template <class List>
 void TAutoUpload<List>::CloseQuery(bool& canClose) {
     if (this->IsAutoReport || request_) canClose = this->ConfirmEndUploads();

@@ -131,8 +131,7 @@ void TQVSpDisplayForm::LoadChosenLibrary() {
     LoadDisplayDriver(this, DLLName);
 }
 
-// Saves the chosen files at once, so that a window that is opened before this one closes uses them
-// too.
+// Saves the chosen files at once, for windows that are opened while this one is still open.
 void TQVSpDisplayForm::SaveFileChoice() {
     FocusWorkGrid();
     Guarded([this] {

@@ -149,8 +149,8 @@ static void MarkListedLeg(TZNLabel& label, TZNWKZeitEdit& edit, bool isListed) {
     }
 }
 
-// On the board's tab, users edit the mass starts of the class. On the tab of its runners, they
-// assign runners to the mass start.
+// Shows the panel's buttons for the current tab. On the board, users edit the mass starts of a
+// class. On the tabs with runners, they assign runners to a mass start.
 void TQVStlNotstartForm::SetPanelMode() {
     const bool isFixing = Tab() != tabOrg;
     BottomPanel->setVisible(Tab() != tabZeit);

@@ -65,6 +65,6 @@ struct TNeustartResult {
     std::vector<TChangedStart> Kept = {};
 };
 // Calculates and stores the starts of a restart. If the restart has already begun, changes only
-// teams that have no start yet. If teams are still on the course, they go into the mass start if
-// mayBeIncomplete is true. Otherwise returns the result Incomplete.
+// teams that have no start yet. If teams are still on the course, puts them into the mass start if
+// mayBeIncomplete is true, and otherwise only returns Incomplete.
 TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool mayBeIncomplete);

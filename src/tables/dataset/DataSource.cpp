@@ -37,8 +37,8 @@ void TDataSet::ForSources(const std::function<void(TDataSource&)>& notify) {
     const bool wasActive = Active();
     const std::size_t count = sources_.size();
     for (std::size_t i = 0; i < count; ++i) {
-        // Stops if a handler has closed or reopened the dataset, since all listeners were notified
-        // of this later change already.
+        // Stops if a handler has closed or reopened the dataset: that has already notified all
+        // listeners.
         if (Active() != wasActive || openings_ != opening) return;
         if (sources_[i] && sources_[i]->Enabled) notify(*sources_[i]);
     }

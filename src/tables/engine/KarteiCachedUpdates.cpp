@@ -188,8 +188,8 @@ void TKarteiStore::DropCopy() {
     copy.DropFilter(0);
 }
 
-// Computes the record's expression fields with the table's own cursor. The copy has neither the
-// expressions nor all fields that they use.
+// Computes the record's expression fields with the table's own cursor. The copy for cached updates
+// has neither the expressions nor all fields that they use.
 void TKarteiStore::ComputeInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& tableCursor = *parked_.Cursor;

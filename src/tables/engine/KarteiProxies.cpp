@@ -1,5 +1,5 @@
-// Components for the engine's sessions and databases, as handlers of its events get them. They are
-// created when first needed, and deleted with the session or database.
+// The session and database objects that handlers of engine events get. They are created when first
+// needed, and deleted with the engine's session or database.
 #include "engine/files/PathNames.h"
 #include "engine/session/SessionManager.h"
 #include "tables/dataset/AnsiText.h"

@@ -59,7 +59,7 @@ private:
         return c;
     }
 
-    // Reads up to and including the closing mark. The opening mark has the same length.
+    // Reads a text with its opening and closing mark, which have the same length.
     QString ScanEnclosed(QStringView closing) {
         QString text;
         for (qsizetype i = 0; i < closing.size(); ++i) text += Take();

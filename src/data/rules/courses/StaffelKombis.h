@@ -2,8 +2,8 @@
 //
 // If several runners run a leg, each has a map. Maps belong to places in the team, whoever is
 // entered there, and are numbered in the order of the places. An empty place before an occupied one
-// has no map: IOF XML imports leave such places, and nobody runs there. It only gets a combination
-// if all maps of the leg have the same combination.
+// has no map: IOF XML imports leave such places, and nobody runs there. Such a place only gets a
+// combination if all maps of the leg have the same one.
 #pragma once
 
 #include "data/rules/XtraLNr.h"

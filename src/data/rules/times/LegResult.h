@@ -47,7 +47,7 @@ int CutZeit(int zeit, TWKZeitFormat calcFormat);
 // afterwards.
 void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result);
 
-// Returns the later legs that can't start without the finish of this one, up to the next mass
+// Returns the legs after lNr that can't start before the finish of leg lNr, up to the next mass
 // start, restart or leg with a result. teilnDB must be on the team, and katDB moves to its class.
 std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 

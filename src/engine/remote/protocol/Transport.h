@@ -10,7 +10,7 @@
 
 namespace kartei {
 
-// Called with (0, 0) at first, and after each piece of at most 64 KB.
+// Called with (0, 0) before a transfer, and after each piece of at most 64 KB.
 using TKarteiTransferEvent = std::function<void(std::size_t bytesDone, std::size_t totalSize)>;
 
 // Returns false if the message wasn't sent completely.

@@ -151,8 +151,8 @@ void TKarteiServerManager::StopMainServer() {
 }
 
 void TKarteiServerManager::StopAll() {
-    // Stops the main listener again at the end: until the admin listener has stopped, an
-    // administrator can restart it.
+    // Stops the main listener again at the end, since an administrator can restart it until the
+    // admin listener has stopped.
     const TKarteiScopeGuard again([this] { StopMainServer(); });
     const TKarteiScopeGuard admin([this] { StopAdminServer(); });
     StopMainServer();

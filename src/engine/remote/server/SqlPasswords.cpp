@@ -54,7 +54,7 @@ std::string MaskPasswords(std::string_view sqlText) {
 }
 
 // The parser's message may quote a word of the statement. If the masked statement lacks this word,
-// it is a password, and is masked in the message too.
+// the word is a password, and is masked in the message too.
 std::string MaskPasswordsInMessage(const std::string& message, std::string_view sqlText) {
     const std::string_view found = "instead found ";
     const std::size_t at = message.find(found);

@@ -105,8 +105,7 @@ void TKarteiTableStatementRunner::ExecuteAlterTable() {
     if (!definition) return;
     FCursor.OnProgress = FQuery.Statement.OnProgress;
     FCursor.OnDataLost = FQuery.Statement.OnDataLost;
-    // Without an OnDataLost handler that agrees, no record may be lost. CREATE UNIQUE INDEX has the
-    // same rule.
+    // As for CREATE UNIQUE INDEX, no record may be lost unless an OnDataLost handler agrees.
     FCursor.KeepsAllRecords = !FCursor.OnDataLost;
     AlterTable(FCursor, std::move(*definition), FQuery.NoBackups);
 }

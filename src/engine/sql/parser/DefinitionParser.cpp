@@ -145,7 +145,7 @@ void TKarteiStatementParser::ParseColumnOptions(TKarteiCreateField& field) {
         field.Compression = static_cast<std::uint8_t>(ParseInteger(UINT8_MAX));
 }
 
-// Parses PRIMARY KEY or UNIQUE after a column. Either creates an index of this column alone.
+// Parses PRIMARY KEY or UNIQUE after a column. Both create an index of this column alone.
 void TKarteiStatementParser::ParseColumnKey(const TKarteiCreateField& field) {
     const std::string& name = field.NewFieldName.empty() ? field.FieldName : field.NewFieldName;
     TKarteiCreateIndex& index = AddIndex(field.Action);

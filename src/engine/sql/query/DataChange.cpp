@@ -74,8 +74,8 @@ void TKarteiDataChange::InsertRow(const TKarteiEvaluateFieldEvent& onField) {
 
 // UPDATE
 
-// If the joins return a record several times, it is changed each time. Each change begins with the
-// result of the last one.
+// If the joins return a record several times, it is changed each time, beginning with the result of
+// the previous change.
 void TKarteiDataChange::ExecuteUpdate(TKarteiChangeTransaction& transaction,
                                       TKarteiQueryProgress& progress) {
     TKarteiCandidateRows rows(FSources, progress, false);

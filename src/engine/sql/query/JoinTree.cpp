@@ -73,7 +73,7 @@ TKarteiSourceTable* FindJoinSourceTable(TKarteiExprToken& token, const TKarteiSo
     return nullptr;
 }
 
-// Puts the members of each group in order, and gives them their conditions.
+// Orders the members of each group of joins, and gives them their join conditions.
 class TArrangement {
 public:
     TArrangement(const TKarteiQuerySources& sources, const TKarteiSourceTable& driver)

@@ -84,7 +84,8 @@ void TKarteiSelect::PrepareCannedResult() {
     CreateResultTable(); // last, because it replaces the table after INTO
 }
 
-// COUNT(*) needs no index. MIN and MAX need one that begins with their column.
+// Returns the index that gives COUNT(*), MIN or MAX. For MIN and MAX it must begin with their
+// column.
 std::optional<int> TKarteiSelect::FindSimpleFunctionIndex() const {
     const TKarteiCursor& cursor = FDriver->Cursor();
     if (FShape != shSingleRow || FColumns.size() != 1 || FQuery.JoinedResult ||

@@ -208,8 +208,9 @@ bool TChipOwner::HasTeamAndLegOf(const TLogRow& row) const {
 }
 
 const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit) {
-    // If the classes of two runners with this card start further apart, the later runner has the
-    // card, since the earlier one never came. Otherwise the owner is unknown.
+    // Two runners with this card may be on the course. If their classes started at least 30 minutes
+    // apart, the later runner has the card, since the earlier one never came. Otherwise the owner
+    // is unknown.
     constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;

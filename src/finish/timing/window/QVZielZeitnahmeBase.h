@@ -145,7 +145,7 @@ protected:
     virtual void StopDevices();
     virtual void CheckStation();
     virtual void StartReceiveOnly();
-    // Returns why a SportIdent station in that mode can't be used here, else an empty text.
+    // Returns why this window can't use a SportIdent station with this mode, else an empty text.
     virtual QString GetStationModeFehler(int mode) const;
     // Returns whether the window keeps a station that is set up wrongly, because it can still use
     // the punches. Otherwise the station is left to other windows.

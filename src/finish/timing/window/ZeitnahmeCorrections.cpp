@@ -1,4 +1,4 @@
-// What people do by hand: start numbers for the next times, typed times, and corrections.
+// Handles what users type: start numbers for the next times, times, and corrections.
 #include "base/Abort.h"
 #include "data/rules/XtraLNr.h"
 #include "data/rules/times/RaceDay.h"
@@ -333,8 +333,9 @@ void TQVZielZeitnahmeBaseForm::SaveAssignment(const TLogRow& seen, int startNr, 
         CancelRecord(); // the cells show what is stored
         const TStartNrListe::TEntry former{seen.StartNr, seen.LNr};
         const bool isReplaced = seen.StartNr > 0 && startNr > 0 && startNr != seen.StartNr;
-        // The time has got another start number. If the former number was typed before the time
-        // came, its runner is still to come. Otherwise he is back, or the number was mistyped.
+        // The user has given the time another start number. If the former number was typed in
+        // advance, its runner is still on the course and returns to the queue. Otherwise he has
+        // finished, or his number was mistyped.
         const bool isToCome = seen.ChipCnt & LogFlag::Numbered && seen.ChipStempel >= Zeit::Keine;
         if (isReplaced && !HasFinish(former)) {
             isToCome ? QueueRunner(former, "! ", true) : ShowStatus(former, "hat keine Zeit mehr");

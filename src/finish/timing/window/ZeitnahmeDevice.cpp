@@ -55,7 +55,8 @@ void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
         SIPanel->Clear();
         return HandleDeviceFehler("Kein Geraet angeschlossen");
     }
-    // Set after the message box above: if the user plugs in the device meanwhile, it must connect.
+    // Ignores further calls only from here on. If the user plugs in the device while the message
+    // box above is open, the next call must connect it.
     const QScopedValueRollback connecting(isConnecting_, true);
     gb_CSDevice->PreparePort();
     CheckStation();

@@ -127,8 +127,8 @@ void ExecuteStatement(TKarteiRequest& request, TStatement& statement) {
     if (options.GeneratePlan) request.Reply(SizedBlock(executed.PlanText));
     if (!statement.ResultCursor()) return ReplyTransaction(request, local);
     request.Reply(StateOf(*statement.ResultCursor()));
-    // If an inner query was cancelled, the cursor still has the previous result. The client then
-    // gets `true`.
+    // Without a new result, the client gets only `true`. If an inner query was cancelled, the
+    // cursor still has the previous result.
     if (!hasResult) request.Reply(true);
 }
 
