@@ -27,8 +27,7 @@ public:
     }
 
     // Runs `work`, which can wait, such as closing a file, and must not throw. If the folder
-    // doesn't answer now, a thread runs `work` later, before callers learn that the folder answers
-    // again.
+    // doesn't answer, a thread runs `work` later, before the folder counts as answering again.
     void RunWhenAnswering(std::function<void()> work);
 
     // How long an answer is valid. Opening a table takes many calls, and asking before each would

@@ -125,8 +125,8 @@ void TQVRptBahnImportForm::ImportRecords() {
     ImportFehler = counts_.Bahnen.Fehler;
 }
 
-// If the file has a new course that nobody runs, this course may be the corrected version of a used
-// one under another name. So this reports all used courses that the file lacks.
+// If the file has a new course that nobody runs, reports all used courses that the file lacks: the
+// new course may be a corrected version of one of them.
 void TQVRptBahnImportForm::CollectPossiblyReplacedBahnen() {
     std::set<int> ofFile;
     for (const auto& [bahnNr, tbNr, var] : importedTeile_) ofFile.insert(bahnNr);

@@ -4,6 +4,5 @@
 #include "tables/dataset/Dataset.h"
 
 QString GetBahnCSVHeader();
-// Returns a course's line. bahnTeilDB must be sorted by part and variant, and stays filtered to the
-// course.
+// Returns the course's line. bahnTeilDB must be sorted by part and variant. Its filter changes.
 QString GetBahnCSVRecord(int bahnNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB, TDataSet& katDB);

@@ -281,8 +281,8 @@ void TQVWKDaten::EditChipOptions(QWidget* owner, const TZNGraphicButton* item, b
     SendMsg(MainForm(), TOpenFunkpostenMsg());
 }
 
-// If the chip options haven't been confirmed yet, asks the user to check them. The window of `item`
-// owns the message, since otherwise the main window would come to the front and stay there.
+// Asks the user to check unconfirmed chip options. The window of `item` owns the message, since
+// otherwise the main window would come to the front and stay there.
 void TQVWKDaten::CheckChipOptions(const TZNGraphicButton* item, bool opensFunkposten) {
     if (ChipOptions.ChipOptionsOK) return;
     QWidget* const owner = item ? item->window() : MainForm();

@@ -38,7 +38,7 @@ void TNewWKVerz::CheckAndConfirmOverwrite(const std::function<void()>& checkOthe
     ConfirmNetworkChange(&dialog_, verz_);
     if (!QFileInfo::exists(FindPath(verz_))) return;
     SystemBeep();
-    // Preselects "No". The proposed name is always the same, so pressing Enter twice would
+    // Preselects "No", since the proposed name is always the same: pressing Enter twice would
     // otherwise overwrite a competition.
     if (!FrageNein(&dialog_, dialog_.windowTitle(), art_.OverwriteQuestion)) Abort();
 }

@@ -191,8 +191,8 @@ static TCardOwners CardOwnersOf(const TRace& race) {
     return owners;
 }
 
-// A card may be entered after the punch. So assigns the punch to the runner who has the card now,
-// if it can be from that runner's run. Returns false if the punch keeps its runner.
+// Assigns the punch to the runner who has the card now, if it can be from his run: a card may be
+// entered after the punch. Returns false if the punch keeps its runner.
 static bool AssignToCardOwner(TRacePunch& punch, const TCardOwners& owners) {
     int latest = INT_MIN;
     TRacePunch assigned = punch;

@@ -14,7 +14,7 @@ bool IsBetterResult(const TWKZeit& a, const TWKZeit& b);
 enum class TXtraStatus { NoXtra, Counts, DoesNotCount };
 
 // Call this after a runner's result has changed. Makes the best runner of the leg count for the
-// team. Runner and team must be the current records. They stay so, even if the runner gets another
+// team. Runner and team must be the current records, and stay so even if the runner gets another
 // record. katDB moves to the team's class. Returns for an extra runner whether he counts now,
 // otherwise NoXtra. If it throws, nothing has changed.
 TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,

@@ -10,7 +10,7 @@ class TKarteiCursor;
 
 // Determines for every node of the condition how far indexes can answer it. Needs read access. With
 // calculateCosts, also counts the matching records. If an index would find far too many for one
-// side of an AND, this side is only tested on the records that the other side finds.
+// side of an AND, this side is only tested on the records of the other side.
 TKarteiOptimizeLevel RateExpression(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                     bool calculateCosts);
 

@@ -113,9 +113,9 @@ void TKarteiJournal::Write(bool flush,
         takeBack.Dismiss();
         AfterWrite([&] { Shrink(); });
     });
-    // Flushes the empty journal. Otherwise its undo record could still be on the disk after a power
-    // cut, and another PC would undo this write. This needs no lock: if another user writes
-    // meanwhile, his undo record replaces ours.
+    // Flushes the empty journal. Otherwise another PC could find the old record on the disk after a
+    // power cut, and undo this write. This needs no lock: if another user writes meanwhile, his
+    // record replaces ours.
     if (flush) AfterWrite([&] { Flush(); });
 }
 

@@ -36,9 +36,9 @@ void TKarteiRenames::Apply() const {
 void TKarteiRenames::Undo() const {
     if (FSteps.empty()) return;
     std::size_t end = FSteps.size();
-    // The last step gives the new data file the table's name. If a file has this name now, keep it.
-    // If the last step was done, undo nothing. Otherwise the file is the old data file, or a user
-    // has copied it there: undo only the steps before the one that renames the old data file.
+    // The last step gives the new data file the table's name. If a file has this name now, keep it,
+    // even if a user has copied it there: undo nothing if the last step was done, otherwise only
+    // the steps before the renaming of the old data file.
     if (const TStep& last = FSteps.back(); Exists(last.To)) {
         end = StepThatFrees(last.To, end);
         if (end == FSteps.size() || !Exists(last.From)) return;

@@ -145,9 +145,8 @@ TCardOwner ChooseOwner(TCardTables& db, const TCandidates& candidates, const TCh
     if (auto* one = findContinued(AddsOnlyStrayPunches))
         return {.IdNr = one->IdNr, .IsRunStored = true};
     if (auto* one = findContinued(IsContinuedRun)) return owner(one);
-    // A rented card may be entered for several runners. Searches first those whose class had
-    // started by the last punch, then those whose class had started when the card was read, then
-    // all.
+    // A rented card may be entered for several runners. Prefers those whose class had started by
+    // the last punch, then those whose class had started when the card was read.
     for (const int time : {times[0], times[1], INT_MAX}) {
         std::vector<TCardHolder> holders;
         std::vector<const TCandidate*> due;
@@ -202,8 +201,8 @@ int ListedIdNr(TCardTables& db) {
                                                     : db.IdNr();
 }
 
-// Returns whether all punches are from before the race. On race day a station's date may be wrong,
-// so only the time of day counts: punches shortly before the reading aren't old. On later days only
+// Returns whether all punches are from before the race. On race day only the time of day counts,
+// since a station's date may be wrong: punches shortly before the reading aren't old. Later only
 // the date counts, since a memory may contain cards of earlier events.
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card) {
     constexpr int KnownWeekdays = 6; // days after which a punch's weekday is ambiguous

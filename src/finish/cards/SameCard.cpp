@@ -59,8 +59,8 @@ bool IsRepeat(const TChipSatz& stored, const TChipSatz& read) {
     return IsSameRun(stored, read) && (stored.ManuellZeit.isValid() || !isNew);
 }
 
-// Returns whether `read` continues the unfinished run `stored`. If the runner has punched earlier
-// controls again, he has started a new run with an uncleared card.
+// Returns whether `read` continues the unfinished run `stored`. If earlier controls were punched
+// again, it is a new run with an uncleared card.
 bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
     const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     if (!stored.IsFehlstempel || stored.ChipNr != read.ChipNr ||

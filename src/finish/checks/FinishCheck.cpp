@@ -309,8 +309,7 @@ std::optional<TSighting> TFinishCheck::FindUntimedZielStempel(const TZielLaeufer
 std::optional<TSighting> TFinishCheck::FindLastSighting(const TZielLaeufer& laeufer) const {
     const std::optional<TSighting> ziel = FindUntimedZielStempel(laeufer);
     if (ziel && ziel->IsSure) return ziel;
-    // Prefers punches with a time, but a station that has lost its time may have seen the runner
-    // too.
+    // Prefers punches with a time, but also accepts those of a station that has lost its time.
     const auto rank = [](const TSighting& punch) {
         const bool isOfHisLeg = !punch.IsSure && punch.IsRadio;
         return std::tuple(punch.IsSure, punch.WKZeit < Zeit::Keine, isOfHisLeg, punch.WKZeit);

@@ -142,8 +142,8 @@ void TTransferGroup::TestConnection(bool byUser) {
         if (ok || !byUser) return;
         SystemBeep();
         SystemBeep();
-        // Shows the message only after this handler has returned. Otherwise the failed records
-        // would have to wait until the user closes it.
+        // Shows the message after this handler, so that the failed records don't wait until the
+        // user closes it.
         PostCall(this, [this] {
             ShowNetzwerkFehler(this, "Empfaenger/Port nicht gefunden.\\\\nUeberpruefen Sie, ob der "
                                      "passende Empfaenger-Prozess auf dem richtigen PC und Port "

@@ -49,8 +49,8 @@ public:
     void UnfreezePositions();
     // While this is true, Value() returns the values by which the rows are sorted, not later edits.
     bool UseFrozenValues = false;
-    // All record numbers, in the order of the dataset at the last UnfreezePositions(), then those
-    // added since.
+    // All record numbers: first those of the last UnfreezePositions(), in the dataset's order, then
+    // those added since.
     const std::vector<int>& Sequence() const { return sequence_; }
     // The order in which records were added since the last sort. 0 for older records.
     int InsertionOrder(int record) const { return At(record).Arrival; }

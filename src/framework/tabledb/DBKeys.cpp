@@ -9,8 +9,7 @@
 
 namespace {
 
-// If the table is open exclusively, callers must use its own cursor, since it can't be opened
-// again.
+// If this returns true, use the table's own cursor: the table can't be opened a second time.
 bool IsOpenExclusive(const TKarteiTable& table) {
     return table.Active() && table.Exclusive();
 }

@@ -284,8 +284,8 @@ void TOLSpMonOnlineClientBaseForm::miPunchLogDBSendExtClick() {
     extLog_->Resend(*choice, AktWK()->NullZeit);
 }
 
-// Asks whether to delete the punches in the log. New punches aren't stored until the user has
-// answered, so that only the punches counted in the question are deleted.
+// Asks whether to delete the logged punches. New punches aren't stored until the user has answered,
+// since the question shows how many are deleted.
 void TOLSpMonOnlineClientBaseForm::miPunchLogDBClearClick() {
     const bool wasBlocked = std::exchange(DoNotReceive, true);
     const auto resume = qScopeGuard([&] {

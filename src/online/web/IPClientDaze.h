@@ -9,8 +9,7 @@
 
 extern const TWebService DazeService;
 
-// Call it at the end of a cycle. Moves cfg.Start, from which the next cycle requests the units'
-// incidents (such as punches), to the earliest of the units' newest incidents. Stays before
-// incidents that may be missing: a request may have failed, or an incident may have arrived after
-// its unit's last answer.
+// Call it at the end of a cycle. Moves cfg.Start, from which the next cycle requests incidents
+// (such as punches), to the earliest of the units' newest incidents. Stays before incidents that
+// may be missing, after a failed request or because they arrived after their unit's last answer.
 void DazeAdvanceStart(TWebCfg& cfg);

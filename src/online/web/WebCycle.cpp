@@ -169,8 +169,8 @@ TOnlineStempelRec TQVSpMonOnlineClientIPForm::ToRecord(const TWebPunch& punch) {
 }
 
 // Returns the record of a punch from another day, or std::nullopt if the punch doesn't count. In
-// the first answers, such punches are old. If a later answer contains a new one, it was just made
-// at a control with a slow clock or a wrong date, and counts.
+// the first answers, such punches are old. A new one in a later answer was just made at a control
+// with a slow clock or a wrong date, and counts.
 std::optional<TOnlineStempelRec>
 TQVSpMonOnlineClientIPForm::AcceptOtherDayPunch(const TWebPunch& punch) {
     if (seenOtherDays_.contains(WebPunchKey(punch))) return {};

@@ -16,8 +16,8 @@ constexpr int BarSteps = 1000; // steps of the progress bar for one file
 
 } // namespace
 
-// One transfer of all files. The object isn't a member of the box, because the box may be destroyed
-// during the transfer, which cancels it.
+// One transfer of all files. It outlives the box, which may be destroyed during the transfer and so
+// cancels it.
 class TZNWebUploadBox::TRun {
 public:
     TRun(TZNWebUploadBox& box, bool isUpload);

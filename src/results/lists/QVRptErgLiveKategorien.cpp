@@ -32,8 +32,8 @@ void TQVRptErgLiveKategorienForm::AfterVisible() {
     ScheduleAutoReport();
 }
 
-// Each open window has a number for its settings file. Frees the number when the window closes,
-// because another window may open before this object is deleted.
+// Frees the number of the window's settings file, because another window may open before this
+// object is deleted.
 void TQVRptErgLiveKategorienForm::BeforeClose() {
     TQVRptErgKategorienForm::BeforeClose();
     NummernInUse.erase(std::exchange(nummer_, 0));

@@ -149,8 +149,8 @@ static void MarkListedLeg(TZNLabel& label, TZNWKZeitEdit& edit, bool isListed) {
     }
 }
 
-// Shows the panel's buttons for the current tab. On the board, users edit the mass starts of a
-// class. On the tabs with runners, they assign runners to a mass start.
+// Shows the buttons for the current tab: to edit the mass starts of a class, or to assign runners
+// to a mass start.
 void TQVStlNotstartForm::SetPanelMode() {
     const bool isFixing = Tab() != tabOrg;
     BottomPanel->setVisible(Tab() != tabZeit);

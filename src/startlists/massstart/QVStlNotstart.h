@@ -1,6 +1,5 @@
-// The window "Notstart": sets the mass starts of later legs. Two tabs list the runners of the
-// focused mass start. On the tab of one class, users can assign runners to it
-// (NotstartLaeufer.cpp).
+// The window "Notstart": sets the mass starts of later legs. One tab lists all runners of the
+// focused mass start. On another tab, users assign runners of a class to it (NotstartLaeufer.cpp).
 #pragma once
 
 #include "data/race/RaceKat.h"

@@ -48,8 +48,8 @@ bool InsertOrUpdateAdresse(TKarteiTable& adressDB, const QVariant& idNr, const T
     } else {
         adressDB.Edit();
     }
-    // XML files may have the whole name in the field of the surname. If the stored address has the
-    // same name, keeps its surname and first name.
+    // XML files may have the whole name in the field of the surname. If the stored name is the
+    // same, keeps its two parts.
     const bool isWholeName = !isNew && !line.IsStated(first + 1) &&
                              !adressDB.FieldByName(Adress::Vorname).AsString().isEmpty() &&
                              PersonKeyOf(adressDB) == PersonKeyOf(adressDB, line, first);

@@ -255,8 +255,8 @@ const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     return stays ? nullptr : punch;
 }
 
-// Returns the change that keeps the punch of `former` when its runner loses this time. The punch
-// moves to another time of the runner, or to a new row.
+// Returns the change that moves the punch of `former` to another time of its runner, or to a new
+// row.
 TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     const auto other = std::ranges::find_if(rows_, [&](const auto& entry) {
         const TLogRow& row = entry.second;

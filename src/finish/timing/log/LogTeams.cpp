@@ -208,9 +208,9 @@ bool TChipOwner::HasTeamAndLegOf(const TLogRow& row) const {
 }
 
 const TChipOwner* FindOwnerAt(std::span<const TChipOwner> owners, int zeit) {
-    // Two runners with this card may be on the course. If their classes started at least 30 minutes
-    // apart, the later runner has the card, since the earlier one never came. Otherwise the owner
-    // is unknown.
+    // If two runners with this card may be on the course, the owner is unknown, unless their
+    // classes started at least 30 minutes apart: then the later runner has it, since the earlier
+    // one never came.
     constexpr int sameStart = 30 * Zeit::Minute;
     std::vector<TCardHolder> holders;
     for (const TChipOwner& owner : owners) holders.emplace_back(owner.Run).Punch = zeit;

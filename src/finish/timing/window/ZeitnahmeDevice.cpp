@@ -55,8 +55,8 @@ void TQVZielZeitnahmeBaseForm::ConnectCSDevice() {
         SIPanel->Clear();
         return HandleDeviceFehler("Kein Geraet angeschlossen");
     }
-    // Ignores further calls only from here on. If the user plugs in the device while the message
-    // box above is open, the next call must connect it.
+    // isConnecting_ is set only after the message box above, so that a device that is plugged in
+    // meanwhile gets connected.
     const QScopedValueRollback connecting(isConnecting_, true);
     gb_CSDevice->PreparePort();
     CheckStation();

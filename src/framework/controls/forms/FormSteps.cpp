@@ -15,7 +15,6 @@ void RunQuietly(const QObject* form, const std::function<void()>& step) {
     }
 }
 
-// Updates the inner layouts first.
 void UpdateLayouts(QWidget* panel) {
     for (QObject* child : panel->children()) {
         if (auto* part = qobject_cast<QWidget*>(child)) UpdateLayouts(part);
