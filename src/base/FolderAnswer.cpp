@@ -53,8 +53,8 @@ bool TFolderAnswer::StartThread() {
     }
 }
 
-// Asks the folder's server once. An error counts as an answer. But if the folder was silent before,
-// asks until it answers without an error, since until then the next call could hang again.
+// Asks the folder's server once. If the folder was silent before, asks until it answers without an
+// error, since until then the next call could hang again.
 void TFolderAnswer::PollUntilAnswer() {
     bool isReached = IsFolderReached(FFolder);
     std::unique_lock lock(FSection);

@@ -50,8 +50,8 @@ bool IsFolderReached(const std::string& folder) {
            errno == ENOENT || errno == ENOTDIR || errno == EACCES || errno == EPERM;
 }
 
-// Sleeps, since with a plain yield, a loop that waits for another PC's lock would keep a processor
-// busy.
+// Sleeps instead of yielding, so that a loop that waits for another PC's lock doesn't keep a
+// processor busy.
 void YieldThread() {
     std::this_thread::sleep_for(std::chrono::microseconds(50));
 }

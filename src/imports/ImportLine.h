@@ -50,8 +50,7 @@ public:
     int Count() const { return static_cast<int>(fields_.size()); }
     bool IsEmpty() const { return fields_.join(QString()).isEmpty(); }
 
-    // Returns whether the line has a value for this field. An import must not change other values:
-    // a file whose lines end after the names deletes no card numbers.
+    // Returns whether the line has a value for this field. An import must not change other values.
     bool IsStated(int field) const;
     QString Text(int field) const { return fields_.value(field - 1); }
     int Int(int field) const { return WholeNumber(field).value_or(-1); }
@@ -116,7 +115,7 @@ public:
     // ends with a list for each kind.
     virtual void LogLoss(const QString& kind, const QString& name) = 0;
     virtual void LogRenaming(const QString& kind, const QString& from, const QString& to) = 0;
-    // Logs any other change. `what` is a German text such as "zu lang, gekuerzt".
+    // Logs any change but a loss or renaming. `what` is German, such as "zu lang, gekuerzt".
     virtual void LogChange(const QString& kind, const char* what, const QString& item) = 0;
 
 protected:

@@ -269,7 +269,7 @@ void TOLRptImportBaseForm::DisableDeletion() {
     if (ImportHandler.ImportAction == iaNeu) ImportHandler.ImportAction = iaAddUpdate;
 }
 
-// A repeated run deletes nothing, and doesn't add all teams a second time.
+// Changes the options so that a repeated import neither deletes data nor adds all teams again.
 void TOLRptImportBaseForm::PrepareRepetition() {
     if (ImportHandler.ImportAction == iaAddAlle) ImportHandler.ImportAction = iaAddUpdate;
     if (!DeletesFirst()) return;

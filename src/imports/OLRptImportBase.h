@@ -199,7 +199,7 @@ private:
     bool ConfirmStart();
     bool OverwritesData() const;
     bool OpenAndLockTables();
-    // Returns the question that names what the run deletes or replaces. Empty if nothing gets lost.
+    // Returns the question that names what the import deletes or replaces, if anything.
     QString VerlusteQuestion();
     void ReadZeilen(); // for the question before a run
     void PrepareRepetition();

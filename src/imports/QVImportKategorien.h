@@ -19,7 +19,7 @@ private:
     TImportChoice ident_;
 };
 
-// The same dialog, opened from the menu of the entries.
+// The import of classes, opened from the menu of the entries.
 class TQVMldImportKategorienForm : public TQVImportKategorienForm {
 public:
     using TQVImportKategorienForm::TQVImportKategorienForm;

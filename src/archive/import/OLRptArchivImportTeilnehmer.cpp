@@ -102,7 +102,8 @@ void TOLRptArchivImportTeilnehmerForm::LogAllAsLost(const QString& kind, TDataSe
     }
 }
 
-// The addresses of deleted runners and clubs are deleted too.
+// Before an import that replaces all runners, deletes them, their addresses and, if chosen, all
+// clubs and classes.
 void TOLRptArchivImportTeilnehmerForm::BeforeImport() {
     if (ImportHandler.ImportAction != iaNeu) return;
     QStringList tables{TeilnDB.TableName()};

@@ -6,8 +6,8 @@
 #include "archive/lists/OLRptArchivKategorien.h"
 #include "data/race/ListClub.h"
 
-// Writes the counts of either list. teilnDB must be sorted by club or class. The functions
-// translate their texts, and write them into nameColumn.
+// Counts the runners of each club or class, by which teilnDB must be sorted. Translates its texts,
+// and writes them into nameColumn.
 class TArchivZahlen {
 public:
     TArchivZahlen(TZNReportWriter& report, TKarteiTable& teilnDB, TFeld nameColumn)

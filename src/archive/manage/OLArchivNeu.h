@@ -1,4 +1,4 @@
-// The dialog that creates an archive in the current root folder, and makes it the current archive.
+// Creates an archive in the current root folder, and makes it the current archive.
 #pragma once
 
 #include "data/dialogs/NewWKVerz.h"

@@ -28,10 +28,11 @@ public:
     int AddEmptyLaeufer(TStaffel& staffel, int leg);
 
     // Stores the combination for the runner at lNr, in all his records. If nobody is entered there
-    // and no map is printed for the place, the leg's first runner gets it instead.
+    // and no map is printed for the place, stores it for the leg's first runner.
     //
-    // If the leg has extra runners, those without a combination of their own get it too. Exception:
-    // they don't get the combination of an extra runner if the first runner has one of his own.
+    // On a leg with extra runners, also stores it for those without a combination of their own.
+    // Exception: if the first runner has one of his own, an extra runner's combination isn't
+    // copied.
     void StoreKombi(TStaffel& staffel, int lNr, const TKombi& kombi);
 
     // Returns whether the runner is in two records of his leg, as after a readout (Strecken.h).

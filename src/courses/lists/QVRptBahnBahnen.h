@@ -4,7 +4,7 @@
 #include "courses/lists/BahnListForm.h"
 #include "courses/rules/BahnCounts.h"
 
-// Writes the selected courses, and at the end how many there are.
+// Writes the selected courses and their number.
 class TBahnenListForm : public TBahnListForm {
 protected:
     TBahnenListForm(QWidget* owner, const char* name, const QString& title, int reportId);

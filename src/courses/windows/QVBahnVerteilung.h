@@ -1,8 +1,8 @@
 // The window "Bahnverteilung": a row for each team with the combination of each leg, and an example
 // below.
 //
-// The columns of the legs aren't bound to fields. The window fills them from the runners' records,
-// and stores them there with the team's record. Editing a team also locks its runners.
+// The window fills the columns of the legs from the runners' records, and stores them there with
+// the team's record. Editing a team also locks its runners.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"

@@ -9,7 +9,7 @@ QStringList DataFiles(const QString& verz);
 // Returns DataFiles() without backups, since each new backup would contain all former ones.
 QStringList FilesWithoutBackups(const QString& verz);
 
-// Returns the files in which imports remember what they have read of the present teams.
+// Returns the files in which imports remember the lines of their last lists.
 QStringList ImportHistoryFiles(const QString& verz);
 
 // Returns files that a killed program has left while sorting or building tables. They may be all

@@ -24,8 +24,8 @@ namespace {
 
 constexpr auto InvalidText = "Datensicherung: ungueltiges Dateiformat";
 
-// Ending of a temporary folder with an extracted copy. Such folders are deleted later. If the copy
-// is left for the user after a failure, the folder is renamed without this ending, and stays.
+// Ending of a temporary folder with an extracted copy. Such folders are deleted later. A copy that
+// is left for the user after a failure loses this ending.
 const QString InUse = ".temp";
 
 QString UnusedTempVerz() {

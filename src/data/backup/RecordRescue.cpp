@@ -8,8 +8,8 @@ namespace {
 
 using enum kartei::TKarteiErrorCode;
 
-// A damaged record's number counts as wrong if it is higher than all others by more than this.
-// Otherwise the numbers of new records, which are above the highest one, could run out.
+// If a damaged record's number is higher than all others by more than this, it counts as wrong. New
+// records get numbers above the highest one, which could run out.
 constexpr qint64 MaxNumberGap = 100'000;
 
 // Returns whether the record's values caused the error, and not a full disk or the like.

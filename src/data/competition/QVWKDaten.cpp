@@ -230,7 +230,7 @@ QString TQVWKDaten::LoadExportXMLV3WK() const {
 
 // --- Older data ---
 
-// Also returns false if the field Gesagt is missing, so that the data is converted again. A program
+// If the field Gesagt is missing, returns false, so that the data is converted again: a program
 // with V120AD, which doesn't know the field, may have copied or repaired the competition.
 bool TQVWKDaten::HasAktDBVersionPrefix() const {
     TKarteiTable runners = CreateWKTable(TeilnSt::Table);

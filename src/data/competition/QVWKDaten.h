@@ -1,5 +1,5 @@
-// The open relay competition: its settings, and the upgrade of older data. Its rules are functions
-// over its tables, in data/rules/ and data/race/.
+// The open relay competition: its settings, and the upgrade of older data. The rules are in
+// data/rules/ and data/race/.
 #pragma once
 
 #include "data/competition/ChipOptions.h"

@@ -46,8 +46,8 @@ TPersonKey PersonKeyOf(const TRaceRunner& runner) {
 
 std::vector<const TRaceRunner*> ListedRunners(const std::vector<TRaceRunner>& runners) {
     std::vector<const TRaceRunner*> listed;
-    // The record of the leg's own runner, whose extra record isn't listed a second time. Becomes
-    // null after one extra record was left out, so that further ones are listed.
+    // The leg's own runner, whose second record, as an extra runner, isn't listed. Becomes null
+    // after that record was skipped, so that other extra runners with the same name are listed.
     const TRaceRunner* ofLeg = nullptr;
     for (const TRaceRunner& runner : runners) {
         if (runner.Xtra) {

@@ -66,8 +66,8 @@ struct TRaceKat {
     // Returns the legs from 2 on whose mass start or restart is at `zeit`. `zeiten` is Notstart or
     // RestartZ. Zeit::Keine finds the legs without such a time.
     std::vector<int> LegsWithZeit(const TZeitByLeg& zeiten, int zeit) const;
-    // Returns how long the class has been running at `zeit`. After a restart this is the leader's
-    // total plus the time since.
+    // Returns how long the class has been running at `zeit`. After a restart, this is the leader's
+    // total plus the time since the restart.
     int ElapsedZeit(int zeit, const TRestart& restart) const;
 };
 

@@ -36,9 +36,9 @@ void RefreshTeam(TRace& race, const TRaceSources& sources, const TRaceScope& sco
 
 TRacePunch ReadPunch(TDataSet& spPunchDB); // reads the active record
 
-// Returns whether only the finish is missing on the runner's card, which is stored as "Disqu".
-// While officials are still typing finish times, this doesn't mean a disqualification, unless a
-// person has set the result code (`isDecided`).
+// Returns whether the runner's card lacks only the finish. This is stored as "Disqu", but means no
+// disqualification while officials are still typing finish times, unless a person has set the
+// result code (`isDecided`).
 bool LacksOnlyFinish(const TRaceZeit& ziel, bool isDecided);
 
 // --- Functions for teilnDB's current team. They move katDB to the team's class ---

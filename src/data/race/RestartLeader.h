@@ -11,8 +11,8 @@ class TRestartLeader {
 public:
     explicit TRestartLeader(int restartZ) : restartZ_(restartZ) {}
 
-    // Adds a team's total before the restart and its start in the restart. Ignores teams without
-    // one of them.
+    // Adds a team's total before the restart and its start in the restart. Does nothing if either
+    // is missing.
     void Add(int gesamt, int start) {
         if (gesamt >= Zeit::Keine || start >= Zeit::Keine || start < restartZ_) return;
         const int leader = gesamt - (start - restartZ_);

@@ -1,5 +1,4 @@
-// The leg numbers of runners. The runner of leg 2 has the LNr 2. Extra runners, who run the leg
-// outside the team's result, have the LNrs 201, 202 …
+// The leg numbers of runners. The runner of leg 2 has the LNr 2, its extra runners have 201, 202 …
 #pragma once
 
 #include <QString>

@@ -66,7 +66,7 @@ private:
 
 // Returns the paths of the table's existing files.
 QStringList TableFiles(const QString& folder, const QString& tableName);
-// Appends all records of `source` to `target`. Fields that `source` lacks get their default values.
+// Appends all records of `source` to `target`. Fields that `source` lacks get default values.
 void CopyRecords(TDataSet& source, TDataSet& target,
                  const std::function<void(TDataSet& table)>& initRec);
 

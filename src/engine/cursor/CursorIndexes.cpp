@@ -168,8 +168,9 @@ void TKarteiCursor::DeleteDuplicateRecords(int indexPos, const std::vector<int>&
                 Tree(laterIndexPos).AddKey(key, number);
             }
         });
-        // Deletes the record's keys in the indexes after the new one. Only a new primary index has
-        // such indexes. RemoveRecordAndKeys deletes the keys in the indexes before it.
+        // Deletes the record's keys in the indexes after the new one, which exist only if the new
+        // one is the primary index. RemoveRecordAndKeys deletes the keys in the indexes before the
+        // new one.
         for (; laterIndexPos <= IndexCount(); laterIndexPos++) {
             Keys(laterIndexPos).GetKeyValues(record->Buffer(), key);
             Tree(laterIndexPos).RemoveKey(key);

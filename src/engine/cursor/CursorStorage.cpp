@@ -14,8 +14,9 @@ bool TKarteiCursor::ReadLockTableForChanges() {
     return NeedsLocks() && FTableManager->ReadLockTable();
 }
 
-// If reading continues near the end of the last read-ahead, reads twice as many records. So a
-// single record costs one short read, and a walk through the table a few long ones.
+// Returns how many records to read ahead: twice as many as last time if reading continues near the
+// end of that read. So a single record costs one short read, and a walk through the table a few
+// long ones.
 int TKarteiCursor::CalcReadAheadRecords(int count, TKarteiDirection direction) {
     const int neighbours = TKarteiFilePieces::PieceSize / PhysicalRecordSize();
     const int distance = FReadNumber - FReadAheadNext;

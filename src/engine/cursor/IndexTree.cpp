@@ -7,8 +7,7 @@
 
 namespace kartei {
 
-// The highest possible number of levels. A tree with more levels is damaged: its pages form a
-// circle.
+// A tree with more levels is damaged: its pages form a circle.
 static const std::size_t MaxLevels = 64;
 
 // Pages

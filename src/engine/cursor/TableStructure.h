@@ -11,7 +11,7 @@ namespace kartei {
 
 class TKarteiCursor;
 
-// These complete what the caller has left out, and throw if the definition is invalid.
+// These functions fill in what the definition lacks, and throw if it is invalid.
 void VerifyTableParams(const TKarteiCursor& cursor, TKarteiTableDefinition& definition,
                        bool expressionFieldsAllowed);
 void VerifyFieldDefinitions(const TKarteiCursor& cursor,

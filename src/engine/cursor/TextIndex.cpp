@@ -222,8 +222,8 @@ TKarteiTextIndex::TChange::TChange(TKarteiTextIndex& index, const std::uint8_t* 
         oldRecord && record &&
         int(FCursor.RecordHeader(oldRecord).ID) == FCursor.RecordHeader(record).ID;
     for (const TKarteiFieldDefinition* field : index.Fields()) {
-        // Skips unchanged fields. A memo that is being edited always counts as changed, since its
-        // field contains a handle.
+        // Skips unchanged fields. A memo being edited counts as changed, since its field contains a
+        // handle.
         const int offset = field->Offset;
         if (isSameID && CompareBytes(oldRecord + offset, record + offset, field->DataSize + 1) == 0)
             continue;

@@ -19,8 +19,8 @@
 
 namespace kartei {
 
-// The bytes of a value. The buffer has at least MinimumSize bytes, enough for all values but long
-// texts and BLOBs. A zero follows it, so that no text runs past the end.
+// The bytes of a value, in a buffer of at least MinimumSize bytes. A zero follows the buffer, so
+// that no text runs past the end.
 class TKarteiValueBuffer {
 public:
     static constexpr int MinimumSize = 1024;

@@ -114,7 +114,7 @@ bool TKarteiKeyCondition::AddBound(const TKarteiExprToken& constant,
     return true;
 }
 
-// Doesn't cut the text to the column's length. For Null, adds an empty text.
+// Doesn't cut the text to the column's length. Treats Null as an empty text.
 bool TKarteiKeyCondition::AddTextBound(const TKarteiExprToken& constant) {
     const bool isText = constant.DataType == dtString || constant.DataType == dtBlob;
     if (!isText && !constant.IsNull) return false;

@@ -21,7 +21,7 @@ struct TKarteiWordRules {
     bool PartialWords = false; // "*" is a part of words
 };
 
-// Both functions pass the names to the application's event handlers, and ignore their exceptions.
+// Both functions call event handlers of the application, and ignore the handlers' exceptions.
 
 // The list includes stop words.
 void BuildWordList(const TKarteiEngineEvents& events, std::string_view tableName,

@@ -5,8 +5,8 @@
 
 namespace kartei {
 
-// Creates the table under another name, since an incomplete one could neither be opened nor
-// repaired.
+// Creates the table under a temporary name first, since an incomplete table could neither be opened
+// nor repaired.
 void CreateTable(TKarteiCursor& cursor, TKarteiTableDefinition definition, bool overwriteExisting,
                  bool leaveOpen) {
     CheckCanReplaceTable(cursor);

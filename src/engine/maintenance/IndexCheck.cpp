@@ -83,8 +83,8 @@ bool VerifyIndex(TKarteiCursor& cursor, int indexPos, int expectedCount) {
     }
 }
 
-// Checks the links from `page` to the last page of its level, and counts the keys. Also finds
-// circles: in these, one page doesn't link back to the page before it.
+// Checks the links in both directions from `page` to the last page of its level, and counts the
+// keys.
 static bool IsLevelLinked(TKarteiIndexTree& tree, TKarteiHeld<TKarteiPage> page, int& keyCount) {
     if (page->LeftNumber() != 0) return false;
     for (keyCount = page->NumberOfKeys(); page->RightNumber() != 0;) {

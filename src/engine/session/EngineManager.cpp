@@ -10,7 +10,7 @@ namespace kartei {
 
 namespace {
 
-// Marks a session as inside the engine while a handler of the application runs.
+// Sets the session's InsideEngine() while a handler of the application runs.
 class TInsideEngine {
 public:
     explicit TInsideEngine(TKarteiSessionManager& session)

@@ -159,8 +159,8 @@ void TKarteiJournal::Rename(bool flush, const TKarteiErrorNames& names,
             Clear();
             if (flush) Flush();
         } catch (const EKarteiEngineError&) {
-            // Ignore errors, since all renamings are done. Whoever finds the undo record sees from
-            // the files that there is nothing to undo.
+            // Errors are ignored, since all renamings are done. If the undo record remains, its
+            // reader sees from the files that there is nothing to undo.
         }
     });
 }

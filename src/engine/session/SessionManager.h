@@ -113,8 +113,8 @@ public:
     // Returns whether a client's request is running. The server's own handlers don't count, since
     // they have all rights.
     bool ServesClient() const { return OnGetPath && !FInsideEngine; }
-    // Returns whether the database must be opened with OpenServerDatabase(): any database in a
-    // client's request, only the in-memory database in the server's own handlers.
+    // Returns whether the database must be opened with OpenServerDatabase(). In a client's request
+    // this is true for any database, in the server's own handlers only for the in-memory one.
     bool IsKnownByNameOnly(std::string_view database) const {
         return ServesClient() || (OnGetPath && IsMemoryDatabase(database));
     }

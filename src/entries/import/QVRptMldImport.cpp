@@ -234,8 +234,9 @@ TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
         .StBez = AsStored(TeilnDB.FieldByName(Teiln::StBez), line.Text(TeamFeld::StBez)),
         .Number = line.Int(isByEntry ? TeamFeld::EntryIdNr : TeamFeld::StartNr),
         .IsNumberEntryId = isByEntry,
-        // In a list that this program has exported, all runners of a team may have been replaced
-        // since. An import that only adds teams doesn't consider this.
+        // All runners of a team may have been replaced since this program exported the list. So
+        // club, class and designation suffice to find the team, except if the import only adds
+        // teams.
         .IsFromOwnExport = line.IsFromOwnExport() && !InsertOnly};
     if (IsVakantName(club[2])) identity.ClubNr = VakantClubNr; // in any language
     for (const TRunnerFields& runner : RunnersOf(line, FirstRunnerField())) {

@@ -14,7 +14,7 @@ static bool HaveSimilarRunner(const QSet<QString>& runners, const QSet<QString>&
     });
 }
 
-// Returns how certain it is that both are the same team, or 0 for different teams.
+// Returns how surely the line means this team, or 0 if it means another one.
 static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     const bool isNumber = line.Number > 0 && line.Number == team.Number;
     const bool isClub = line.ClubNr == team.ClubNr, isKat = line.KatNr == team.KatNr;

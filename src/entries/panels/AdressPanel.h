@@ -11,7 +11,7 @@ public:
     TAdressPanel(TBaseWorkForm& form, TKarteiTable& adressDB);
 
     // Stores the address in adressDB's transaction. `store` must write the runner and commit. If
-    // `store` throws, the runner keeps his former address. Call this even if only the runner's name
+    // `store` throws, the runner keeps his former address. Call this also if only the runner's name
     // has changed.
     void SaveInTransaction(TTableCursor& adressDB, const std::function<void()>& store);
 

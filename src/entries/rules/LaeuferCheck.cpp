@@ -108,9 +108,9 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
                         QVariantList{teilnStDB.FieldByName(TeilnSt::IdNr).Value(), 1});
 }
 
-// Call this if the user has typed the name of a runner who is already entered in another record.
-// Asks whether his card moves to this record too, unless a card was typed or read for it. If the
-// user agrees, both records have the card until another name is typed in the former one.
+// Call this if the user has typed the name of a runner who is entered in another record. Unless
+// this record has got a card, asks whether the runner's card moves here. If so, both records have
+// the card until another name is typed in the former one.
 bool MoveChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
                          const TKarteiTable& chipDB,
                          const std::optional<TPersonalData>& personalData) {

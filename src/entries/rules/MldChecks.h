@@ -38,8 +38,8 @@ void CheckClubExists(IEingabeCheck& check, const TDataSet& teilnDB, const TKarte
 // another course there. `edited` is the runner saved with the team, if any.
 void ConfirmKatChange(IEingabeCheck& check, const TKarteiTable& teilnDB, const TKarteiTable& katDB,
                       const TQVWKDaten& wk, const TDataSet* edited);
-// Asks for confirmation if a team gets another club although it has runners or payments, which
-// teamData names: usually the user has changed the wrong row.
+// Asks for confirmation if a team gets another club although it has runners or payments
+// (`teamData`): usually the user has changed the wrong row.
 void ConfirmClubChange(IEingabeCheck& check, const QString& teamData);
 // Asks for confirmation if another team of the class has the same name, since results couldn't tell
 // them apart.

@@ -43,7 +43,7 @@ QString TQVMldTeilnehmerForm::BezahltChangeText(const TDataSet& table) const try
     return {};
 }
 
-// Adds up the payments of all clubs at once, since the view asks for each row that it draws.
+// Adds up all clubs' payments at once, since the view asks for each row that it draws.
 double TQVMldTeilnehmerForm::GetClubBezahlt(int clubNr) {
     if (!bezahlt_) {
         bezahlt_.emplace();

@@ -140,8 +140,8 @@ bool TQVMldTeilnehmerForm::IsChipNrFocused() const {
            tvTeilnSt->FocusedColumn() == &tvTeilnSt->Column(TeilnSt::ChipNr);
 }
 
-// Returns whether reading a card now would interrupt the user's typing. It doesn't if he has only
-// chosen a runner, or has typed a name and now waits in the column of the card number.
+// Returns whether reading a card now would interrupt the user's typing. Choosing a runner isn't
+// typing, and neither is waiting in the column of the card number after typing a name.
 bool TQVMldTeilnehmerForm::WouldCardInterrupt() const {
     const bool isAtWork = !typingDeadline_.hasExpired();
     if (!TeilnStGrid->isAncestorOf(focusWidget())) {

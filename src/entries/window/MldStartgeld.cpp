@@ -49,8 +49,8 @@ void TQVMldTeilnehmerForm::ChargeForTakenVakantPlace() {
         SetStartgeld();
         edited_.KatStartgeld = fee.Value();
     }
-    // Sets the mark "Bezahlt" only at the first attempt to save: the user may have removed it
-    // since.
+    // Marks the team as paid only at the first attempt to save: before a second one, the user may
+    // have removed the mark.
     if (std::exchange(edited_.HasVakantPlace, true) || !fld_MldSetBezahlt->isChecked()) return;
     WorkDB.FieldByName(Teiln::Bezahlt).SetValue(true);
 }

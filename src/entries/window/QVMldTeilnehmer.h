@@ -280,8 +280,8 @@ protected:
     TCents ReadBezahlt() const;
     // Returns a hint if saving a record of this table has changed a paid amount.
     QString BezahltChangeText(const TDataSet& table) const;
-    // What the focused team had paid when it got the focus. Stays during several edits, since the
-    // customer pays the difference in one sum.
+    // What the focused team had paid when it got the focus. Edits don't change this value, since
+    // the customer pays the whole difference at the end.
     TCents teamBezahlt_ = 0;
 
     double GetClubBezahlt(int clubNr);          // paid by the club's teams
@@ -343,8 +343,8 @@ protected:
     void SearchChip();
     void miNextChipClick();
     void tvWorkGridDBEditKeyDown(QKeyEvent* e, bool& handled) override;
-    // Focuses the first runner with this card, or without a card if it is Null. Searches from the
-    // first team, or from the focused runner on.
+    // Focuses the first runner with this card or, if `chipNr` is Null, without a card. Searches
+    // from the first team, or from the focused runner on.
     bool FocusLaeuferWithChip(const QVariant& chipNr, bool fromStart);
     bool MustSearchTeam(TGridRecord team, const QVariant& chipNr) const;
     bool FocusChipInTeam(const QVariant& chipNr, int firstRow); // of the focused team

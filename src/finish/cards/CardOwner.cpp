@@ -84,8 +84,8 @@ int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
         if (!stored || db.IsReserve() || !IsSameRun(*stored, card) || !IsRealRun(db, *stored))
             continue;
         const bool isXtra = db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();
-        // An extra runner who counts for his team has two records. Skips the extra one, since the
-        // leg's record is used.
+        // An extra runner who counts for his team has two records. The leg's record is used, so the
+        // extra one is skipped.
         if (isXtra && LocateDuplicateRecord(db.TeilnSt)) continue;
         if (found >= 0 && stored->Stempel.size() >= punches) continue;
         found = idNr;
@@ -102,8 +102,8 @@ std::array<int, 2> LatestPossibleStarts(const TQVWKDaten& wk, const TChipSatz& c
     return {last < Zeit::Keine ? last : read, read};
 }
 
-// Returns when the runner began his run: mostly at the first punch. If the last control was also
-// punched before `start`, the card still contains the run of a teammate, so returns `start`.
+// Returns when the run began, mostly at the first punch. If the last control was also punched
+// before `start`, the card still contains a teammate's run, so returns `start`.
 int BeginOfRun(const TChipSatz& card, int end, int start) {
     const auto isFormer = [&](const TTeilnStempel& punch) {
         const TTeilnStempel& last = card.Stempel.back();

@@ -28,8 +28,8 @@ TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag)
 // former days. Returns -1 if there is none.
 int FindReserveHolder(TCardTables& db, const TChipSatz& card);
 
-// Returns whether somebody has run with the card, and not only tried it out before the run. Locate
-// its runner and call db.Check(card) first.
+// Returns whether somebody has run with the card, not only tried it out before the run. Locate the
+// card's runner and call db.Check(card) first.
 bool IsRealRun(TCardTables& db, const TChipSatz& card);
 // Checks the card for this runner, and returns IsRealRun().
 bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card);
@@ -39,6 +39,6 @@ bool CanBeRunOf(TCardTables& db, int idNr, TChipSatz card);
 bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card);
 
 TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs
-// Returns the IdNr under which lists show the current runner. An extra runner who counts for his
-// team has two records: lists show the leg's record, and hide the extra one.
+// Returns the IdNr under which lists show the current runner. If an extra runner counts for his
+// team, this is the IdNr of the leg's record.
 int ListedIdNr(TCardTables& db);

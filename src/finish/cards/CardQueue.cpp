@@ -130,8 +130,8 @@ void TCardQueue::RunUnlessFolderHangs(const std::function<void()>& work) {
     work();
 }
 
-// Returns whether the first try to store the card has succeeded. The second try has then changed
-// nothing, and the result of the first one must be reported.
+// Returns whether the first attempt has stored the card although it reported a failure. Then the
+// second attempt has changed nothing, and the first one's result counts.
 static bool WasStoredByFirstTry(TCardTables& db, const std::optional<TStoredCard>& first,
                                 const TStoredCard& second) {
     if (!first || (!second.IsOutdated && !second.IsSecondCard)) return false;
@@ -168,8 +168,8 @@ bool TCardQueue::TryToStore(TWaiting& waiting) {
 }
 
 // Begins with the cards that were tried least, so that a team that somebody is editing doesn't hold
-// up the others. If a card was read several times, the readings keep their order, since it decides
-// to which legs they belong.
+// up the others. The readings of one card keep their order, which decides to which legs they
+// belong.
 void TCardQueue::StoreWaiting(bool withRetries) {
     const auto nameRunners = qScopeGuard([&] {
         if (withRetries) WriteRunnersToChipLog();

@@ -49,7 +49,8 @@ bool TFinishCheck::TakesPart(const TZielStaffel& staffel) {
     return !staffel.IsUnoccupied && !staffel.IsReserve();
 }
 
-// In a chasing start, no runner starts before its time, even if his teammate is back.
+// Returns whether the leg has a chasing start. Before it, no runner starts, even if his teammate is
+// back.
 static bool IsInNeustart(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
@@ -352,7 +353,7 @@ bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
     });
 }
 
-// Returns whether the previous runner may have come back with an unknown card.
+// Returns whether a runner of the previous leg may have come back with an unknown card.
 bool TFinishCheck::CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const {
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     return !IsInNeustart(laeufer) && std::ranges::any_of(formers, [this](const auto* former) {

@@ -49,8 +49,9 @@ public:
     // Returns the runner's finish punch if no time was taken for it. If his start isn't known, the
     // punch may be from an earlier run, and he may still be out.
     std::optional<TSighting> FindUntimedZielStempel(const TZielLaeufer& laeufer) const;
-    // Returns the untimed finish punch if it surely belongs to this run, otherwise the runner's
-    // latest punch at a control, the start or the check. Sure punches come first.
+    // Returns the finish punch without a measured time if it surely belongs to this run. Otherwise
+    // returns the runner's latest punch at a control, the start or the check, preferably a sure
+    // one.
     std::optional<TSighting> FindLastSighting(const TZielLaeufer& laeufer) const;
     // Returns whether the runner could have started, by the clock or by a handover.
     bool CanHaveStarted(const TZielLaeufer& laeufer) const;

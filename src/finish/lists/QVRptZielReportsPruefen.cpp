@@ -24,8 +24,8 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     sections_.clear();
     TQVRptZielReportsBaseForm::WriteSelectedRecords();
 
-    // Warns of cards that were read on earlier days. If they are left, an old "not started" may be
-    // left too, and nobody would search for that runner.
+    // Warns of cards that were read on earlier days. While they are stored, an earlier "not
+    // started" may be stored too, and nobody would search for that runner.
     if (const QString former = CardsFromEarlierDaysText(*AktWK()); !former.isEmpty()) {
         ReportWriter.WriteLog(RptMark::Bold + ("*** " + former));
         ReportWriter.WriteLog(CardsFromEarlierDaysAdvice());

@@ -201,7 +201,7 @@ private:
         db_.Check(seen);
         return seen;
     }
-    // A card that was read before the run, or after it was cleared, contains no run.
+    // A card contains no run if it was read before the run, or after clearing.
     bool HasNoRealRunFor(int idNr) { return !IsRealRun(db_, CardCheckedFor(idNr)); }
     bool IsTrialReadingOf(int idNr) {
         return (options_.IsReaderMemory && IsEmptyCard(card_)) ||

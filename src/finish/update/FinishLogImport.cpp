@@ -62,8 +62,8 @@ void TFinishLogImport::ReadRows() {
 
 // --- One time ---
 
-// Completes the row as the timing window does. If the row has no start number, adds the team and
-// leg of the card's owner, otherwise the runner's card.
+// Adds the team and leg of the card's owner to a row without a start number, and the runner's card
+// to any other row.
 void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
     if (row.StartNr <= 0) {
         if (!isOfRace) return;

@@ -5,6 +5,6 @@
 
 #include <functional>
 
-// The watcher gets every text without an entry in the text table, including names and texts that
-// are already translated.
+// The watcher gets every text without an entry in the text table, including names and translated
+// texts.
 void WatchUnknownTexts(std::function<void(const QString& text)> watcher);

@@ -58,8 +58,7 @@ private:
     std::unique_ptr<IniFile> ini_;
 };
 
-// Translates texts with the text table. The main window owns the only instance. Without it,
-// MLText() doesn't translate.
+// Translates texts with the text table. The main window owns the only instance.
 class TMLTranslator {
 public:
     // Languages are numbered by the columns of the table.

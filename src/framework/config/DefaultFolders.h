@@ -5,9 +5,9 @@
 
 QString DocumentsFolder(); // the user's documents, or his home folder if there are none
 
-// Returns the path within the user's documents that replaces a folder in the program's data folder,
-// if file managers hide the data folder. Returns `folder` itself if it is elsewhere, or already has
-// files of the user.
+// Replaces a folder in the program's data folder by one in the user's documents, if file managers
+// hide the data folder. Returns `folder` itself if it is elsewhere, or already has files of the
+// user.
 QString VisibleFolderFor(const QString& folder);
 
 // Returns the chosen settings folder if it was missing when the program started, else an empty

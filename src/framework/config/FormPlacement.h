@@ -1,12 +1,11 @@
-// Stores and restores positions of windows, in a settings file with a section for each window.
+// Stores and restores the positions of windows in a settings file.
 #pragma once
 
 class QRect;
 class QString;
 class QWidget;
 
-// Shrinks and moves a window as far as needed to make all of it visible. A window that is fully
-// visible across several screens stays unchanged.
+// Shrinks and moves a window until all of it is visible, maybe across several screens.
 void FitOntoScreen(QWidget* window);
 
 // Moves a form for this time only: WriteFormPlacement stores the position only if the user changes

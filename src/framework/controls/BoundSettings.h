@@ -6,9 +6,8 @@
 //     FormSettings.Bind(fld_Automatisch, &AppCfg().MldAutoArchiv);
 //     FormSettings.Bind(TRadioButtons{rb_Alle, rb_Neue}, "Mode");
 //
-// Windows read these settings before ReadSettings() and write them before WriteSettings(). Dialogs
-// read them before InitData(), and on OK write them before SaveData(). Fill a combo box before its
-// setting is read.
+// Windows read these settings before ReadSettings() and write them before WriteSettings(); dialogs
+// before InitData() and, on OK, before SaveData(). Fill a combo box before its setting is read.
 #pragma once
 
 #include <QString>

@@ -79,8 +79,8 @@ void SetUseWindowsFont(bool use);
 int GetStdFontHeight();       // pixels
 QFont GetStdFont();           // with the standard height
 void SetStdFont(QFont& font); // sets only the family; height and style stay
-// If the system's font is in use, sets the standard family. Also sets the standard height, if the
-// font still has the height with which the windows were designed.
+// Sets the standard family if the system's font is in use, and the standard height if the font has
+// the height with which the windows were designed.
 void AdjustStdFont(QFont& font);
 // Implemented by controls whose header has a font of its own.
 class IZNHeaderFont {

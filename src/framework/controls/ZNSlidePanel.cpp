@@ -136,7 +136,7 @@ void TZNSlidePanel::DragTo(QPoint global) {
     int newSize = IsAtSide() ? place.x() : place.y();
     if (placement_ == Qt::RightEdge) newSize = width() - newSize;
     if (placement_ == Qt::BottomEdge) newSize = height() - newSize;
-    // Limits the size, because a larger panel would push away the work area or the window's border.
+    // A larger panel would push away the work area or the window's border.
     const QSize room = parentWidget()->size() * 3 / 4;
     SetOpenedSize(std::min(newSize, IsAtSide() ? room.width() : room.height()));
 }

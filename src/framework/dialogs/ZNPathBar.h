@@ -1,5 +1,5 @@
-// Shows a path as a row of its folders. A click on a folder opens it. While the bar has the focus,
-// it is an edit in which the user can type another path.
+// Shows a path as a row of folders that open by a click. While the bar has the focus, the user can
+// type another path.
 #pragma once
 
 #include "framework/controls/edits/ZNCustomEdit.h"

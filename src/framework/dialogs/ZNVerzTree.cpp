@@ -6,8 +6,8 @@
 
 namespace {
 
-// Has one icon for all files and one for all folders, because the system's icons would have to be
-// read from each file. Creates both beforehand, because Qt's model asks for them in its own thread.
+// Has one icon for all files and one for all folders, since the system's icons would be read from
+// each file. Creates both beforehand, since Qt's model asks for them in its own thread.
 class TFileIcons : public QAbstractFileIconProvider {
 public:
     QIcon icon(const QFileInfo& file) const override { return file.isDir() ? folder_ : file_; }

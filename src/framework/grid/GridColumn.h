@@ -137,9 +137,8 @@ public:
 
     // --- Values ---
 
-    // Can replace `text`, the text of a cell as the column's properties have formatted it. If the
-    // new text depends on anything but the record, call TZNGridView::UpdateTexts() when that
-    // changes.
+    // Can replace `text`, the formatted text of a cell. If the new text depends on anything but the
+    // record, call TZNGridView::UpdateTexts() when that changes.
     std::function<void(TGridRecord record, QString& text)> OnGetDisplayText;
 
     TGridFooterKind Footer() const { return footer_; }

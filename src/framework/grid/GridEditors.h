@@ -20,8 +20,8 @@ public:
     IGridEditor* CreateEditor(QWidget* parent) override;
 };
 
-// Texts of several lines, shown in one. The editor covers the cells below, and Ctrl+Enter begins a
-// new line in it.
+// Texts of several lines, shown in one. The editor covers the cells below. Ctrl+Enter begins a new
+// line.
 class TGridMemoProperties : public TGridTextProperties {
 public:
     QString DisplayText(const QVariant& value) const override;

@@ -1,8 +1,7 @@
 // Prevents typing into a wrong row.
 //
-// If the focus can't move where the user wants, he mostly types on before he notices. So typing is
-// put on hold: characters only beep, and so do Enter and Tab after them. A click, F2 or another row
-// ends the hold.
+// If the focus can't move where the user wants, he mostly types on before he notices. So characters
+// only beep, and so do Enter and Tab after them, until a click, F2 or another row ends this hold.
 #pragma once
 
 #include "framework/grid/GridView.h"

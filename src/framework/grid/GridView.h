@@ -136,7 +136,7 @@ public:
 
     TDataSet* DataSet() const { return source_.DataSet(); }
     void SetDataSet(TDataSet* dataSet);
-    // Reads all records again. The view does this itself if the dataset reports a change.
+    // Reads all records again. The view does this itself when the dataset reports a change.
     void Reload();
     // Call this if display texts have changed, but no records.
     void UpdateTexts();

@@ -208,8 +208,8 @@ void TZNGridView::MoveFocusTo(int record, const TTarget& target) {
         dataSet->Refresh();
         ShowRecordDeletedAbort(this, text);
     }
-    // Reads the bookmark before GotoBookmark() saves the previous record, because saving makes the
-    // view read all records again.
+    // Reads the bookmark first: GotoBookmark() saves the previous record, and then the view reads
+    // all records again.
     const TBookmark bookmark = records_->Bookmark(record);
     dataSet->GotoBookmark(bookmark);
     Update(upActive);

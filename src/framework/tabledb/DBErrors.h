@@ -31,8 +31,8 @@ void HandlePostError(TDataSet& dataSet, const EDatabaseError& error, TDataAction
 // Like HandlePostError(), but names the record in the message.
 void HandleRecordError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record);
-// Handles OnDeleteError. Doesn't delete a record that another user has changed, so that the user
-// can check the new values.
+// Handles OnDeleteError. A record that another user has changed stays, so that the user can check
+// the new values.
 void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataAction& action,
                        const QString& record);
 

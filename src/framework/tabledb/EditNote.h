@@ -1,5 +1,4 @@
-// Stores which PC is editing which record, so that the message about a lock conflict can name the
-// PC.
+// Names the PC that is editing a record, for the message about a lock conflict.
 //
 // While a record is being edited, there is an empty file beside its table. The lock itself belongs
 // to the table engine.

@@ -185,7 +185,7 @@ void TFensterForm::FormActivate() {
     if (!IsMainForm) PostMsg<TCloseSubMenusMsg>(MainForm(), true);
     if (miFormate->isHidden() || TimePrecision() == timePrecision_) return;
     // The competition's times have another precision now. Each precision has its own stored time
-    // format, so this saves the former format and reads the new one.
+    // format.
     RunQuietly(this, [this] { TFensterForm::WriteSettings(); });
     RunQuietly(this, [this] { TFensterForm::ReadSettings(); });
     ZeitFormatChanged();

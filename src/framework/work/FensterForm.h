@@ -180,7 +180,7 @@ protected:
 
 private:
     // --- Steps and answers that differ between the two bases ---
-    // Hides empty panels and sets the name of the settings file, after InitForm().
+    // Called after InitForm(). Hides empty panels and sets the name of the settings file.
     virtual void PrepareFrame() = 0;
     virtual void ReadLayouts() {} // called after ReadSettings()
     virtual void OpenData() = 0;  // links and opens the tables

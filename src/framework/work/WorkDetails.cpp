@@ -80,7 +80,8 @@ bool TBaseWorkForm::FilterDetails(const QString& field, const QString& masterKey
         }
         detailDB_->Refresh();
     }
-    // If the user has selected another master record himself, he may edit its details at once.
+    // If the user has selected the master record himself, the focused detail counts as seen, so
+    // that he may edit it at once.
     if (isOther && !tvWorkGridDB->IsFocusedRecordUnseen()) detailView_->AcknowledgeFocusedRecord();
     return true;
 }

@@ -15,8 +15,8 @@ QRect GetFehlerRect(const TZNGridColumn& column) {
     return cell.isEmpty() ? QRect() : cell.adjusted(2, 0, 0, 2);
 }
 
-// Moves `panel`, the text of a mark, if it would hide another mark: the text is wider than its
-// cell. Moves it line by line away from the cell's row, if there is room.
+// Moves `panel`, the text of a mark, line by line away from the cell's row until it hides no other
+// mark. If there is no room, the panel stays.
 void MoveAwayFrom(const std::vector<QWidget*>& others, QWidget& panel, const QRect& cell) {
     const int step = panel.y() < cell.top() ? -panel.height() : panel.height();
     QRect place = panel.geometry();

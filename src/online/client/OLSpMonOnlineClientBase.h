@@ -59,8 +59,8 @@ protected:
 
     bool DoNotReceive = false; // set it to interrupt storing, then call ProcessPunches()
     bool IsDaze = false;
-    // Whether InitClient() starts the source. If false, the user starts the source, and a missing
-    // server is reported only then.
+    // Whether InitClient() starts the source. If not, the user starts it, and a missing server is
+    // reported only then.
     bool StartsSource = true;
 
     // --- Hooks of the base ---

@@ -162,7 +162,7 @@ void TPunchUpdate::AddIfMissing(const TZielLaeufer& laeufer, int opTyp, int code
     if (!isStored) missing_.push_back({punch, byChip, laeufer.Start});
 }
 
-// Checks the rows again, since the server may have received some of these punches meanwhile.
+// Checks again which punches are missing, since the server may have received some meanwhile.
 void TPunchUpdate::InsertMissing() {
     if (missing_.empty()) return;
     int inserted = 0;

@@ -1,8 +1,8 @@
 // The common interface of the web services for radio punches: their settings in SpClientIP.ini,
 // dates and times, and the answers.
 //
-// Dates and times are those of the controls' clocks. They are marked as UTC, but not converted, so
-// that time zones and summer time never change them.
+// Dates and times are those of the controls' clocks, marked as UTC so that time zones and summer
+// time never change them.
 #pragma once
 
 #include "framework/web/ZNHttpRequest.h"

@@ -1,7 +1,7 @@
 // Sends GET and POST requests without cookies. A request with TLS is never redirected to a server
 // without it.
 //
-// Send blocks, like the calls of TTransfer.
+// Send() blocks, like the calls of TTransfer.
 #pragma once
 
 #include "platform/network/Transfer.h"

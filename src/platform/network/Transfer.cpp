@@ -128,8 +128,8 @@ int TTransfer::Perform() {
         curl_easy_getinfo(curl_, CURLINFO_REDIRECT_COUNT, &redirects) != CURLE_OK || redirects > 0) {
         return result;
     }
-    // Nothing has been sent yet, so this tries the other certificate authorities. Later requests
-    // begin with these.
+    // Nothing has been sent yet, so the request is repeated with the other certificate authorities.
+    // Later requests begin with these.
     trusted_ = trusted_ == SystemOnly ? FileOnly : SystemOnly;
     SetCertificateAuthorities();
     uploaded_ = 0;

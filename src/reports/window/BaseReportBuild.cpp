@@ -223,7 +223,7 @@ void TBaseReportForm::ShowUnsavedInput() {
         const auto* const workForm = dynamic_cast<const TBaseWorkForm*>(window);
         if (workForm && workForm->HasUnsavedInput()) windows += workForm->FormCaption;
     }
-    // Without unsaved input, removes only the hint that the last build has shown.
+    // If there is no unsaved input, removes only the hint of the last build.
     if (windows.isEmpty() && stf_Hint->Caption() != unsavedHint_) return;
     unsavedHint_.clear();
     if (windows.isEmpty()) return ShowStatusHint({});

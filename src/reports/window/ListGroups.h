@@ -3,8 +3,8 @@
 
 #include "reports/window/ListFields.h"
 
-// --- Fields of the record with this key, empty if there is none. Writing them moves the table to
-// the record. The tables may belong to the archive ---
+// --- Fields of the record with the given key; empty if there is none. Writing them makes this
+// record the table's current one. The tables may be the archive's ---
 
 TListField KatFelder(TDataSet& katDB, TListKey katNr, bool isArchiv = false);
 TListField ClubFelder(TDataSet& clubDB, TListKey clubNr);

@@ -1,5 +1,5 @@
-// A refreshed list normally reads the rows of its selection again. Set this property in a window
-// that updates the rows itself:
+// Set this property in a window that updates the rows of its selection itself. Otherwise a
+// refreshed list reads them again.
 //
 //     setProperty(RefreshesRowsItself, true);
 #pragma once

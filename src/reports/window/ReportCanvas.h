@@ -43,7 +43,7 @@ protected:
     virtual TSpan GetSpan(const TRptLabel& column) const = 0;
     virtual double GetGap() const = 0; // between two columns
     virtual QFont GetFont(const TZNFont& font) const = 0;
-    // Returns the distance of the baseline from the lower edge of the line.
+    // Returns the distance from the line's lower edge to the baseline.
     virtual double GetLineDist(const TRptLabelListe& liste) const = 0;
     virtual QPen GetRulePen() const = 0;
     // Returns the font for the part of a message that is in this column.

@@ -71,7 +71,7 @@ public:
     // running (the most legs first), then with a result code.
     using TStaffeln = std::vector<const TErgStaffel*>;
     TStaffeln Staffeln(const std::function<bool(const TErgStaffel&)>& isWanted) const;
-    // Returns the runners of all teams, sorted in the same way by the results of their legs.
+    // Returns the runners of all teams in the same order, but by the results of their legs.
     std::vector<TErgTeamRunner>
     Laeufer(const std::function<bool(const TErgTeamRunner&)>& isWanted) const;
 

@@ -102,8 +102,7 @@ void TQVRptErgBaseForm::UpdateAutoControls() {
     btn_AutoStart->setEnabled(!IsAutoReport);
     btn_AutoStop->setEnabled(IsAutoReport);
     fld_AutoIntervall->setEnabled(!IsAutoReport);
-    // During an automatic report, the actions can't be changed: a new action would open its dialog
-    // when nobody is at the PC.
+    // During an automatic report, a new action would open its dialog when nobody is at the PC.
     gb_AutoAktionen->setEnabled(!IsAutoReport);
 }
 

@@ -1,5 +1,4 @@
-// The link between the open competition and an event in ORIS. Nothing is uploaded to ORIS, and it
-// needs no login.
+// Links the open competition to an event in ORIS, which gets no uploads and needs no login.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

@@ -1,7 +1,7 @@
 // The window that feeds the display board with one class and leg at one point.
 //
 // Switching the board off stops only the updates of the list, not the clocks. If several of these
-// windows are open, the first one determines library and folder.
+// windows are open, the first one determines the board's driver library and folder.
 #pragma once
 
 #include "framework/dialogs/ZNDateiEdit.h"

@@ -176,7 +176,7 @@ TRaceScope TQVSpSpeakerForm::Scope(int katNr) const {
             .NameLayout = fld_NameLayout->NameLayout()};
 }
 
-// Returns the time of day. Markers use it, so that they work on any date.
+// Returns the time of day. Markers expire by it, so that they work on any date.
 int TQVSpSpeakerForm::CurrentTimeOfDay() const {
     return TWKZeit().Init(QTime::currentTime(), Texts().Format, Texts().NullZeit).Wert;
 }

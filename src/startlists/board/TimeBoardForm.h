@@ -1,6 +1,5 @@
 // Base of the windows in which classes or their legs get a time. It has a board, a list of the
-// classes without a time, and a panel for the focused class. A window defines what is shown and
-// stored. See TQVStlOrganisationKatForm.
+// classes without a time, and a panel for the focused class. See TQVStlOrganisationKatForm.
 //
 // Another PC may change the same class meanwhile. Only edits that the user has changed are stored.
 // If both have changed the same edit, or the class is gone, the user has to decide again.
@@ -60,7 +59,7 @@ protected:
     virtual void ClearKatPanel() = 0;
     // Returns the time in KatDB. It differs from the cell's time if another PC has changed it.
     virtual int StoredZeit(TBoardKey key) = 0;
-    // Returns the edit for the time, which takes the new time in move mode.
+    // Returns the edit for the time. In move mode, the user types the new time there.
     virtual TZNCustomEdit* TimeEdit() = 0;
     // Return the number of teams whose results change if a time is typed, dragged or removed.
     virtual int CountAffectedByInput();

@@ -217,8 +217,8 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
     return texts.join('\n');
 }
 
-// Returns a warning with the other mass starts that must change too, because the moved one would
-// overtake them. They stay changed even if the user moves this one back.
+// Returns a warning with the other mass starts that change too, since the moved mass start would
+// overtake them. They keep the new times even if the user moves this one back.
 QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
     QStringList texts;
     for (const TRaceKat& kat : ReadKats(KatDB)) {

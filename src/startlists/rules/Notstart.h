@@ -1,5 +1,5 @@
-// Stores the mass starts of later legs. In a mass start, all runners who still wait for their
-// handover start together. It can't be before the class's start or an earlier leg's mass start.
+// Stores the mass starts of later legs. A mass start can't be before the class's start or an
+// earlier leg's mass start.
 //
 // If a function throws, it has stored nothing.
 #pragma once

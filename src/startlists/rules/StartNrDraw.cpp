@@ -421,7 +421,7 @@ void TStartNrDraw::NumberByClub(int firstNr, bool withVakant) {
     });
 }
 
-// Teams without a club come after all clubs, and the vacant places at the very end.
+// Adds a group for teams without a club behind the clubs. The vacant places come last.
 std::vector<TStartNrDraw::TNamedClub> TStartNrDraw::ReadClubs() {
     std::vector<TNamedClub> clubs;
     for (TRecordReader club(clubs_); club.Next();) {

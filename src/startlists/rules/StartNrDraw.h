@@ -66,11 +66,11 @@ public:
 
     // --- One class. The functions do nothing if it doesn't exist ---
 
-    // Creates or deletes vacant places as planned. Deletes places without runners first. Returns
-    // the change in their number.
+    // Creates or deletes vacant places until the class has the planned number. Deletes places
+    // without runners first. Returns the number of added places, negative if deleted.
     int AnpassenVakant(int katNr);
-    // Adjusts the vacant places, and draws the class's start numbers from nextNr on. Then nextNr is
-    // the number after the last one drawn.
+    // Adjusts the vacant places, then draws the class's start numbers from nextNr on. Sets nextNr
+    // to the number after the last one.
     void LosKategorie(int katNr, int& nextNr);
     // Moves the class's start numbers, so that they begin at firstNr. Teams whose number would be
     // below 1 lose it.

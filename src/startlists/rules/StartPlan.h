@@ -19,7 +19,7 @@ std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restart
 // this leg.
 int ReplacedStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 
-// Whether later starts keep their distance if the first start of a class changes.
+// What happens to the later starts of a class if its first start changes.
 enum class TFollowingStarts { Stay, Move };
 
 // Sets the start of the current class, and its vacant places if `vakant` is given.

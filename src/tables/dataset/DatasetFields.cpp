@@ -40,8 +40,7 @@ TDataSet::TRecord* TDataSet::CurrentRecord() {
 
 // --- The list of fields ---
 
-// Adds the field under its lower-case name and under its exact name. Most callers use the exact
-// name, which is found without converting it.
+// Also adds the exact name, which most callers use, since it is found without converting it.
 static void AddNames(TField& field, QHash<QString, TField*>& fields) {
     fields.insert(field.FieldName().toLower(), &field);
     fields.insert(field.FieldName(), &field);

@@ -67,8 +67,8 @@ void TKarteiTable::CreateTable(const TKarteiTableOptions& options) {
     InvalidateDefinitions();
 }
 
-// A new field must not get the number of a field that is being deleted, or it would get its values
-// too.
+// Gives new fields numbers above all others: with the number of a field that is being deleted, a
+// new field would get the old field's values.
 void TKarteiTable::AlterTable(const TKarteiTableOptions& options, bool suppressBackups) {
     CheckInactive();
     RunWithCursor(ndClosed, [&](TKarteiCursor& cursor) {

@@ -1,10 +1,9 @@
 // Finds the punch with which the last run on a card begins. If the card wasn't cleared, it still
 // has the punches of earlier runs, such as another leg or last week's training.
 //
-// A card has its punches in the order in which they were made. Their times only serve to find the
-// begin of the run. Station clocks may be wrong by minutes, an hour or a day, and no runner may
-// lose a control or the finish because of that. So the start of the leg only divides a card whose
-// punches look like two runs.
+// Punches are in the order in which they were made. Station clocks may be wrong by minutes, an hour
+// or a day, and no runner may lose a control or the finish because of that. So the start of the leg
+// only divides a card whose punches look like two runs.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

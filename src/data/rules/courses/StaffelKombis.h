@@ -47,9 +47,9 @@ void WriteKombi(TDataSet& teilnStDB, TLaeuferKombi& runner, const TKombi& kombi)
 
 // Returns the leg's first runner, or one with the LNr 0 if the team doesn't have the leg.
 TLaeuferKombi FirstRunnerOfLeg(const TLaeuferKombis& staffel, int leg);
-// Returns the combination of the leg's map number `karte`. If there is no such map, returns the one
-// that all maps of the leg have. If these differ, returns an empty one: a wrong guess would lead to
-// a mispunch.
+// Returns the combination of the leg's map number `karte`. If there is no such map, returns the
+// combination that all maps of the leg have, or an empty one if the maps differ: a wrong guess
+// would lead to a mispunch.
 TKombi KombiOfMap(const TLaeuferKombis& staffel, int leg, int karte);
 // Returns whether the runner has a combination, and the maps of the leg differ.
 bool HasIndividualKombi(const TLaeuferKombis& staffel, const TLaeuferKombi& place);

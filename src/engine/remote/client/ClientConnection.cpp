@@ -111,7 +111,7 @@ void TKarteiClientConnection::Trace(TKarteiTraceRecord record, std::uint32_t sta
     try {
         FEvents.OnTrace(record);
     } catch (...) {
-        // Ignored, since tracing must not disturb the connection.
+        // Errors are ignored, since tracing must not disturb the connection.
     }
 }
 

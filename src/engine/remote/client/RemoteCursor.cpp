@@ -36,8 +36,8 @@ int TKarteiRemoteCursor::RemoteID() {
     return FRemoteID;
 }
 
-// If a callback filter throws, the server's filters have wrong results. FSetsInDoubt makes the next
-// request set them again first.
+// If a callback filter throws, the server's filters have wrong results. Then this sets
+// FSetsInDoubt, so that the next request first sets the filters again.
 TKarteiUnpacker TKarteiRemoteCursor::Send(TKarteiCall call, const TKarteiPacker& body) {
     if (FSession.IsAnswering()) return FSession.SendReceive(call, body);
     const bool asksFilter = HasActiveCallbackFilter();

@@ -269,7 +269,7 @@ TKarteiUnpacker TKarteiRemoteSession::SendReceive(const TKarteiCall& call,
     return SendOrRepeat(call, body);
 }
 
-// Ignores the server's errors: the server may have run the request before the connection was lost.
+// Ignores the server's errors: it may have run the request before the connection was lost.
 void TKarteiRemoteSession::SendQueuedReleases() {
     for (; !FQueuedReleases.empty(); FQueuedReleases.pop_front()) {
         try {

@@ -100,8 +100,7 @@ void SwitchOn(int socket, int level, int option) {
     SetOption(socket, level, option, 1);
 }
 
-// Detects clients that disappear without closing the connection: the system disconnects after two
-// minutes without an answer.
+// Makes the system disconnect clients that haven't answered for two minutes.
 void EnableKeepAlive(int socket) {
     SwitchOn(socket, SOL_SOCKET, SO_KEEPALIVE);
     SetOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, 60);

@@ -114,8 +114,7 @@ TKarteiSourceTable& TKarteiQueryManager::AddExtraTable(std::string_view referenc
     return *ExtraTables.emplace_back(std::move(added));
 }
 
-// Returns whether the result probably fits into memory, by the size of the source tables. Few
-// results are much larger.
+// Returns whether the result probably fits into memory, by the size of the source tables.
 bool TKarteiQueryManager::HasSmallSources() const {
     std::int64_t bytes = 0;
     for (const auto& table : SourceTables) bytes += table->Cursor().TableSize();

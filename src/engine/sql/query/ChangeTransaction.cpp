@@ -41,7 +41,7 @@ void TKarteiChangeTransaction::CountRowAndCommitIfDue() {
     // Releases the records' locks: other users can't write the table before the transaction ends,
     // and will then read the committed records.
     if (FIsOwn) FTarget.TableManager()->ReleaseTransactionLocks();
-    // Without this, the cursor would take the commit for another user's change.
+    // Without flushing, the cursor would take the commit for another user's change.
     if (FTarget.InTransaction()) FTarget.FlushBuffers(false, false, false, false, false);
 }
 

@@ -61,7 +61,7 @@ TKarteiOptimizeLevel GetJoinOptimizeLevel(const TKarteiQuerySources& sources,
     return level.value_or(olFull);
 }
 
-// Returns the tables that have fewer records than the driver and can replace it, smallest first.
+// Returns smaller tables that can be read first instead of the driver, the smallest first.
 std::vector<const TKarteiSourceTable*> SmallerDriverCandidates(const TKarteiJoin& declared) {
     const auto hasScan = [](const TKarteiJoin* join) { return !join->JoinScanTokens.empty(); };
     if (std::ranges::any_of(declared.TableJoins(), hasScan)) return {};

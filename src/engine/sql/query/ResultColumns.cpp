@@ -249,8 +249,8 @@ void TSelectList::CheckColumnCount(const TKarteiQueryManager& other) const {
                            "EXCEPT operation must match");
 }
 
-// Checks that the other query's columns fit. Enlarges the fields in FColumns for longer texts and
-// more decimals.
+// Checks the columns of a query after UNION, INTERSECT or EXCEPT. Enlarges the fields in FColumns
+// for its values.
 void TSelectList::CheckAndFitMergeQuery(const TKarteiQueryManager& other) {
     CheckColumnCount(other);
     const TKarteiMergeType type = other.MergeType;

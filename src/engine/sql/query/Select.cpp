@@ -52,7 +52,7 @@ bool TKarteiSelect::CanUseLiveResult() const {
         return column.Item.IsExpression && (isOtherLocale || column.Field.DataType == dtBlob ||
                                             FQuery.SubSelectType == stSubSelect);
     };
-    // If the statement changes this table, a live result would show the changes.
+    // A live result would show the changes that the surrounding statement makes.
     const TKarteiQueryManager* const parent = FQuery.ParentQuery;
     const bool readsTarget = parent && IsDataChange(parent->QueryType) &&
                              parent->MasterSourceTable().Location.IsSameTable(FDriver->Location);

@@ -49,7 +49,7 @@ private:
     TKarteiResultShape FShape = shPlainRows;
     // The table that is read first, unless the joins are reordered; nullptr for SELECT @@IDENTITY.
     TKarteiSourceTable* FDriver = nullptr;
-    // The index in whose order the driver is read. A live result always has one.
+    // The index in whose order FDriver is read. A live result always has one.
     std::optional<int> FOrderByIndexPos;
     // The index with which FDriver's cursor computes COUNT(*), MIN or MAX without reading all
     // records.

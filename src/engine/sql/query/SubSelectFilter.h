@@ -11,7 +11,7 @@ namespace kartei {
 
 class TKarteiSubSelectFilter {
 public:
-    // `condition` is the IN node. Its argument 0 has the first value to test.
+    // `condition` is the node of the operator IN. Its argument 0 contains the first value to test.
     TKarteiSubSelectFilter(const TKarteiQueryManager& subSelect, const TKarteiExprToken& condition);
 
     bool HasValue(const TKarteiExprToken& value);

@@ -44,7 +44,7 @@ void TKarteiRemoteStatement::PrepareStatement(std::string_view sqlText, int line
     DiscardStatement();
     if (FRemoteID == 0) FRemoteID = FSession.Ask<int>(REQUEST_CREATESTMT, Database().RemoteID);
     // On failure, the server may still have the statement, for example if only the reply is lost.
-    // So frees it there before the next request.
+    // So the statement is freed there before the next request.
     TKarteiScopeGuard failed([this] {
         FSession.QueueRelease(REQUEST_FREESTMT, std::exchange(FRemoteID, 0));
         DiscardStatement();

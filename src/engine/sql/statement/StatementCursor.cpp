@@ -48,7 +48,7 @@ TKarteiTableLocation ResolveTableReference(const TKarteiDatabaseManager& databas
                                            std::string_view reference) {
     const std::string name = BackToForwardSlashes(TrimText(reference));
     std::string path = AnsiToUtf8(ExtractFilePath(name));
-    // "/wk/"\Teiln in a statement results in two slashes.
+    // If a statement names a table as "/wk/"\Teiln, the path ends in two slashes.
     if (path.ends_with("//")) path.pop_back();
     const std::string tableName = ExtractFileBaseName(name, database.Engine().DataExtension);
     if (path.empty()) return {database.Directory(), tableName};

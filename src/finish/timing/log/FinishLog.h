@@ -89,7 +89,8 @@ public:
     // open. Call it after starts or the runners of cards have changed.
     static void ApplyEntryChanges();
     // Call this after two runners of a team have exchanged legs and cards. Times with a typed start
-    // number stay on their legs. So if the earlier leg has the later time, swaps the two times.
+    // number don't move with the cards, so this swaps the two legs' times if the earlier leg has
+    // the later time.
     static void SortTimesOfLegs(int startNr, int earlier, int later);
     // Handles the finish punch on a read card as if the station had sent it, so that a runner
     // without a time gets one. Does nothing if no times are taken, or only by hand.
@@ -150,7 +151,7 @@ public:
     // TLogTeams::ApplyLegResult.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen = false);
     bool Unassign(TLogRow seen); // takes the time from its runner
-    // Moves the runner to a row that has none. Deletes the old row if it has no measured time.
+    // Moves the runner to a row without a runner. Deletes the old row if it has no measured time.
     bool MoveAssignment(TLogRow from, TLogRow to);
     bool SwapAssignments(TLogRow firstRow, TLogRow secondRow);
     bool Delete(TLogRow seen); // only if CanDelete()

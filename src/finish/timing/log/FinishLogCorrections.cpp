@@ -274,8 +274,8 @@ TFinishLog::TChange TFinishLog::PlanPunchMove(const TLogRow& former) const {
     return {.After = punch};
 }
 
-// In the first change, a person assigns a time to a runner. Adds the changes that move punches
-// together with this time.
+// changes.front() assigns a time to a runner. Adds the changes that move the former runner's punch
+// out of this row, and the new runner's punch into it.
 void TFinishLog::AddPunchMoves(TChanges& changes) {
     const TLogRow former = changes.front().Before;
     TLogRow time = *changes.front().After;

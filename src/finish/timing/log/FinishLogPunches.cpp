@@ -394,8 +394,8 @@ void TFinishLog::AssignTimeFromCard(TFinishPunch punch) {
     punch.IsFromCard = true;
     punch.Lesezeit = log.Clock.Now().addMSecs(-log.MsSincePunch(punch.CodeNr, punch.CodeZeit));
     const int idNr = log.MergeChipPunch(punch).IdNr;
-    // The log gives no time to a punch long before the first time, since most such punches are
-    // trials. This punch is on a card that was read, so it gets a time.
+    // A punch long before the first time is mostly a trial, and gets no time from the log. This
+    // punch is on a card that was read, so it gets one.
     log.StoreChanges([&]() -> TChanges {
         const TLogRow* const row = log.FindRow(idNr);
         if (!row || row->HasZeit() || row->StartNr <= 0) return {};
@@ -443,8 +443,8 @@ void TFinishLog::AssignRunnersOfUnknownChips() {
     }
 }
 
-// If a read card now belongs to another runner, he also gets the finish time that was assigned by
-// the card's finish punch.
+// Finds the finish times that were assigned by a card's finish punch. If the card now belongs to
+// another runner, moves the time to this runner.
 void TFinishLog::MoveTimesWithCards() {
     const auto hasOtherRunner = [this](const TLogRow& row) {
         const bool isByChip = row.ChipNr > 0 && row.ChipStempel < Zeit::Keine &&

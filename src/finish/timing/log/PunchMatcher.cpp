@@ -302,9 +302,9 @@ std::vector<TPair> FindMostProbablePairs(TObservations times, TObservations punc
     return pairs;
 }
 
-// Finds the time of a runner who rested before he punched: the last free time. Returns nullptr in a
-// crowd, where he more likely ducked below the beam, or if the punch is known only from the card,
-// since the PC has missed his time too.
+// Finds the time of a runner who rested between the line and the finish station: the last time
+// without a punch. Returns nullptr in a crowd, where the runner more likely ducked below the light
+// beam, or if the punch is known only from the card: then the PC has missed the time too.
 TObservation* FindTimeOfRestedRunner(TObservations times, const TObservation& punch) {
     if (punch.Row->ChipCnt & LogFlag::FromCard) return nullptr;
     const auto crowd = double(std::ranges::count_if(times, [&](const TObservation& time) {

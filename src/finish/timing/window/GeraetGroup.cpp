@@ -108,9 +108,9 @@ void TGeraetGroup::PreparePort() {
     ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
 }
 
-// Called when a device was plugged in or out. Ignores the devices of other windows. If this
-// window's device is missing, a new device that no other window uses is regarded as the missing one
-// in another socket.
+// Handles a device that was plugged in or out, unless it is another window's. If this window's
+// device is missing, a new device that no other window uses is taken for it, plugged into another
+// socket.
 void TGeraetGroup::HandleDeviceChange(const QString& name, bool hasArrived) {
     if (!IsComPortName(name)) return;
     const QString deviceName = treiber_->aktDeviceName;

@@ -23,9 +23,9 @@ static bool IsTick(QWidget* control) {
     return false;
 }
 
-// Handles the space bar while the timing window isn't in front. Message boxes of the timing window
-// pass the key on, so that it takes a time instead of answering the box. Other windows show a hint
-// that it takes no time there.
+// Handles the space bar while the timing window isn't in front. In a message box of the timing
+// window, the key takes a time instead of answering the box. In other windows, a hint says that the
+// key takes no time there.
 class TSpaceKeyFilter : public QObject {
 public:
     explicit TSpaceKeyFilter(TQVZielZeitnahmePCUhrForm& window)

@@ -229,7 +229,7 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOthers() {
         PostCall(other, [other, device = ChipTreiber->aktDeviceName] {
             const bool waits = other->ChipTreiber && !other->ChipTreiber->IsPortOpen() &&
                                other->gb_CSDevice->lbl_Stopped->isHidden();
-            // Passes the device's name, since the other window may have chosen another device,
+            // Passes this window's device, since the other window may be set to a different one,
             // mostly the card reader.
             if (waits) other->gb_CSDevice->UseDevice(device);
         });

@@ -24,7 +24,7 @@ QByteArray TQVZielZeitnahmeBaseForm::RecordToSend(const TLogRow& row) const {
 }
 
 // Returns whether the row was sent with its present values. The log marks only rows that have
-// arrived. Rows that were written to the connection, but may still be lost, are in sentRecords_.
+// arrived; sentRecords_ contains those that may still be lost.
 bool TQVZielZeitnahmeBaseForm::IsSent(const TLogRow& row) const {
     if (row.ChipCnt & LogFlag::Sent) return true;
     return sentRecords_.contains(row.IdNr) && sentRecords_[row.IdNr] == RecordToSend(row);

@@ -21,7 +21,6 @@ public:
                const QModelIndex& index) const override;
 
 protected:
-    // Handles keys and clicks on an entry.
     bool editorEvent(QEvent* e, QAbstractItemModel* model, const QStyleOptionViewItem& option,
                      const QModelIndex& index) override;
 
