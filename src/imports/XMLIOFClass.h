@@ -10,9 +10,9 @@ public:
     explicit TXMLImportIOFClass(const QString& folder);
 
     bool IsRelay = false;
-    // The program whose lists append notes in brackets to class names, as their "Creator" names it.
-    // Archives get the class names without these notes. Read from "ClassNotesCreator" in the
-    // section "Import" of the main settings file; usually empty.
+    // The "Creator" of lists whose class names end with notes in brackets. Archives get the names
+    // without the notes. Read from "ClassNotesCreator" in the section "Import" of the main settings
+    // file; usually empty.
     QString NotesCreator;
 
 private:

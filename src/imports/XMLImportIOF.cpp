@@ -66,7 +66,7 @@ TXMLImportIOF::TElement TXMLImportIOF::TextAppendedTo(QString& field) {
     return {.Content = [&field](const QString& text) { field = (field + ' ' + text).trimmed(); }};
 }
 
-// Adds the element's tags to the list of ignored tags. Needn't search the end of the element, since
+// Adds the element's tags to the ignored tags. Doesn't skip to the end of the element, since
 // openElements_ tracks it.
 TXMLImportIOF::TElement TXMLImportIOF::Ignore(const TTag& tag) {
     ExplicitIgnoreTag(tag.Name);

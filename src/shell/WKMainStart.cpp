@@ -67,7 +67,7 @@ void TWKMainForm::PositionMainForms() {
     ReadFormPlacement(this, iniFileName);
     ReadFormPlacement(Fenster, iniFileName);
 
-    // On a small screen the list is narrowed first.
+    // On a small screen, the list of windows is narrowed first, then the main window.
     const int availableWidth = area.width() - Margin;
     Fenster->resize(Fenster->size()
                         .boundedTo({availableWidth - width(), area.height()})

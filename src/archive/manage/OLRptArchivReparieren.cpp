@@ -19,8 +19,8 @@ void TOLRptArchivReparierenForm::InitForm() {
 
 void TOLRptArchivReparierenForm::OpenRepairWK() {
     const QString verz = AppCfg().LastArchivVerz;
-    // Rejects a folder that contains a competition now, since the repair would give it the
-    // archive's settings table.
+    // Rejects the folder of a competition, since the repair would give it the archive's settings
+    // table.
     if (HasDataOfOtherKind(ArchivKind, verz)) {
         ShowFehlerAbort(nullptr, MLText("Archiv nicht gefunden") + ": " + ToSystemPath(verz));
     }

@@ -1,4 +1,4 @@
-// Base of the imports of courses and of their distribution. Writes the warnings.
+// Base of the imports of courses and of their distribution. Writes the warnings of both imports.
 #pragma once
 
 #include "courses/import/BahnFindings.h"

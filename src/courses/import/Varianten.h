@@ -21,9 +21,9 @@ public:
     explicit TVarianten(TDataSet& bahnTeilDB) : bahnTeilDB_(bahnTeilDB) {}
 
     QList<TVariante>& Of(int bahnNr); // sorted by number
-    // Returns the stored number of each variant of the file, or 0 if it is new. Variants match by
-    // name or by controls. If the name is only a number, half of the controls are enough. Each
-    // stored number is used once, since runners refer to it.
+    // Returns for each variant of a file the number of the stored variant with the same name or
+    // controls, or 0 if there is none. If the name is only a number, half of the controls are
+    // enough. Each stored number is used only once, since runners refer to it.
     QList<int> FindStoredNumbers(int bahnNr, const QList<TVariante>& varianten);
     // Returns the variants with this stored name, ignoring case.
     QList<int> FindByName(int bahnNr, const QString& name);

@@ -13,8 +13,8 @@ class IEingabeCheck;
 // --- Reading and writing ---
 
 QString KombiToText(const TKombi& kombi); // without the imported name
-// Returns the number or the letters, as the course requires; empty if the runner has none. If the
-// course has only one combination, returns that.
+// Returns the runner's combination as a number or as letters, as the course requires. Empty if he
+// has none. If the course has only one combination, returns that one.
 QString KombiToText(const TKombi& kombi, const TBahnDef& bahn);
 // Returns the number of the runner's variant or, if there is none, the letters of his combination.
 QString StoredKombiText(const TKombi& kombi);

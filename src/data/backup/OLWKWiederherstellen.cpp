@@ -198,7 +198,7 @@ bool TOLWKWiederherstellenForm::Extract(const QString& fileName) {
         ExtractZip(fileName, TempVerz);
         return true;
     } catch (const EFileError& error) {
-        // If another file can't be written, shows the error: the backup itself may be fine.
+        // If the backup can be read but an extracted file can't be written, shows the error.
         if (error.FileName != fileName) ShowCurrentException(this);
     } catch (const EAbort&) {
         // Shows nothing, since the user was already told.

@@ -5,7 +5,7 @@
 #include "framework/controls/ZNCheckControls.h"
 #include "framework/controls/ZNSimpleControls.h"
 
-// `text` is translated.
+// Translates `text` and shows it in `line`.
 inline void ShowTargetWarning(TZNCheckbox* createNew, TZNLabel* line, const QString& text) {
     QPalette colors;
     colors.setColor(QPalette::WindowText,

@@ -49,8 +49,8 @@ const TWKSummary& LastInspectedWK() {
     return wkGlob;
 }
 
-// If the settings table is missing after a crash during a repair, the engine restores it from its
-// journal.
+// Returns whether the folder has a settings table. If the table is missing after a crash during a
+// repair, the engine first restores it from its journal.
 static bool HasWKCfgTable(const QString& folder) {
     if (QFileInfo::exists(FindPath(WithSlash(folder) + "WKCfg.Dat"))) return true;
     if (!QFileInfo::exists(FindPath(WithSlash(folder) + "tessari.znlc.jnl"))) return false;
@@ -101,8 +101,8 @@ bool HasTablesOfApp(const QString& wkVerz, const QString& wkApp) {
     return QFileInfo::exists(FindPath(WithSlash(wkVerz) + table + ".dat"));
 }
 
-// Also checks the record's hash: a damaged zero time would make all times wrong, and nobody would
-// notice it.
+// Checks even the record's hash, since nobody would notice a damaged zero time, which makes all
+// times wrong.
 bool AreSettingsSound(TKarteiTable& wkCfg) {
     static const QRegularExpression app("^[A-Z]{2}$"), dbVersion("^V\\d{3}[A-Z]");
     const TField* const fields[]{wkCfg.FindField(WKCfg::WKApp),

@@ -73,7 +73,8 @@ static void ChangeAllMatching(TDataSet& table, const QString& filter,
     for (table.First(); !table.IsEmpty(); table.First()) change();
 }
 
-// Returns the team's start number in the finish log, or 0 if another team has the same one.
+// Returns the start number by which the finish log identifies the team. Returns 0 if another team
+// has the same number.
 static int StartNrInFinishLog(const TKarteiTable& teilnDB, const QVariant& team) {
     TTableCursor teams(teilnDB);
     const auto isChipTeam = [&] {

@@ -6,8 +6,8 @@
 #include <functional>
 #include <vector>
 
-// A further dataset on an open table, in its primary order. Filter, active record and events of the
-// caller's dataset don't affect it. That dataset sees the changes after a refresh.
+// A second dataset on an open table, in primary order, with its own filter, active record and
+// events. The first dataset shows the changes after a refresh.
 class TTableCursor : public TKarteiTable {
 public:
     explicit TTableCursor(const TKarteiTable& source);

@@ -97,8 +97,8 @@ TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TK
     return TXtraStatus::Counts;
 }
 
-// Returns whether the current runner counts for the team now, but won't any more once `result` is
-// stored. Then moves `runners` to the one who will count.
+// Returns whether the current runner counts for the team, but another one will count once `result`
+// is stored. If so, makes the other one the current record of `runners`.
 static bool LocateRunnerToPromote(TTableCursor& runners, TDataSet& teilnDB, TDataSet& katDB,
                                   const TLegResult& result) {
     const int leg = GetTeilnStLNr(runners);

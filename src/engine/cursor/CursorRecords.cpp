@@ -124,8 +124,8 @@ void TKarteiCursor::CheckUniqueKeys(const std::uint8_t* record, const std::uint8
     }
 }
 
-// The hash shows whether another user has changed the record. BLOBs are left out: they have
-// signatures.
+// The hash shows whether another user has changed the record. It doesn't include BLOBs, since they
+// have signatures.
 TMD5Digest TKarteiCursor::CalcRecordHash(const std::uint8_t* record) {
     if (BlobFieldCount() > 0 || ResultSet) {
         FHashRecord->Initialize(0);

@@ -25,8 +25,9 @@ class TKarteiFilter : public TKarteiHandleObject {
 public:
     bool IsActive = false;
     const bool UseExistingBitmaps;
-    // How far indexes can answer the filter. If they answer it completely (olFull), it is evaluated
-    // for the whole table. Otherwise it can start from the results of earlier filters.
+    // How far indexes can answer the filter. If they answer it completely (olFull), the filter is
+    // evaluated for the whole table, otherwise perhaps only for the records that earlier filters
+    // accept.
     TKarteiOptimizeLevel OptimizeLevel = olNone;
     TKarteiSparseBitmap Bitmap; // by record number
 

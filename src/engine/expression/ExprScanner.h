@@ -24,7 +24,7 @@ struct TKarteiExprErrorInfo {
     [[noreturn]] void RaiseExprError(const std::string& message, int line, int column) const;
 };
 
-// Returns "a, b, or c", as messages list choices.
+// Joins the choices for a message: "a, b, or c".
 std::string JoinChoices(std::span<const char* const> choices);
 
 // The code of any other token is its single character.

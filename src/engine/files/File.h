@@ -76,7 +76,7 @@ private:
     int FUseCount = 0;
     std::mutex FLockSection;
     std::map<std::int64_t, std::int64_t> FLocks; // first byte -> last byte
-    // Released locks that the system still holds: first byte -> last byte.
+    // Locks that this object has released but the system still holds: first byte -> last byte.
     std::map<std::int64_t, std::int64_t> FLeftoverLocks;
     std::atomic<bool> FLocksFail = false;
 };

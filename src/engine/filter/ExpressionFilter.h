@@ -1,7 +1,7 @@
 // A filter that is a condition on the columns of the cursor's table.
 //
-// Indexes answer as much of it as they can. The rest is evaluated for each record still in
-// question.
+// Indexes answer as much of the condition as they can. The rest is evaluated for each record that
+// the indexes haven't decided.
 #pragma once
 
 #include "engine/cursor/Cursor.h"

@@ -1,5 +1,5 @@
-// Rates how far the indexes of a table can answer a condition, and moves those parts to the front
-// that leave the fewest records to read.
+// Rates how far a table's indexes can answer a condition, and moves the parts of the condition to
+// the front that leave the fewest records to read.
 #pragma once
 
 #include "engine/expression/ExprToken.h"

@@ -1,9 +1,9 @@
 // A condition on one column, answered by the keys of an index that begins with this column.
 //
-// The constants of the condition divide the index into intervals. In each, the condition is true
-// for all keys or for none, so it is evaluated for only one of them. Texts are evaluated one by one
-// if they begin like a constant or differ from it only in letter case and accents. Keys are
-// evaluated like their records, so that an index never changes a result.
+// The constants of the condition divide the index into intervals. Within an interval, the condition
+// is true for all keys or for none, so only one key is evaluated. Texts that begin like a constant,
+// or differ from it only in letter case and accents, are evaluated one by one. Keys are evaluated
+// like their records, so that an index never changes a result.
 #pragma once
 
 #include "engine/cursor/Cursor.h"

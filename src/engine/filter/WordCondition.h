@@ -8,7 +8,7 @@
 
 namespace kartei {
 
-// The cursor must have read access (ReadAccess()) while this is used.
+// While this object is used, the cursor must have read access (ReadAccess()).
 class TKarteiWordCondition {
 public:
     // Returns std::nullopt if the index can't answer the condition. The condition must outlive the

@@ -35,8 +35,8 @@ TKarteiNewTable::~TKarteiNewTable() {
     try {
         if (FIsCreated) tempDatabase.DeleteTable(name);
     } catch (const std::exception&) {
-        // Ignore this error: the one that interrupted the work says more. The remaining table has a
-        // unique name.
+        // This error is ignored, since the one that interrupted the work says more. The remaining
+        // table has a unique name.
     }
 }
 

@@ -107,9 +107,9 @@ bool TKarteiStoredRecords::HasSameLayout(const TKarteiDataHeader& header) const 
            header.FieldCount == +FHeader.FieldCount && header.RecordLength == +FHeader.RecordLength;
 }
 
-// Estimates the number of records before the damage. Uses the number in the header, but limits it
-// to what the file had room for. If the header is unusable, counts the records and the blank ones
-// between them. Ignores blank records at the end, since a crash can leave zeros there.
+// Estimates the number of records before the damage. Uses the number in the header, but at most
+// what the file had room for. If the header is unusable, counts the records and the blank places
+// between them. Blank places at the end don't count, since a crash can leave zeros there.
 void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
                                               const TKarteiDataHeader& damagedHeader) {
     int blanks = 0;

@@ -80,8 +80,8 @@ public:
     void CreateTable(const TKarteiTableDefinition& definition, bool deleteOnClose,
                      bool isResultSet);
     void DeleteTable();
-    // Moves the table to newDatabaseManager. With backupExtensions, it becomes a backup and
-    // replaces older ones.
+    // Moves the table to newDatabaseManager. With backupExtensions, the table becomes a backup, and
+    // replaces an older backup of this name.
     void RenameTable(TKarteiDatabaseManager& newDatabaseManager, const std::string& newTableName,
                      bool backupExtensions);
 

@@ -1,5 +1,5 @@
-// A BLOB that a cursor has opened, with its whole content in memory. Meanwhile, the record buffer
-// holds the BLOB's negated handle instead of the number of its first block.
+// A BLOB that a cursor has opened, with its whole content in memory. While the BLOB is open, the
+// record buffer holds its negated handle instead of the number of its first block.
 #pragma once
 
 #include "engine/support/Compression.h"

@@ -52,9 +52,9 @@ struct TKarteiUndoRecord {
 
     // Must return nullptr if the file doesn't exist.
     using TOpenFile = std::function<std::unique_ptr<TKarteiEngineFile>(const std::string& name)>;
-    // Undoes the write. Can be called again after an interruption. A data file gets its old stamp
-    // back last, so that until then other users see that the table has changed. Does nothing if one
-    // of the tables was written again after this write, because then the write was complete.
+    // Undoes the write. Call it again after an interruption. Restores the stamp of a data file
+    // last: until then, the newer stamp shows other users that the table has changed. Does nothing
+    // if one of the tables was written again since, because then the write was complete.
     void Restore(const TOpenFile& openFile) const;
 };
 

@@ -29,8 +29,8 @@ public:
     bool PriorBitSet(int& value) const;
     bool PriorBitClear(int& value) const;
 
-    // Move `value` through the numbers of the set, and add 1 to `count` for each, until `count` is
-    // maxCount or the set ends. Return whether `value` has moved.
+    // Move `value` from number to number of the set, and add 1 to `count` for each move, until
+    // `count` is maxCount or the set ends. Return whether `value` has moved.
     bool NextBitsSet(int& value, int& count, int maxCount) const;
     bool PriorBitsSet(int& value, int& count, int maxCount) const;
 

@@ -36,7 +36,8 @@ std::vector<TFinBlock> ParseFinBlocks(const QStringList& lines) {
             blocks.back().Lines += line;
         }
     }
-    // Removes blank lines at the end of a block. Others are legs without a runner.
+    // Removes blank lines at the end of a block. Blank lines before the end are legs without a
+    // runner.
     for (TFinBlock& block : blocks) {
         while (block.Lines.back().trimmed().isEmpty()) block.Lines.removeLast();
     }

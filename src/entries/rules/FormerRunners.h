@@ -1,7 +1,7 @@
 // While the entry window is open, remembers the ids and addresses of runners whose names were
-// overwritten. If such a name is typed again, the runner gets them back, so that users can correct
-// a wrong name or exchange two runners. All other values stay in the row. Only the card moves to
-// the runner's new row if the user wants that.
+// overwritten. If such a name is typed again, the runner gets his id and address back, so that
+// users can correct a wrong name or exchange two runners. His card moves to his new row if the user
+// wants that. All other values stay in their rows.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

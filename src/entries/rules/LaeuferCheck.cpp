@@ -27,9 +27,9 @@ int LegOf(const TDataSet& runner) {
     return SplitLNr(runner.FieldByName(TeilnSt::LNr).AsInteger()).Leg;
 }
 
-// Returns another runner who already has the card. Teammates may share a card. But if it was just
-// read, teammates on successive legs may not: probably the other one has inserted his own card
-// again.
+// Returns another runner who has the card and may not share it. Teammates may share a card, unless
+// their legs are successive and the card was just read: then the other runner has probably inserted
+// his own card again.
 std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int chipNr,
                                            int letzteChipNr, bool movesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));

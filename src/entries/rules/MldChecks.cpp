@@ -16,7 +16,7 @@
 
 namespace {
 
-// A cursor on a table's records as all PCs have stored them.
+// A cursor on a table's stored records, with the latest changes of other PCs.
 class TStoredTable : public TTableCursor {
 public:
     explicit TStoredTable(const TKarteiTable& table) : TTableCursor(table) { Refresh(); }

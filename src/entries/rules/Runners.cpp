@@ -76,8 +76,8 @@ static bool HaveSameIdNr(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     return IsSameId(a.DBIdNr, b.DBIdNr) || IsSameId(a.IOFIdNr, b.IOFIdNr);
 }
 
-// The same card proves nothing if the ids differ: two relatives may have exchanged their legs,
-// while the cards stayed entered as before.
+// If the ids differ, the same card isn't enough: two relatives may have exchanged their legs, while
+// the cards stayed entered as before.
 bool HaveSameIdOrChip(const TRunnerIdentity& a, const TRunnerIdentity& b) {
     const bool isSameCard = a.ChipNr > 0 && a.ChipNr == b.ChipNr;
     return HaveSameIdNr(a, b) || (isSameCard && !HaveDifferentIds(a, b));

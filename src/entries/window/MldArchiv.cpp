@@ -22,8 +22,8 @@ constexpr int NoClubNr = -1;
 constexpr int MinArchivHeight = 150; // enough for some runners
 constexpr auto ClubIsThere = "Verein bereits im Wettkampf eingetragen";
 
-// Finds the current club of the table `other` in clubDB, and returns its number there. sharesNrs:
-// the same number may mean the same club in both tables.
+// Finds the current club of the table `other` in clubDB, and returns its number there. Set
+// sharesNrs if a club may have the same number in both tables.
 std::optional<int> FindSameClub(const TDataSet& other, bool sharesNrs, TDataSet& clubDB) {
     return FindNamedClub(clubDB, sharesNrs ? other.FieldByName(Club::ClubNr).AsInteger() : NoClubNr,
                          other.FieldByName(Club::Abk).AsString(),

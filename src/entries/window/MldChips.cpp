@@ -195,7 +195,7 @@ void TQVMldTeilnehmerForm::SetGelesenenChip() {
             this, FormCaption,
             "Vorhandene Chipnummern koennen nicht von der Lesestation ueberschrieben werden.");
     }
-    // If the runner's own card is read again, it replaces nothing.
+    // If the runner already had this card, it replaces no other one.
     const QVariant former = TeilnStDB.FieldByName(TeilnSt::ChipNr).Value();
     ChipReading.OrgChipNr = former == ChipReading.LetzteChipNr ? QVariant() : former;
     tvTeilnSt->FocusColumn(&tvTeilnSt->Column(platz.Field));
@@ -288,7 +288,7 @@ bool TQVMldTeilnehmerForm::FocusLaeuferWithChip(const QVariant& chipNr, bool fro
          ++row) {
         if (goTo(tvWorkGridDB->RecordAt(row))) return true;
     }
-    // Also searches collapsed groups, whose teams have no row.
+    // Teams in collapsed groups have no row, so this searches all teams.
     return fromStart && std::ranges::any_of(teams, [&](int idNr) {
                return goTo(tvWorkGridDB->FindRecord(Teiln::IdNr, idNr));
            });

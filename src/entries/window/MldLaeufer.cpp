@@ -290,9 +290,9 @@ void TQVMldTeilnehmerForm::FocusLaeufer() {
     FocusDetails();
 }
 
-// In the last column, Enter and Tab save the runner and move to the next one's name or, after the
-// last runner, to the grid of teams, where a new team can begin. Enter does this in the column of
-// the card number too, since the columns behind it are rarely used.
+// In the last column, Enter and Tab save the runner and move to the name of the next runner. After
+// the last runner, they move to the grid of teams, where a new team can begin. In the column of the
+// card number, Enter does the same, since the columns behind it are rarely used.
 void TQVMldTeilnehmerForm::LaeuferKeyDown(const QKeyEvent& e, bool& handled) {
     const bool isTab = e.key() == Qt::Key_Tab;
     if (e.key() == Qt::Key_Backtab || (isTab && e.modifiers() == Qt::ShiftModifier)) {

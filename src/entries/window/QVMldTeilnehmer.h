@@ -174,8 +174,8 @@ protected:
 
     void ConnectRecordEvents();
 
-    // Checks the team and asks the user, but stores nothing. Saving a runner may also call this.
-    // Saving the team then doesn't repeat the check.
+    // Checks the team and asks the user, but stores nothing. If saving a runner has already called
+    // this, saving the team doesn't repeat the check.
     void CheckTeiln();
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsNewRecordEmpty() const override;

@@ -24,8 +24,8 @@ struct TCardOwner {
 // Searches all classes except the reserve class. Changes the tables' current records.
 TCardOwner FindCardOwner(TCardTables& db, const TChipSatz& card, bool byDazetag);
 
-// Returns the runner in the reserve class whose stored card shows the same run, or only punches of
-// former days. Returns -1 if there is none.
+// Returns the runner in the reserve class who has this card, or -1 if there is none. His stored
+// card must show the same run, or only punches of former days.
 int FindReserveHolder(TCardTables& db, const TChipSatz& card);
 
 // Returns whether somebody has run with the card, not only tried it out before the run. Locate the

@@ -79,8 +79,8 @@ TOutcome TCardQueue::LogAndQueue(std::vector<TBaseControlCard>& cards) {
     return {};
 }
 
-// If the log is locked, keeps the list and tries again later. After other failures the list isn't
-// needed: Recover() queues these cards again, and they aren't stored twice.
+// If the log is locked, keeps the list and tries again later. After other failures, clears the list
+// too, since Recover() queues these cards again without storing them twice.
 void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }

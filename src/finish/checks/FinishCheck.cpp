@@ -56,7 +56,8 @@ static bool IsInNeustart(const TZielLaeufer& laeufer) {
 }
 
 // Returns the runner's own time in the chasing start if it is calculated, otherwise the leg's mass
-// start or chasing start. Ignores a stored start before RestartZ, since it is left from a handover.
+// start or chasing start. A stored start before RestartZ doesn't count, since it comes from a
+// handover.
 static int MassStartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
@@ -236,8 +237,8 @@ bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     return !isOfOldCard && !sightings_.IsZielOfOtherDay(laeufer);
 }
 
-// Returns whether the runner has surely finished. He may have a finish punch from trying out his
-// card, or a guessed time from passing the finish during his run.
+// Returns whether the runner has surely finished. A finish time isn't enough: it may come from
+// trying out the card, or be a guess from when he passed the finish during his run.
 bool TFinishCheck::IsFinished(const TZielLaeufer& laeufer) const {
     if (!IsZielOfRace(laeufer)) return false;
     const TAssignedBy assignedBy = sightings_.ZielAssignedBy(laeufer);
@@ -264,7 +265,7 @@ bool TFinishCheck::IsRankUncertain(const TZielLaeufer& laeufer) const {
     if (!counts || sightings_.ZielAssignedBy(laeufer) != TAssignedBy::Guess) return false;
     const std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     const int punched =
-        // Clocks may be wrong, so a later punch counts as one MaxSameRunGap after the finish.
+        // Clocks may be wrong, so a punch counts as at most MaxSameRunGap after the finish.
         punch ? std::min(punch->WKZeit, ziel + MaxSameRunGap) : 0;
     const auto rivals =
         FinishesBetween(laeufer, ziel - tolerance, std::max(ziel + tolerance, punched));

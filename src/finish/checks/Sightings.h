@@ -58,7 +58,7 @@ public:
     // Returns the runner's last start punch or, if he has neither this nor a start time, his check
     // or clear punch.
     std::optional<int> FindSubstituteStart(const TZielLaeufer& laeufer) const;
-    // Returns the runner's first finish punch after this start. An earlier one belongs to a
+    // Returns the runner's first finish punch after `start`. An earlier finish punch belongs to a
     // teammate with the same card.
     std::optional<int> FindSubstituteZiel(const TZielLaeufer& laeufer, int start) const;
     // Returns the runner's last punch in the finish log whose time is missing, guessed, or not yet

@@ -125,8 +125,8 @@ std::optional<int> TZielListForm::FindIdNrOf(const TRunner& runner, const TRunne
     return other == runners.end() ? std::nullopt : std::optional(other->first);
 }
 
-// Returns the IdNr under which the list `former` has the row's runner, or std::nullopt if it lacks
-// him. If his name or card number was corrected, finds him by his present IdNr.
+// Returns the IdNr that the row's runner has in the list `former`, or std::nullopt if he isn't in
+// that list. If his name or card number was corrected, finds him by his current IdNr.
 std::optional<int> TZielListForm::FindFormerIdNr(const TRunners& former, TGridRecord row) const {
     const int idNr = tvReportAuswahl->Value(row, AuswahlKey).toInt();
     if (former.empty()) return idNr; // the rows aren't runners

@@ -102,8 +102,7 @@ QString RunnerText(TCardTables& db, const TListStyle& style) {
              GetNameStr(db.TeilnSt, style.NameLayout), GetTeamBezText(db.Teiln, db.Club));
 }
 
-// Returns the text of another runner than the card's. Afterwards, the card's runner is the current
-// record again.
+// Returns the text of the runner `idNr`, and makes the card's runner the current record again.
 static QString RunnerTextOf(int idNr, const TStoredCard& card, TCardTables& db,
                             const TListStyle& style) {
     if (idNr < 0 || !db.Locate(idNr)) return {};

@@ -57,8 +57,8 @@ int TWaitingTimes::TimeCount() const {
     }));
 }
 
-// Moves the items of `held` to this list, and gives start numbers to times without one. Replaces
-// the entries of these times on the disk, since they lack the new numbers.
+// Moves the items of `held` to this list, and gives start numbers to times without one. These times
+// get new entries on the disk, since their old entries lack the numbers.
 void TWaitingTimes::AppendFrom(TWaitingTimes& held,
                                const std::function<void(TMeasuredTime&)>& giveNumber) {
     for (TWaiting& waiting : std::exchange(held.items_, {})) {

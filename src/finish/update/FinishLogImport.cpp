@@ -101,8 +101,8 @@ bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
     });
 }
 
-// Returns whether the imported row changes the stored one. Null and 0 count as equal. So do the
-// legs 200 and 2: in a row with leg 200, the runner of leg 2 isn't known yet.
+// Returns whether the imported row changes the stored one. Null and 0 count as equal. Legs 200 and
+// 2 count as equal too: 200 means that the runner of leg 2 isn't known yet.
 bool TFinishLogImport::IsChanged(const TLogRow& stored, const TLogRow& logRow) {
     const auto runner = [](const TLogRow& row) {
         return std::pair(std::max(row.StartNr, 0), SortLNr(std::max(row.LNr, 0)));

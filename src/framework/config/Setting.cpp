@@ -36,8 +36,8 @@ void WriteText(IniFile& ini, const TSetting& s, const QString& text) {
         WriteEncIniString(ini, s.Section, s.Key, ToSystemPath(text));
         break;
     case sfSecret: {
-        // Writes only a changed secret. A secret from another computer reads as empty, and stays in
-        // the file until the user enters a new one.
+        // Writes a secret only if the user has changed it. A secret from another computer reads as
+        // empty, but must stay in the file until then.
         const QString stored = ini.ReadString(s.Section, s.Key);
         const bool isProtected = stored.isEmpty() || IsProtectedSecret(stored);
         if (isProtected && RevealSecret(stored) == text) break;

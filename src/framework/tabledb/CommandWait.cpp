@@ -34,7 +34,7 @@ bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error) {
     other.Open();
     if (wanted.IsEmpty()) return false;
     // If the table is inserting a record, or if the lock failed in another table, the wanted record
-    // isn't known. Then tries any record.
+    // isn't known. Then any record is tried.
     const bool isAny = table.State() == dsInsert || locked != table.TableName();
     const TField& key = table.Fields(0);
     if (!isAny && !wanted.Locate(key.FieldName(), key.Value())) return false;

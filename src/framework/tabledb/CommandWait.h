@@ -7,7 +7,8 @@
 #include <functional>
 
 // Call this after the table's current record couldn't be locked. Returns whether it can be locked
-// now. Doesn't wait within a transaction, because the command that holds the lock needs one too.
+// now. Doesn't wait within a transaction, because the command that holds the lock needs a
+// transaction of its own.
 bool WaitForRecordLock(TKarteiTable& table, const EKarteiEngineError& error);
 // Runs `work`, which must be a single transaction. If a command has locked the table, waits for it
 // and runs `work` once more.

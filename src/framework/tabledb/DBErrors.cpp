@@ -17,7 +17,7 @@ using enum kartei::TKarteiErrorCode;
 
 namespace {
 
-// The texts are untranslated.
+// An error code of the table engine, and its German message, which is translated when it is shown.
 struct TErrorMessage {
     std::uint16_t Code;
     const char* Text;

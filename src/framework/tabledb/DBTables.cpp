@@ -65,8 +65,7 @@ static void CloseQuietly(TKarteiTable& table) {
     try {
         table.Close();
     } catch (...) {
-        // Ignores the error: the next step needs a closed table, so it fails too and reports the
-        // error.
+        // The error is ignored: if the table is still open, the next step fails and reports it.
     }
 }
 

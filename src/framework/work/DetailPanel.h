@@ -36,8 +36,8 @@ protected:
     TDataSet& Record() const { return *source_.DataSet(); }
     TField& LinkField() const { return Record().FieldByName(linkField_); }
 
-    // Makes typing in these edits a change of the panel. Enter saves the record, and with
-    // enterFocusesGrid also focuses the grid.
+    // Makes the panel count as changed when the user types in these edits. Enter saves the record,
+    // and with enterFocusesGrid moves the focus to the grid.
     void ConnectFelder(TPanelFelder& felder, bool enterFocusesGrid);
     // Clears the link and begins a new record in the panel. `fill` sets the first texts of the
     // edits.

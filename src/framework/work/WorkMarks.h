@@ -9,8 +9,8 @@ public:
     explicit TWorkMarks(QWidget* form) : form_(*form) {}
 
     void SetFehler(QWidget* control, const QString& text); // translates
-    // Marks a cell of the focused record with this error, instead of an earlier one. An empty text
-    // removes the mark.
+    // Marks a cell of the focused record as wrong, with `text` as its error. An empty text removes
+    // the mark.
     void SetSpalteFehler(TZNGridColumn& column, const QString& text);
     void ClearFehler();
     // If there are marks, beeps, goes to the first one and throws EAbort.

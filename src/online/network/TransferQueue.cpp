@@ -78,7 +78,7 @@ void TTransferQueue::RemoveClaim(const TRow& row) {
     const auto release = [claim =
                               BuildClaim(table_, row.IdNr, row.Hash)](std::vector<TClaim>& from) {
         const auto place = std::ranges::find(from, claim);
-        // A row that is being sent twice has two equal claims, so only one of them is removed.
+        // If a row is being sent twice, it has two equal claims, and only one of them is removed.
         if (place != from.end()) from.erase(place);
     };
     release(claims_);

@@ -156,7 +156,7 @@ void TQVSpMonOnlineClientIPForm::StartWebClient() {
     ShowWebStatusMsg({}, true);
     ClearDlgFehler();
     CheckWebSettings();
-    // Tells the user that there is no server.
+    // If the server's name is missing, ConnectExt() tells the user.
     if (gb_Transfer->Servername().isEmpty()) gb_Transfer->ConnectExt();
     TWebCfg position = ChosenGroup().Cfg();
     const TWebCfg stored = Service().ReadCfg(IniFile(CfgFileName()), {});

@@ -78,7 +78,7 @@ std::map<QString, std::map<int, QString>> knownSources;
 } // namespace
 
 std::vector<TPrinterChoice> PaperSourcesOf(const QPrinter& printer) {
-    // Offers Automatic even if the printer doesn't list it.
+    // Offers the paper source "Automatic" even if the printer doesn't list it.
     std::vector<TPrinterChoice> sources{PaperSource(Automatic)};
     std::map<int, QString>& known = knownSources[printer.printerName()];
     known.clear();

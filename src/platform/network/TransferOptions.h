@@ -1,5 +1,5 @@
-// Sets options of libcurl for a request. Only the clients of the protocols include this header,
-// since libcurl's header includes much of the system's.
+// Sets options of libcurl for a request. Include this header only in the clients of the protocols,
+// since libcurl's header includes many system headers.
 #pragma once
 
 #include "platform/network/Transfer.h"

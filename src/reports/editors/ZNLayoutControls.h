@@ -7,8 +7,8 @@ class TZNRuler : public TGuarded<QWidget> {
 public:
     static constexpr int Thickness = 20;
 
-    // A horizontal ruler begins above the vertical one beside it, so its position 0 is `Thickness`
-    // pixels from its left end.
+    // A horizontal ruler also covers the corner above the vertical ruler, so its position 0 is
+    // `Thickness` pixels from its left end.
     explicit TZNRuler(Qt::Orientation orientation);
 
     int ScrollOffset() const { return scrollOffset_; } // pixels

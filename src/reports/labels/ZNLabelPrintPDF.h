@@ -16,7 +16,7 @@ public:
     void Print() override;
 
     // Write labels with other pages between them. PrintKombiLabel prints the labels written since
-    // the last call on a new page. Then the caller adds its own pages to Pdf.
+    // its last call, on a new page. After that, the caller can add other pages to Pdf.
     void InitForKombiLabel(int labelCount);
     void PrintKombiLabel() { PrintLabels(); }
     void CloseKombiLabel();

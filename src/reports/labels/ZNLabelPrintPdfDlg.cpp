@@ -25,7 +25,8 @@ void TZNLabelPrintPdfForm::InitData() {
     Sheet.Show(LabelLayout);
     const TZNLabelLayout& layout = LabelLayout;
     Raender->SetValues(layout.ORandMM, layout.LRandMM, layout.RRandMM, layout.URandMM, 1);
-    // Lists may share a label layout. Replaces a file name that was proposed for another list.
+    // Replaces a file name that was proposed for another list, since lists may share a label
+    // layout.
     const QFileInfo last(fld_Dateiname->Dateiname());
     if (last.fileName().endsWith(NameSuffix() + ".pdf")) {
         const QFileInfo own(ProposedFileName(Owner(), ListTitle(), ".pdf"));

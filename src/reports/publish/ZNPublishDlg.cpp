@@ -79,7 +79,7 @@ void TZNPublishForm::ValidateData() {
         QStringList files = QStringList(name) + FindNumberedFiles(name);
         if (fld_SeitenTrennen->isChecked() && !IsSendEMail) {
             const QFileInfo page(name);
-            // Also asks about the style sheet, which is written beside the pages.
+            // The style sheet beside the pages is overwritten too.
             files += page.dir().filePath(page.completeBaseName() + ".css");
         }
         ConfirmOverwriteOrAbort(*this, files);

@@ -2,7 +2,7 @@
 //
 // A step refreshes the list, writes it to a file and posts it in the background. The next step is
 // scheduled when the reply has arrived, even after a failure. The progress bar shows the time and
-// outcome of the last step, the status line the reason.
+// outcome of the last step. If it failed, the status line shows the reason.
 #pragma once
 
 #include "results/lists/QVRptErgKategorien.h"

@@ -222,8 +222,8 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
             list.Items.push_back({&team, runner, TErgWert::Of(stand.Gesamt, team.AK),
                                   RankingRuleOf(stand.UsedNotstart, notstartAmEnde_), bringsPlace});
         }
-        // If the punch that counts has an unknown card, no item has a place yet. Then the team's
-        // best item gets the place.
+        // If the punch that counts has an unknown card, none of the team's items has got the place
+        // yet. Then the best item gets it.
         const auto ofTeam = std::span(list.Items).subspan(before);
         if (hasPlace || mayWait || ofTeam.empty()) continue;
         std::ranges::min_element(ofTeam, {}, [](const TItem& item) {

@@ -228,8 +228,8 @@ void TQVStlErstellenKatForm::HandleDragOver(const TGridDragPlace& at, bool& acce
     accept = row && !ComputeStartRowMove(rows_, DragRow, at.Hit.Row).empty();
 }
 
-// Returns the other teams that get a new number because a team was dragged. Empty before the day of
-// the race. From then on the teams have their bibs and maps, so that the user has to confirm.
+// Returns the other teams that get a new number because a team was dragged. Returns nothing before
+// the day of the race, since the user only has to confirm once the teams have their bibs and maps.
 QStringList
 TQVStlErstellenKatForm::AlsoRenumberedTeams(const std::vector<TNewStartNr>& changes) const {
     QStringList names;

@@ -60,8 +60,8 @@ static void SetStart(TTableCursor& teams, const TRestartTeam& team, int lNr, int
     teams.StoreValues({&teams.FieldByName(Teiln::Start(lNr))}, {start});
 }
 
-// Returns the team's start after the restart has moved. Zeit::Keine means no restart. isOver: a
-// team has finished the leg.
+// Returns the team's start after the restart has moved from `from` to `to`, where Zeit::Keine means
+// no restart. isOver: any team has finished the leg.
 static int StartAfterMove(const TRestartTeam& team, int from, int to, bool isOver) {
     if (to >= Zeit::Keine) return isOver && team.HasStart() ? team.Start : team.Handover;
     if (from >= Zeit::Keine) {

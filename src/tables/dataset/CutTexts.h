@@ -19,8 +19,8 @@ public:
     ~TCutTexts() { listening_ = outer_; }
     TCutTexts(const TCutTexts&) = delete;
 
-    // Reports `text` if the field holds only its beginning. Needed if the text was cut before the
-    // field was set, since Check() doesn't notice this.
+    // Reports `text` if the field contains only the beginning of it. Call this if the text was cut
+    // before the field was set, since Check() doesn't notice that.
     static void ReportIfCut(const TField& field, const QString& text) {
         if (AsStored(field, text) == field.AsString()) Check(field, text);
     }

@@ -131,7 +131,8 @@ protected:
     enum TTransfer : quint8 { trImport, trExport, trLoad, trSave };
 
     TKarteiDataSet();
-    // Call it in the destructor of each derived class, since the store needs that class to close.
+    // Call it in the destructor of each derived class, since closing calls virtual functions of
+    // that class.
     void CloseForGood() noexcept;
 
     TKarteiStore& KarteiStore() const;

@@ -140,8 +140,8 @@ void TKarteiDatabase::SetDatabaseName(const QString& value) {
     databaseName_ = value;
 }
 
-// Throws if the session has another database with this name. A database that the session has
-// created itself to open tables is deleted instead, if no table uses it any more.
+// Throws if the session has another database with this name. If the session created that database
+// itself, and no table uses it any more, deletes it instead.
 void TKarteiDatabase::EnsureNameIsUnused(const QString& name, TKarteiSession& session) const {
     TKarteiDatabase* const other = name.isEmpty() ? nullptr : session.FindDatabase(name);
     if (!other || other == this) return;

@@ -73,7 +73,7 @@ public:
     // Connects a database: a named TKarteiDatabase, a folder, or "Memory". Any other name means the
     // current folder. Each call needs a CloseDatabase.
     TKarteiDatabase& OpenDatabase(const QString& databaseName);
-    // After its last use, the database stays connected only if KeepConnection() is true.
+    // Disconnects the database after its last use, unless KeepConnection() is true.
     void CloseDatabase(TKarteiDatabase& database);
     TKarteiDatabase* FindDatabase(const QString& databaseName) const;
     int DatabaseCount() const;

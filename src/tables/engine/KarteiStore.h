@@ -68,8 +68,8 @@ public:
     void FlushBuffers() override;
 
     // Switch between the table and the private copy that collects cached updates
-    // (KarteiCachedUpdates.cpp). `record` becomes the same record in the other cursor. All records
-    // that were read before become invalid.
+    // (KarteiCachedUpdates.cpp). `record` then refers to the same record in the other cursor. All
+    // other records that were read before become invalid.
     void SwitchToCopy(TStoreRecord& record);
     void SwitchToTable(TStoreRecord& record);
     bool IsCopyModified() const { return isCopyModified_; }

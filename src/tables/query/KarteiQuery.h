@@ -34,8 +34,8 @@ public:
     TKarteiParams& Params() { return params_; }
     int ParamCount() const { return params_.Count(); }
     TKarteiParam& ParamByName(const QString& name) { return params_.ParamByName(name); }
-    // Sets the parameters by name, including those of later statements. If no name matches, sets
-    // them by position.
+    // Sets the parameters by name, even those that only later statements contain. If no name
+    // matches, sets them by position.
     void SetParams(const TKarteiParams& params);
     // Creates Params from the SQL text. Parameters whose names existed before keep their values.
     bool ParamCheck = true;

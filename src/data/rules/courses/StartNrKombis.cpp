@@ -97,8 +97,8 @@ void TStartNrKombis::ReassignKombis() {
             // map, even if another runner was removed.
             const bool isSame = source && source->IdNr == staffel->IdNr;
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
-            // If no combinations are left for the team, empties its own: the maps with these
-            // combinations belong to another team now.
+            // If no combinations are left for the team, deletes the team's own combinations, since
+            // another team has those maps now.
             CopyKombis(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
                        source ? source->Laeufer : TLaeuferKombis());
         }

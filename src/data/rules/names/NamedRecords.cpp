@@ -66,11 +66,11 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved) {
 
 // --- Classes ---
 
-// Returns whether one of the names is the class's short or long name. Compares each name as the
-// field would store it, since names may have been cut to the length of a field.
+// Returns whether one of the names is the class's short or long name. Compares the names as the
+// fields would store them, since they may have been cut to the length of a field.
 //
-// If katKurz is too long and the class's long name begins with the stored part, such as "Herren
-// Elite", the short names don't match, since several long names may begin so.
+// If katKurz was cut, and the class's long name begins with the rest, such as "Herren Elite", the
+// short names don't match, since several long names may begin so.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang) {
     const TField& kurz = katDB.FieldByName(Kat::KatKurz);
     const TField& lang = katDB.FieldByName(Kat::KatLang);

@@ -70,7 +70,7 @@ public:
     // Returns the limit for data that is read at the moment `read`: older punches and times don't
     // belong to the race.
     QDateTime FirstValidMoment(const QDateTime& read) const;
-    // Returns whether the moment is on the day of the race, or within its longest duration.
+    // Returns whether `read` is on the day of the race or, in a long race, before its latest end.
     bool IsDuringRace(const QDateTime& read) const;
     // Returns whether the race is over, so that another event may have begun.
     bool IsOver(const QDateTime& now) const;
@@ -84,7 +84,7 @@ private:
     int nullzeit_;
     bool isLong_;
     bool hasClockChange_ = false; // the clocks change during a night race
-    // Computed once, since many punches are compared with them.
+    // Computed only once, since each punch is compared with these moments.
     QDateTime null_, dayBegin_, raceBegin_, end_;
 };
 

@@ -96,8 +96,8 @@ public:
     }
     void DropFilter(int filterHandle) override { DeactivateOrDropFilter(filterHandle, true); }
 
-    // Records and locks (RemoteRecords.cpp). The server gets only the options RefreshFilter and
-    // UnlockIt.
+    // Records and locks (RemoteRecords.cpp). RefreshFilter and UnlockIt are the only options that
+    // are sent to the server.
 
     int GetCurrentRecord(std::uint8_t* record, bool lockIt) override;
     int CloneCurrentRecord(std::uint8_t* record) override;

@@ -129,8 +129,8 @@ void TKarteiRemoteSession::Connect() {
     FRemoteUniqueID.clear();
     FSentParams.reset();
     FQueuedReleases.clear();
-    // Old servers recognise a client by its thread number. So the ping's thread also sends the
-    // number of this thread when it reconnects.
+    // Old servers recognise a client by its thread number. So if the ping's thread reconnects, it
+    // sends the number of this thread, not its own.
     FIdentity = {FSettings.Encrypted, SystemComputerName() + std::to_string(SystemProcessID()),
                  static_cast<std::int32_t>(SystemThreadID())};
 

@@ -25,7 +25,7 @@ TKarteiRemoteCursor::CallChangingFilters(const std::function<TKarteiUnpacker()>&
     return reply;
 }
 
-// Sends the client's index, range and filters to the server if they may differ there.
+// Sends the client's index, range and filters to the server if the server may have others.
 void TKarteiRemoteCursor::RestoreServerFilters() {
     if (!FSetsInDoubt || FSession.IsAnswering()) return;
     FSetsInDoubt = false;
@@ -191,8 +191,8 @@ void TKarteiRemoteCursor::DeactivateOrDropFilter(int filterHandle, bool drop) {
         });
         dropLater.Dismiss();
         UnpackState(reply);
-        // The client has answered for all its callback filters at once (see Passes()). After one of
-        // them is removed, the remaining ones must check the records again.
+        // The client has answered for all its callback filters at once (see Passes()). After one
+        // filter is removed, the records must be checked again with the remaining ones.
         if (hasAnswered && HasActiveCallbackFilter()) {
             FSetsInDoubt = true;
             SyncServerPosition();

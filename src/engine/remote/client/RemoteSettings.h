@@ -15,7 +15,8 @@ struct TKarteiRemoteSettings {
     int Port = 12005;
     std::string Service = {}; // has priority over Port
     bool Encrypted = false;
-    // Encrypts all logins. If it is empty, the engine's RemoteEncryptPassword is used.
+    // The password that encrypts all logins. If it is empty, the engine's RemoteEncryptPassword is
+    // used.
     std::string EncryptPassword = {};
     std::string UserName = {};
     std::string Password = {};

@@ -178,7 +178,7 @@ void TKarteiServerManager::LogEvent(TLogCategory category, TLogEventType eventTy
     try {
         FEngine.Events.OnServerLogEvent(details);
     } catch (...) {
-        // Ignored, since a failing log must not leave a session half removed.
+        // Errors of the handler are ignored: a failing log must not leave a session half removed.
     }
 }
 

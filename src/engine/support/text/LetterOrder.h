@@ -37,8 +37,8 @@ private:
         return i < text.size() && FIsInGroup[static_cast<std::uint8_t>(text[i])];
     }
 
-    // For each byte, the element of its letter. 0 if the letter has no element or several elements,
-    // or if it may begin a group.
+    // For each byte, the element of its letter. 0 if the letter has none or several, or may begin a
+    // group (TUnit).
     std::array<TElement, 256> FSingle = {};
     std::array<std::vector<TUnit>, 256> FUnits; // by first byte, the longest first
     // For each byte, whether it may follow the first byte of a group of letters, such as "ch".

@@ -1,6 +1,6 @@
-// While an object of this class exists, its thread waits for no single lock longer than `limit`,
-// whatever the settings are. Each lock is tried at least once. Of several objects, only the newest
-// is used.
+// While an object of this class exists, its thread waits at most `limit` for each lock, whatever
+// the settings are. Each lock is tried at least once. If there are several objects, the newest one
+// counts.
 #pragma once
 
 #include <algorithm>

@@ -265,7 +265,7 @@ bool TRunnerWriter::IsCurrentRunner(const TRunnerFields& runner) const {
 void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     const bool isXtra = runner.XtraNr > 0;
     const int lNr = runner.LNr();
-    // Creates the extra runner if he is missing, and those before him.
+    // Creates the extra runner, and the extra runners before him, if they are missing.
     if (isXtra) CheckXtras(teilnStDB_, runner.Leg, lNr);
     if (!teilnStDB_.FindKey({teamIdNr_, lNr})) Reject("Laeufer wurde nicht importiert");
     const TPersonKey former(teilnStDB_);
@@ -307,8 +307,8 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
 // Writes the runner's values. With isSameRunner, values that the file lacks stay unchanged.
 void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
     const auto field = [this](const char* name) -> TField& { return teilnStDB_.FieldByName(name); };
-    // If a list that this program has exported changes the surname, writes the first name too, even
-    // if it is empty.
+    // If a list that this program has exported contains a new surname, its first name is written
+    // too, even if it is empty.
     const TField& name = field(TeilnSt::Name);
     const bool isRenamed = runner.IsFromOwnExport && !runner.Name.isEmpty() &&
                            AsStored(name, runner.Name) != name.AsString();

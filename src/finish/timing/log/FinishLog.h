@@ -147,7 +147,7 @@ public:
     // --- Corrections. Pass the rows as the user saw them. If a row is gone, has changed since or
     // doesn't allow the correction, these functions change nothing and return false ---
 
-    // If startNr is -1, the time belongs to nobody. For isRunnerChosen see
+    // Assigns the time to the runner, or to nobody if startNr is -1. For isRunnerChosen see
     // TLogTeams::ApplyLegResult.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen = false);
     bool Unassign(TLogRow seen); // takes the time from its runner

@@ -36,8 +36,8 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
             if (RecheckClearedFinish(change)) cleared.push_back(change.Before);
         } else if (change.After) {
             Teams.Read(change.After->StartNr);
-            // A time that was only computed from a punch counts only if the runner has neither a
-            // finish nor another time.
+            // A time that was only computed from a punch becomes the runner's finish only if he has
+            // neither a finish nor another time.
             const bool isFree = LegFinish(*change.After) >= Zeit::Keine &&
                                 !(std::ranges::count(cleared, change.Before) > 0 &&
                                   FindOtherTime(change.Before, changes));
@@ -309,8 +309,8 @@ bool TFinishLog::StoreCorrection(const std::function<TChanges()>& plan) {
     };
     const bool isDone = StoreChanges(planAndNote, true);
     reassignPeriod_.setRemainingTime(1000 * TPunchMatcher::ReassignSeconds);
-    // Corrections may come minutes later. So this first matches the times around the corrected one
-    // as if it had just been taken.
+    // The corrected time may be minutes old. So this first matches the times around it as if it had
+    // just been taken.
     if (receivedAt.isValid())
         ReassignRecentTimes(receivedAt.addSecs(TPunchMatcher::ReassignSeconds / 2), true);
     ReassignRecentTimes(Clock.Now());

@@ -317,7 +317,8 @@ bool TFinishLog::StoreReassignments(const std::vector<TRowChange>& reassignments
 }
 
 // Matches the times and punches around the stored one again. Returns `stored` with the IdNr of the
-// row that has the punch now. IsToSend is false if the new assignment has already been reported.
+// row that has the punch now. Clears IsToSend if the row has changed, since the change was already
+// reported.
 TFinishLog::TStored TFinishLog::ReassignTimesAround(TStored stored) noexcept {
     const TLogRow* row = FindRow(stored.IdNr);
     if (!row) return stored;

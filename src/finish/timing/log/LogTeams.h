@@ -64,9 +64,9 @@ public:
     void ReadAll();
     void Read(int startNr);
 
-    // Makes the row's time the finish of its runner, even if he has another one. Sets the row's
+    // Makes the row's time the finish of its runner, even if he has another finish. Sets the row's
     // FCode, ChipNr and LNr, and stores nothing if FCode is an error. On a leg with extra runners,
-    // the best one counts for the team. There, `isRunnerChosen` means that a person or the card
+    // the best one counts for the team. On such a leg, set `isRunnerChosen` if a person or the card
     // number has chosen the leg's own runner.
     void ApplyLegResult(TLogRow& row, bool isRunnerChosen = false);
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would

@@ -10,7 +10,7 @@
 // Assumptions about runners, as probabilities and seconds. Even half or twice the value hardly
 // matters.
 static constexpr double UnpairedProbability = .1; // a time has no punch, or a punch no time
-// The same probability if the previous time or punch was unpaired too: then the punches are
+// The probability after another unpaired time or punch. It is higher, because then the punches are
 // probably trials, or nobody takes the times.
 static constexpr double UnpairedAgainProbability = .5;
 static constexpr double SameMoment = 1;     // s; the beam detects an arm and then the body

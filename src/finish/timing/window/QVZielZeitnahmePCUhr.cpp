@@ -110,7 +110,7 @@ QString TQVZielZeitnahmePCUhrForm::GetStationModeFehler(int mode) const {
     return "Hier sind nur SI-Stationen Start/Ziel erlaubt!";
 }
 
-// Returns true also for a finish station that takes times: if its light beam has failed, its
+// Returns true even for a finish station that takes times itself: if its light beam has failed, its
 // punches still show which runners have arrived.
 bool TQVZielZeitnahmePCUhrForm::NeedsStationPunches() const {
     return StationMode() == SIMode::Ziel || StationMode() == SIMode::TimedFinish;

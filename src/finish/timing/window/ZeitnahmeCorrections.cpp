@@ -148,9 +148,9 @@ bool TQVZielZeitnahmeBaseForm::AssignTime(const TLogRow& seen, TStartNrListe::TE
 
 // --- Times ---
 
-// A typed number belongs to the runner who crosses the line now, even if others wait in the list:
-// people type 12, space, 14, space. If the number was typed for an earlier time, the new time gets
-// no runner.
+// Gives the new time to the runner whose number is typed, even if other numbers wait in the list,
+// since people type 12, space, 14, space. If the number was typed for an earlier time, the new time
+// gets no runner.
 void TQVZielZeitnahmeBaseForm::StoreTimeWithTypedStartNr(int zeit, int flags) {
     if (fld_StartNr->IsNull()) return StoreTime(zeit, flags);
     if (!fld_Manuellzeit->IsNull() || FindUnnumberedTime()) {

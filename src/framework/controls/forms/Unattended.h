@@ -50,8 +50,8 @@ inline bool IsUnattended() {
 void ReportUnattendedError(const QString& error, bool isLocked = false);
 void ReportUnattendedError(std::exception_ptr error);
 
-// While this object exists, the program doesn't count as unattended. Use it for an event loop, such
-// as that of a dialog, which may have opened during unattended work.
+// While this object exists, IsUnattended() returns false. Use it for an event loop, such as that of
+// a dialog, since unattended work may have started the loop.
 class TAttendedScope {
 public:
     TAttendedScope();

@@ -12,7 +12,8 @@ namespace {
 
 enum TBandIndex { bdTick, bdQuelle, bdZiel };
 
-// The columns for each of the two folders. Their names get the prefix "Quell" or "Ziel".
+// The columns that exist twice: for the source folder with the prefix "Quell", for the target
+// folder with "Ziel".
 const struct {
     const char* Name;
     int Line;

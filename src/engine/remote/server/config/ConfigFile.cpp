@@ -36,9 +36,9 @@ std::string FullPath(const std::string& path) {
     return {full.begin(), full.end()};
 }
 
-// Writes a new file and then replaces the old one. With the engine's own class for this, others
-// could open the file before its rights are restricted. There would also be a moment without a
-// file, in which a starting server accepts the default administrator.
+// Writes a new file and then replaces the old one. The engine's own class for this isn't safe here:
+// others could open the new file before its rights are restricted. For a moment there would also be
+// no file, and a server that starts then accepts the default administrator.
 class TNewPrivateFile {
 public:
     TNewPrivateFile(std::string name, std::span<const std::uint8_t> bytes)
