@@ -168,8 +168,8 @@ static const char* ActionDescription(int action) {
     }
 }
 
-// Asks the question. The text also says when the file was created, and names the file's event if it
-// isn't the open competition. Errors in the file are reported later, by the import itself.
+// Asks the question, with the time when the file was created, and the file's event if it isn't the
+// open competition. Errors in the file are reported later, by the import itself.
 bool TOLRptImportBaseForm::ConfirmWithFileInfo(const QString& question, bool isHarmless) {
     QString event;
     QDateTime created;

@@ -69,7 +69,8 @@ protected:
     // --- Hooks while the window is made ---
 
     virtual TUrWKDaten& Daten(); // owner of Tables; by default the open competition
-    // Called after ImportHandler was read. May change it, InsertOnly and ImportDateiname.
+    // Called after ImportHandler was read. May change ImportHandler, InsertOnly and
+    // ImportDateiname.
     virtual void InitImportOptions() {}
 
     // --- Before a run ---

@@ -20,8 +20,10 @@ public:
 
     TEvent<> OnEnd; // the main window has closed, and the program ends
 
-    // --- Opening windows. Pass the name of the window's class (framework/work/WindowRegistry.h),
-    // and the menu item whose picture the window gets, or nullptr ---
+    // --- Opening windows ---
+    //
+    // Pass the name of the window's class (framework/work/WindowRegistry.h), and the menu item
+    // whose picture the window gets, or nullptr.
 
     // Returns the dialog's result, or mrNone if the user refused to close other windows first.
     int OpenModalDlg(const QString& windowClass, const TZNGraphicButton* item,

@@ -11,8 +11,8 @@ public:
 protected:
     using TOLRptArchivTeilnBaseForm::TOLRptArchivTeilnBaseForm;
 
-    // Sets the table whose records are the groups, such as the clubs. Its key field must also be
-    // the key of the selection, and the runners' table must have a field with the same name.
+    // Sets the table whose records are the groups, such as the clubs. Its key must be that of the
+    // selection, and a field of the runners' table.
     void SetGruppenTable(TDataSet& table) { gruppenDB_ = &table; }
     QString WithCount(const QString& name) const; // for the header: "OLG Altdorf  (3)"
 

@@ -234,8 +234,8 @@ void TOLArchivBearbeitenForm::RefreshData() {
     RefreshOtherTables();
 }
 
-// Refreshes the clubs, classes and addresses that lists, panels and other views show. The runners
-// are read only for their own view, since there may be many.
+// Refreshes the clubs, classes and addresses that lists, panels and other views show. Runners are
+// only read for their own view, since there may be many.
 void TOLArchivBearbeitenForm::RefreshOtherTables() {
     for (TKarteiTable* table : Tables()) {
         if (table == &WorkDB || table == &ActiveTable() || !table->Active()) continue;

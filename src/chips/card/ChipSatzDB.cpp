@@ -1,5 +1,5 @@
 // Reads and writes cards in the table Chip and in the chip logs. A card has a record for every 64
-// punches. Each record has the card's number and its clear, check, start and finish punch.
+// punches. Each contains the card's number and its clear, check, start and finish punch.
 #include "chips/card/ChipSatz.h"
 #include "data/race/ReadCard.h"
 #include "data/rules/TableChanges.h"

@@ -31,9 +31,9 @@ TKatStaffeln ReadKatStaffeln(const TKarteiTable& teilnDB, int katNr);
 // combinations, or the same ones as the first team.
 int CountTemplateTeams(const TKarteiTable& teilnStDB, const QList<int>& staffeln);
 
-// The first anzVorlagen teams, at least one, are templates. Each of the other teams gets the
-// combinations of one of them, in turn and without a check. CopyTemplateKombis() stores all or
-// nothing. CountOverwrittenKombis() counts the combinations that would be replaced.
+// The first anzVorlagen teams, at least one, are templates. The other teams get their combinations
+// in turn, without a check. CopyTemplateKombis() stores all or nothing. CountOverwrittenKombis()
+// counts the combinations that would be replaced.
 TVerluste CountOverwrittenKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln,
                                  int anzVorlagen, const QList<TBahnDef>& legs);
 void CopyTemplateKombis(const TKarteiTable& teilnStDB, const QList<int>& staffeln, int anzVorlagen,

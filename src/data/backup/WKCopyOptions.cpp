@@ -38,7 +38,7 @@ constexpr const char* StartNrSettings[]{WKCfg::WKStlStartNr1, WKCfg::WKStlStartN
 using TValues = std::vector<std::pair<QString, QVariant>>;
 
 // Returns whether the file belongs to a table such as olEventsCfg, which links the competition to
-// an online event. With this table, the copy would send its results to the former event.
+// an online event. A copy with this table would send its results to the former event.
 bool IsServiceLinkTable(const QString& file) {
     const QString name = QFileInfo(file).completeBaseName();
     return name.endsWith("Cfg", Qt::CaseInsensitive) &&

@@ -93,8 +93,8 @@ void CheckForLostRunners(const QString& wkVerz) {
     TLostRunners lost;
     const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindLostRunners(wkVerz); });
     if (!outcome || lost.IsEmpty()) return;
-    // Skips the numbers of missing teams. Otherwise a new team would get such a number, and with it
-    // the missing team's runners.
+    // Skips the numbers of missing teams, since a new team with such a number would get the missing
+    // team's runners.
     if (!lost.RunnersWithoutTeam.empty()) {
         SkipIdNrs(TKarteiTable(wkVerz, Teiln::Table), lost.RunnersWithoutTeam.rbegin()->first);
     }

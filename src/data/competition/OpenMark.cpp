@@ -12,7 +12,7 @@
 #include <optional>
 
 // A locked file marks the competition as open. "open Anmeldung 2 4711.lck" contains the PC's name
-// and the process id. In a folder on the PC's own disk, the file's name ends in "-lokal.lck".
+// and the process id. On the PC's own disk, the name ends in "-lokal.lck".
 static const QString Start = "open ", End = ".lck", LocalMarkSuffix = "-lokal.lck";
 
 static QString OpenMarkFileName(const QString& verz) {

@@ -17,7 +17,7 @@ struct TNewWKTable {
 void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables);
 
 // Describes the folder that IsWKOfApp() last inspected. Don't use it for the open competition,
-// since the user may have looked at another folder without choosing it.
+// since the user may have looked at another folder.
 struct TWKSummary {
     QString Bez;
     QDateTime NzDatum;

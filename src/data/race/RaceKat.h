@@ -15,8 +15,7 @@ template <class T>
 using TByLeg = std::array<T, MaxLegs + 1>; // legs count from 1
 using TZeitByLeg = TByLeg<int>;
 
-// Returns the value of the leg. If there is no such leg, returns that of index 0, which means
-// "none".
+// Returns the leg's value, or that of index 0 ("none") if there is no such leg.
 template <class T>
 const T& ValueOfLeg(const TByLeg<T>& values, int lNr) {
     return values[lNr >= 1 && lNr <= MaxLegs ? lNr : 0];

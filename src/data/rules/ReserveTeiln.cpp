@@ -7,8 +7,7 @@
 #include "data/schema/QVTables.h"
 #include "framework/basics/ZNML.h"
 
-// Returns the name, or the name with "01" appended if another record has it. Empty if both are
-// taken.
+// Returns the name, with "01" appended if another record has it. Empty if both are taken.
 static QString UnusedName(TDataSet& table, const char* field, const QString& name) {
     for (const QString& free : {name, name + "01"}) {
         if (!table.Locate(field, free, loCaseInsensitive)) return free;

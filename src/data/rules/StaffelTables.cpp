@@ -225,7 +225,7 @@ void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr) 
             return FilterText(FinishLog::StartNr, nr) + " and " +
                    FilterText(FinishLog::FCode, StartNrUnknown, "<>");
         };
-        // The team that had this number before has none now, so its times belong to no runner.
+        // The team that had this number before has no number now, so its times belong to no runner.
         ChangeAllMatching(times, timesOfTeam(startNr), [&] { UnassignFinishTime(times); });
         ChangeAllMatching(times, timesOfTeam(formerStartNr), [&] {
             times.StoreValues(times.FieldList(FinishLog::StartNr), {startNr});

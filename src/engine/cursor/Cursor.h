@@ -398,10 +398,10 @@ public:
     void SetEmptyPosition();
     const std::uint8_t* CurrentKey() const { return FCurrentKey; } // zeros when there is none
 
-    // Runs a walk through the index. If another user has changed the table meanwhile, updates the
+    // Runs a walk through the index. If another user changes the table meanwhile, updates the
     // cursor and starts the walk again from the root:
     //     const bool found = Walk([&](TKarteiIndexTree& tree) { return bool(tree.Find(key)); });
-    // The walk must not change anything before it has fetched its last page.
+    // So the walk must fetch its last page before it changes anything.
     template <class TWalk>
     auto Walk(TWalk walk, std::optional<int> otherIndexPos = {}) {
         for (CheckLocal();;) {

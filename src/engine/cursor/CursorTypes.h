@@ -23,8 +23,8 @@ enum TDataLossCause : std::uint8_t {
 
 using TKarteiProgressEvent = std::function<void(int percentDone)>;
 using TKarteiSteppedProgressEvent = std::function<void(const std::string& step, int percentDone)>;
-// Asks whether data may be lost. `proceed` is true at first; set it to false to end the operation.
-// If you set stopAsking, the answer also applies to all further losses.
+// Asks whether data may be lost. Set `proceed` to false to end the operation. If you set
+// stopAsking, the answer applies to all further losses too.
 using TKarteiDataLostEvent = std::function<void(TDataLossCause cause, const std::string& context,
                                                 bool& proceed, bool& stopAsking)>;
 

@@ -1,5 +1,5 @@
-// Sorts the keys of an index in limited memory (MaxIndexBufferSize). Keys that don't fit are
-// written to a temporary file in sorted runs, encrypted like the table itself.
+// Sorts the keys of an index in limited memory (MaxIndexBufferSize). Writes the other keys to a
+// temporary file in sorted runs, encrypted like the table.
 #pragma once
 
 #include "engine/cursor/IndexKeys.h"

@@ -1,12 +1,12 @@
-// Parses the text of an expression into a tree of tokens. Checks the syntax; the types are checked
-// by TKarteiExprVerifier.
+// Parses the text of an expression into a tree of tokens. Checks the syntax, but not the types (see
+// TKarteiExprVerifier).
 //
-//   parser.SetExpression("Nr > 5 AND Team = 'A'", 1, 1);
-//   parser.NextToken();
-//   TKarteiExprTokenPtr tree = parser.ParseExpression1(pmAllowExtPredicates);
+//     parser.SetExpression("Nr > 5 AND Team = 'A'", 1, 1);
+//     parser.NextToken();
+//     TKarteiExprTokenPtr tree = parser.ParseExpression1(pmAllowExtPredicates);
 //
 // Parsing ends before the first token that can't belong to the expression. The caller must check
-// whether that token is allowed there.
+// that token.
 #pragma once
 
 #include "engine/expression/ExprScanner.h"

@@ -1,5 +1,4 @@
-// The journal of a data folder. It ensures that changes to tables are written completely or not at
-// all.
+// The journal of a data folder, by which changes to tables are written completely or not at all.
 //
 // A write first saves in the journal what it is going to overwrite, then changes the tables, and
 // finally empties the journal. If a write fails or its program crashes, the next user of the
@@ -9,9 +8,9 @@
 // the change. A flushed write waits for the disk three times: for the journal and the stamps, for
 // all files of the tables at once, and for the empty journal.
 //
-// The journal has a lock of its own, which is always taken last; its holder never waits for other
-// locks. Undoing a write needs no table locks, since the writer had them all. A user who gets one
-// of them afterwards finds a new stamp in the table, and undoes the write before reading on.
+// The journal has its own lock, which is always taken last; its holder never waits for other locks.
+// Undoing a write needs no table locks, since the writer had them all. The next user who gets such
+// a lock finds a new stamp in the table, and undoes the write before reading on.
 //
 // The file has the lock file's name with ".jnl" appended, and is deleted by the folder's last user.
 // It contains the length of an undo record (0: there is none), its CRC-32, and the record.

@@ -3,8 +3,8 @@
 //
 // Reading a table needs its read lock, writing its write lock. A transaction holds the transaction
 // locks of its tables from start to end. All other writers take the transaction lock before the
-// write lock, so they wait until the transaction ends. The order is always: transaction, write,
-// record, journal.
+// write lock, and so wait for the transaction. The order is always: transaction, write, record,
+// journal.
 #pragma once
 
 #include "engine/session/LockFile.h"

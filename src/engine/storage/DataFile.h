@@ -93,8 +93,8 @@ public:
         SetCounter(&TKarteiDataHeader::NextFreeRecord, value);
     }
 
-    // Returns the records that a crash has left behind the last counted record. Their IDs are
-    // higher than those of the counted records. Returns nothing if there is any other data.
+    // Returns the records that a crash has left behind the last counted record, with higher IDs.
+    // Returns nothing if there is any other data.
     std::vector<std::unique_ptr<TKarteiRecord>> ReadUnfinishedRecords();
     bool IsUnfinished(const TKarteiRecord& record) const {
         return record.Status() != rsDeleted && record.ID() > GetLastRecordID();

@@ -15,8 +15,8 @@ void AddFixedTeamAction(TImportChoice& choice, TControlPlace to);
 // The value of the choice is Teiln::StartNr or Teiln::EntryIdNr.
 void AddTeamIdentChoice(TImportChoice& choice, TControlPlace to);
 // Selects the field by which the last import has identified teams. If the last file had another
-// format, selects the entry id for XML, since XML lists contain no start numbers, and otherwise the
-// start number.
+// format, selects the entry id for XML, which contains no start numbers, otherwise the start
+// number.
 void PreselectTeamIdent(TImportChoice& choice, const TImportHandler& last, bool isXML);
 
 enum TUseOrNew { ccUse, ccNeu };

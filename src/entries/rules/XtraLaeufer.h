@@ -21,7 +21,7 @@ int UnusedXtraLNrOrReject(IEingabeCheck& check, TDataSet& teilnStDB);
 void AddXtra(TStaffelTables& staffeln, int runner, int lNr);
 // Call it after a name was entered in a free place. If the place has no map, moves the runner to a
 // free place of his leg that has one. Returns a message for the user, if any. Afterwards `runners`
-// shows only his team. hasLegResult: the leg has a result.
+// shows only his team. Set hasLegResult if the leg has a result.
 QString MoveToPlaceWithMap(TTableCursor& runners, int runner, bool hasLegResult);
 
 // Returns whether the user agrees to delete the runner and the card that was read for him, if any.

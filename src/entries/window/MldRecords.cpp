@@ -99,8 +99,8 @@ bool TQVMldTeilnehmerForm::IsNewRecordEmpty() const {
            !spClubDetails->IsNewRecord();
 }
 
-// Rejects a new team in which nothing was typed: pressing Enter once too often would save it. If
-// the focus has left the first column, the user wants the proposed values.
+// Rejects a new team in which nothing was typed, since the user may only have pressed Enter once
+// too often. If the focus has left the first column, he wants the proposed values.
 void TQVMldTeilnehmerForm::RejectUntouchedTeiln(IEingabeCheck& check) const {
     const TZNGridColumn* const focused = tvWorkGridDB->FocusedColumn();
     if (!IsNewRecordEmpty() || !focused || focused != tvWorkGridDB->VisibleColumns().front())

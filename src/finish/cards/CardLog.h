@@ -26,14 +26,13 @@ struct TLogEntryRunner {
 void WriteRunnersToChipLog(TKarteiTable& log, const std::vector<TLogEntryRunner>& cards);
 TOutcome WriteRunnersToChipLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner>& cards);
 
-// Logs the cards that are read from a reader's memory, and later the runners to whom they belong.
+// Logs the cards that are read from a reader's memory, and later their runners.
 //
 //     TMemoryCards memory(*AktWK());
 //     memory.Log(cards);
 //     … memory.SetRunner(card.IdNr, runner);
 //
-// The log doesn't mark these cards as waiting to be stored, since the user decides which of them
-// are stored.
+// The log doesn't mark these cards as waiting, since the user decides which of them are stored.
 class TMemoryCards {
 public:
     explicit TMemoryCards(TQVWKDaten& wk) : wk_(wk) {}

@@ -206,8 +206,8 @@ void TCardQueue::StoreWaiting(bool withRetries) {
     }
 }
 
-// Returns whether a card was locked at its first try, so that a second try soon may succeed. If the
-// card is still locked then, somebody is editing its team, which takes longer.
+// Returns whether a card was locked at its first try, so that a second try soon may succeed. If
+// that fails too, somebody is editing the team, which takes longer.
 bool TCardQueue::HasBrieflyLockedCard() const {
     return std::ranges::any_of(
         waiting_, [](const TWaiting& waiting) { return waiting.IsLocked && waiting.Tries == 1; });

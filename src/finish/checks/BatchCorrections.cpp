@@ -7,7 +7,7 @@
 
 namespace {
 
-// Unlike TCardTables::TTransaction, this transaction doesn't create the reserve class.
+// Unlike TCardTables::TTransaction, doesn't create the reserve class.
 void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
                    const std::function<void(int idNr)>& change) {
     if (idNrs.empty()) return;

@@ -23,8 +23,8 @@ void DefineSplitTicketFields(ILabelFieldDefs& labelLayout);
 bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr, TCardTables& db,
                       const TListStyle& style);
 
-// Tickets with and without split times share a file of layouts, so each window remembers its own
-// layout. Call ReadSplitTicketLayout() in ReadLabelLayout(), with the base class's function, and
+// Tickets with and without split times share a file of layouts, so each window remembers which one
+// it uses. Call ReadSplitTicketLayout() in ReadLabelLayout(), with the base class's function, and
 // SaveSplitTicketLayoutId() in SaveLayoutGeneral().
 bool ReadSplitTicketLayout(TBaseReportForm& form, const std::function<bool()>& readAsUsual);
 void SaveSplitTicketLayoutId(TBaseReportForm& form);

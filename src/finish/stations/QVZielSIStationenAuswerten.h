@@ -1,5 +1,5 @@
-// "SI-Stationen auswerten": shows the punches that were read out of control stations, with their
-// runners. The user can read further stations here, and delete punches that must not count.
+// "SI-Stationen auswerten": shows the punches read from control stations, with their runners. The
+// user can read further stations, and delete punches that must not count.
 #pragma once
 
 #include "finish/stations/OLChipSIStationenAuslesenDlg.h"

@@ -295,8 +295,8 @@ void TTicketQueue::AwaitPrinter(std::chrono::milliseconds limit) {
     }
 }
 
-// Turns composed sheets into waiting tickets again, for another printer or layout, or discards them
-// if `discards` is set. A sheet that is being sent can't be called back.
+// Turns composed sheets into waiting tickets again, for another printer or layout. Discards them if
+// `discards` is set. Keeps a sheet that is being sent.
 void TTicketQueue::RequeueOrDiscardSheets(bool discards) {
     QList<TTicket> tickets;
     while (sheets_.size() > (isSendingSheet_ ? 1 : 0)) {

@@ -49,7 +49,7 @@ public:
     void Start();
 
     // Adds a ticket for this runner, unless he has a waiting one or the mode is without tickets.
-    // Prints nothing and processes no events.
+    // Doesn't print.
     void Add(int idNr, const TPersonKey& laeufer);
 
     // Prints the full sheets in the automatic mode. Shows a message only when composing a sheet

@@ -22,8 +22,8 @@ QString ReadToDelim(const QString& text, int& position, const QString& delimiter
 QString GetCSVField(const QString& line, int& position, QChar delimiter, QChar quote);
 QString GetCSVFieldTrim(const QString& line, int& position, QChar delimiter, QChar quote);
 
-// Splits the text at delimiters outside quotes, and returns the number of parts. Quotes stay. Empty
-// parts count, except the last. Pass QChar() as `quote` if the text has no quotes.
+// Splits the text at delimiters outside quotes, and returns the number of parts. Keeps the quotes,
+// and empty parts except the last. Pass QChar() as `quote` if the text has no quotes.
 int SplitStr(const QString& text, QChar delimiter, QChar quote, QStringList& list);
 
 enum TPadMode { pmLeft = 0, pmCenter = 1, pmRight = 2 };

@@ -1,8 +1,7 @@
 // Competition times and result codes.
 //
 // A time is a signed 32-bit count of 1/100 s, also in tables. Values from Zeit::Keine upwards are
-// special values, not times. This file uses only QtCore, because the display board's program
-// compiles it too.
+// special values. This file uses only QtCore, because the display board's program compiles it too.
 #pragma once
 
 #include <QDateTime>

@@ -1,7 +1,6 @@
 // The result codes, with their numbers, ranks and texts.
 //
-// Tables, files and other PCs may contain numbers that aren't listed here, so code that reads them
-// keeps them as int.
+// Tables, files and other PCs may contain other numbers, so code that reads them uses int.
 #pragma once
 
 #include <iterator>

@@ -374,8 +374,8 @@ private:
         qint64 End;
     };
 
-    // Gives Qt text ahead of what it reads. When the root element ends, gives Qt all the rest of
-    // the file, because Qt takes the end of its text for the end of the document.
+    // Gives Qt text ahead of what it reads. When the root element ends, gives Qt the rest of the
+    // file, because Qt takes the end of its text for the end of the document.
     QXmlStreamReader::TokenType ReadNext() {
         constexpr qint64 Ahead = 32 * 1024;
         while (!file_.AtEnd() && given_ - xml_.characterOffset() < Ahead) GiveMore();

@@ -15,7 +15,7 @@ QString VisibleFolderFor(const QString& folder);
 QString MissingSettingsVerz();
 
 // Creates a default folder and its parents, and returns false on failure. If the user then chooses
-// other folders, DeleteUnchosenFolders deletes the created ones that are empty.
+// other folders, DeleteUnchosenFolders deletes the created folders that are empty.
 bool CreateOfferedFolder(const QString& folder);
 void DeleteUnchosenFolders();
 

@@ -114,8 +114,8 @@ void TZNGraphicButton::DrawContent(QPainter& canvas, const QRect& rect, TZNState
     if (caption) {
         canvas.setPen(Options.Font[state]);
         QRect place = content.adjusted(imageWidth, 0, 0, 0);
-        // Widens the rectangle. If it were as wide as the text, a line might wrap again, because
-        // letters can end between two pixels.
+        // Widens the rectangle. Otherwise a line might wrap again, because letters can end between
+        // two pixels.
         if (wordWrap_) place.setRight(rect.right());
         canvas.drawText(place, flags | Qt::AlignVCenter | Qt::AlignLeft, text());
     }

@@ -1,7 +1,7 @@
 // A dialog in which the user names the extra fields and his own result codes.
 //
-// After the dialog has closed, even by Cancel, the caller must call TMLTranslator::SetLanguage().
-// Until then, the program uses the texts without these names.
+// After it has closed, even by Cancel, call TMLTranslator::SetLanguage(). Until then, the program
+// uses the texts without these names.
 #pragma once
 
 #include "framework/controls/ZNPageControl.h"

@@ -1,5 +1,5 @@
-// Tells the window that the grid has read outdated rows again. The window should refresh everything
-// else that it shows.
+// Tells the window that the grid has read outdated rows again, so that it refreshes everything
+// else.
 #pragma once
 
 #include "framework/controls/forms/Messages.h"

@@ -37,7 +37,8 @@ void HandleDeleteError(TDataSet& dataSet, const EDatabaseError& error, TDataActi
                        const QString& record);
 
 // If another user is editing the current record, shows a message and throws EAbort. Call it after
-// the transaction has ended, if the record was stored without HandlePostError() and the like.
+// the transaction has ended, if the record was stored without HandlePostError() or
+// HandleRecordError().
 void AbortIfRecordLocked(QWidget* owner, TDataSet& dataSet, const EKarteiEngineError& error,
                          const QString& record);
 // Returns whether another PC's lock or an unreachable folder has caused the error.

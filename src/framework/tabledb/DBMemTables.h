@@ -12,6 +12,6 @@
 // since the engine has room for only some thousand.
 QString UnusedMemTableName(const QString& pattern);
 
-// Creates the table, and adds a number to its name that makes it unique.
+// Creates the table, with a unique number added to its name.
 void CreateMemTable(TKarteiTable& table);
 void DeleteMemTable(TKarteiTable& table); // closes the table; throws if it doesn't exist

@@ -97,7 +97,7 @@ public:
     void ClearFehler() { Marks.ClearFehler(); }
 
     // Puts the current record into edit state. Call this before a change outside of the grid, as in
-    // a panel. If the record is no longer what the user sees, shows a message and throws EAbort.
+    // a panel. If the record isn't what the user sees any more, shows a message and throws EAbort.
     void EditRecord(TDataSet& table);
     // If another PC has deleted the record that the user saw, shows a message and throws EAbort.
     // EditRecord() includes this check.

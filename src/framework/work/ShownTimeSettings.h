@@ -14,7 +14,7 @@ class QWidget;
 class TShownTimeSettings {
 public:
     void MarkAsShown();
-    // Reads the settings again. Returns true if they are still the same, or no competition is open.
+    // Returns whether the settings are still the same, or no competition is open.
     bool IsCurrent() const;
     // If the settings have changed since MarkAsShown(), calls `refresh`, asks the user to repeat
     // his input, and throws EAbort.

@@ -4,8 +4,6 @@
 //   among these controls.
 // - Rows whose KatNr is 0 or less: the code of a start, clear, check or finish station. PNr is its
 //   operation type.
-//
-// Errors are thrown, and no message box is shown.
 #pragma once
 
 #include "data/competition/QVWKDaten.h"

@@ -20,7 +20,7 @@ public:
     void Stop() override;
 
     // Called for each received punch. The handler must not process events. Time and code of the
-    // punch are valid. Its day is -1 if the sender's was invalid.
+    // punch are valid. Its day is -1 if an invalid day was received.
     TEvent<const TOnlineStempelRec&> OnPunch;
     // Returns how many punches the window hasn't stored yet. The listener reads no more from a
     // sender with thousands of them.

@@ -3,7 +3,7 @@
 // keeps a claim, so that no other queue sends the row. If the program ends before, the row is sent
 // again.
 //
-// Rows are sent in the order of their IdNr. If one fails, all waiting rows have failed, and the
+// Rows are sent in the order of their IdNr. If one fails, all waiting rows count as failed, and the
 // owner retries them when IsRetryDue() returns true. No function blocks or shows a message box.
 #pragma once
 

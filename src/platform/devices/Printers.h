@@ -1,7 +1,7 @@
 // The system's printers. Output goes to the current one.
 //
-// Besides the installed printers, there is always one that creates a PDF file. So every list and
-// label has a page size for its layout.
+// There is always a printer that creates a PDF file. So every list and label has a page size for
+// its layout.
 #pragma once
 
 #include "base/Errors.h"

@@ -7,7 +7,7 @@
 #include <QByteArray>
 #include <QString>
 
-// Thrown if work on a file fails. The text names the file.
+// Thrown if work on a file fails.
 class EFileError : public EError {
 public:
     using EError::EError;

@@ -6,6 +6,5 @@
 #include <chrono>
 
 // Makes the socket fail if the other end doesn't answer within `timeout`, even if nothing is sent.
-// By default, this takes between 20 seconds and two hours. Does nothing if the system doesn't
-// support it.
+// By default, this takes between 20 seconds and two hours. Not all systems support it.
 void EnableKeepAlive(qintptr socket, std::chrono::seconds timeout = std::chrono::seconds(25));

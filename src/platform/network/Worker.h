@@ -2,8 +2,8 @@
 //
 //     TWorker([&] { result = ftp.Connect(); }, [&] { ftp.Cancel(); }).Await();
 //
-// The job must not use windows or tables. To continue without waiting, connect to
-// QThread::finished, then check isFinished: the job may have ended already.
+// The work must not use windows or tables. To continue without waiting, connect to
+// QThread::finished, then check isFinished, since the work may have ended already.
 #pragma once
 
 #include <QThread>

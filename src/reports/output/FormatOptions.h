@@ -14,8 +14,8 @@ inline QBoxLayout* AddFormatOptions(QBoxLayout* to) {
     return options;
 }
 
-// Proposes the name of the last file that was written in the chosen format. If the user has entered
-// another name, keeps it, and only changes the extension with the format.
+// Proposes the last file name for the chosen format. If the user has entered another name, only
+// changes its extension with the format.
 class TProposedFileName {
 public:
     void Show(TZNDateiEdit& edit, const QString& extension, const QString& lastFile);

@@ -1,6 +1,5 @@
-// Adds a search field above the selection of a report window. Typing moves the grid to the first
-// row whose text in the sorted column begins with the input. The field's button moves to the next
-// such row.
+// Adds a search field above the selection of a report window. Typing focuses the first row whose
+// text in the sorted column begins with the input. The field's button focuses the next such row.
 #pragma once
 
 class TZNGridView;

@@ -160,7 +160,8 @@ public:
     // LastExportOK and aborts; the old file stays.
     void WriteExportFile();
 
-    // For labels: an output sets LabelPrintout to itself, opens the tables and calls WriteLabels.
+    // To write labels, an output sets LabelPrintout to itself, opens the tables and calls
+    // WriteLabels.
     ILabelPrint* LabelPrintout = nullptr;
     bool IsDoingLabels = false;
     virtual void WriteLabels();
@@ -179,8 +180,7 @@ public:
     // Calls RebuildForOutput() and, if it succeeds, the command. The window is disabled meanwhile.
     void RebuildAndRun(const std::function<void(TBaseReportForm& report)>& command);
 
-    // Open and close the report's tables. OpenTablesAsBuilt is for labels and exports, and must
-    // select the data of the last build.
+    // OpenTablesAsBuilt is for labels and exports, and must select the data of the last build.
     virtual void OpenTables();
     virtual void OpenTablesAsBuilt() { OpenTables(); }
     virtual void CloseTables();

@@ -1,4 +1,4 @@
-// The base of the windows that follow the race: a grid of computed rows, and the timer that updates
+// Base of the windows that follow the race: a grid of computed rows, and the timer that updates
 // them.
 //
 // Rebuild() and Update() run unattended and process no events. If one of them fails, the rows stay,

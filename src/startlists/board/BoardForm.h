@@ -1,5 +1,5 @@
 // Base of the work windows that show classes on a board, with a list on the right and a panel
-// below. The grids aren't editable. Windows in which users change times derive from TTimeBoardForm.
+// below. The grids aren't editable. TTimeBoardForm adds the editing of times.
 #pragma once
 
 #include "data/schema/FieldNames.h"

@@ -1,5 +1,5 @@
 // Base of the overviews of start times and start numbers, with a line for each selected class. If
-// the selection is sorted by start time first, classes with the same time form a group.
+// the selection is sorted by start time, classes with the same time form a group.
 #pragma once
 
 #include "reports/window/ListForm.h"

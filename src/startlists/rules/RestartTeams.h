@@ -36,8 +36,8 @@ using TRestartTeams = std::vector<TRestartTeam>;
 bool IsRestartUnderWay(const TRestartTeams& teams, int restartZ,
                        const QDateTime& now = QDateTime::currentDateTime());
 
-// Returns the best total, also of a team out of competition. The other teams' gaps count from this
-// total. Returns a value above all times if no team has a total.
+// Returns the best total, from which the other teams' gaps count. Its team may be out of
+// competition. Returns a value above all times if no team has a total.
 int LeaderGesamt(const TRestartTeams& teams);
 // Returns the leader's total from which most starts on the printed start list were calculated.
 // Returns LeaderGesamt() if no team has a start.

@@ -74,7 +74,7 @@ void TDataSet::Fire(const TEvent& event) {
 }
 
 // Repeats the operation while the event answers daRetry. If the handler has made another record
-// active, rethrows the error, so that this record isn't changed or deleted instead.
+// active, rethrows the error, so that the operation doesn't change that record.
 void TDataSet::RunWithRetries(const TErrorEvent& event, const std::function<void()>& operation) {
     for (;;) {
         const TDataSetState state = state_;

@@ -100,8 +100,8 @@ void TKarteiDatabase::DisconnectClients() {
     failure.Raise();
 }
 
-// Increases the use count while the datasets are closed. Otherwise, the database could be deleted
-// when its last table closes.
+// Counts as a user of the database itself, since the database could otherwise be deleted when its
+// last table closes.
 void TKarteiDatabase::CloseDataSets() {
     if (clients_.empty() || closing_) return;
     CheckCanClose();

@@ -41,7 +41,7 @@ void TKarteiSession::CheckInactive() const {
 // --- Opening and closing ---
 
 void TKarteiSession::SetActive(bool value) {
-    // Only the default session needs the lock: several threads may open it at the same time.
+    // Only the default session needs the lock, since several threads may open it at once.
     std::unique_lock lock(engine_.sessionsSection_);
     if (this != &engine_.DefaultSession()) lock.unlock();
     if (value == Active() || closing_) return;

@@ -1,5 +1,5 @@
-// How the store finds a record again on a server. A request can't contain the record's number, but
-// it can contain its key. If the key has changed or isn't known, the server searches for the ID.
+// How the store finds a record again on a server. A request can contain the record's key, but not
+// its number. If the key has changed or isn't known, the server searches for the ID.
 #include "tables/engine/KarteiStoreRecord.h"
 
 using namespace kartei;

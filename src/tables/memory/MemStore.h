@@ -70,7 +70,7 @@ private:
     TKey MakeKey(const QVariantList& row) const;
     // The key has values for the first key fields only.
     TKey MakePartialKey(const QVariantList& values) const;
-    // Compares only the parts that both keys have.
+    // Compares only as many parts as both keys have.
     int CompareKeys(const TKey& a, const TKey& b) const;
     bool IsBefore(TRowNo row, const TKey& key, TRowNo otherRow);
 

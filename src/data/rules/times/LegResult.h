@@ -1,18 +1,17 @@
 // Stores a runner's finish or result code in the team, from read cards, the finish log, radio
-// controls and the keyboard alike:
+// controls and the keyboard:
 //
 //     WriteRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
 //
-// The finish of a leg is also stored as the start of the next leg. Deleting the finish
-// (Zeit::Keine) deletes that start. The start doesn't change if the next leg is a restart, or if
-// its runner is marked for the mass start.
+// The finish of a leg is also stored as the start of the next leg, and deleted there with
+// Zeit::Keine. The start doesn't change if the next leg is a restart, or if its runner is marked
+// for the mass start.
 //
 // A finish without a result code removes the code "N Ang" (not started), also from later legs that
 // waited for this runner. Setting "N Ang" doesn't delete a stored finish, which counts again once
 // the code is removed.
 //
-// teilnDB must be on the team, and katDB moves to its class. Functions that fail throw and show no
-// message.
+// teilnDB must be on the team, and katDB moves to its class. Errors are thrown.
 #pragma once
 
 #include "data/race/RaceLegs.h"

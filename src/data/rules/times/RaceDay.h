@@ -70,7 +70,8 @@ public:
     // Returns the limit for data that is read at the moment `read`: older punches and times don't
     // belong to the race.
     QDateTime FirstValidMoment(const QDateTime& read) const;
-    // Returns whether `read` is on the day of the race or, in a long race, before its latest end.
+    // Returns whether `read` is on the day of the race, or within a day after the zero time (a week
+    // in a long race).
     bool IsDuringRace(const QDateTime& read) const;
     // Returns whether the race is over, so that another event may have begun.
     bool IsOver(const QDateTime& now) const;

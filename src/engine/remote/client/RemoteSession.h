@@ -43,7 +43,7 @@ public:
     void SetSettings(const TKarteiRemoteSettings& settings);
     void SetEvents(TKarteiRemoteEvents events);
 
-    // The connection. These functions throw the server's error code if it refuses. Any failure
+    // The connection. If the server refuses, these functions throw its error code. Any failure
     // disconnects the session.
 
     void Open(); // Connect, Login and SetSessionParams

@@ -1,5 +1,4 @@
-// A server listens on two ports, with the same protocol: one for work with tables, one for
-// administration.
+// A server has two ports with the same protocol: one for tables, one for administration.
 #pragma once
 
 #include <cstdint>

@@ -42,8 +42,8 @@ std::string CheckedFullPath(const TKarteiServerSession& session,
 // Returns whether the engine uses files of this name, even if only while it replaces a file.
 bool IsEngineFile(const TKarteiEngineSettings& settings, const std::string& path) {
     const std::string name = FileNameKey(ExtractFileName(path));
-    // A name with a full stop at the end or with ":" could mean an engine file: on a network share,
-    // Windows ignores the full stop, and a name with ":" refers to another file.
+    // A name that ends with a full stop or contains ":" could mean an engine file: on a network
+    // share, Windows ignores the full stop, and a name with ":" refers to another file.
     if (name.ends_with('.') || name.find_first_of(":*") != std::string::npos) return true;
     if (name.starts_with(FileNameKey(settings.LockFileName)) || IsReplacementName(name) ||
         IsReplacementName(RemoveFileExtension(name)) || IsConfigFileName(name))

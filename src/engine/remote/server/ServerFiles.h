@@ -1,7 +1,7 @@
 // Checks which files on the server a client may use, and returns their full paths. Names are UTF-8,
-// and relative to the database's folder. Throws KARTEI_REMOTENOTAUTH if the file isn't allowed.
+// and relative to the database's folder. Throws KARTEI_REMOTENOTAUTH if a file isn't allowed.
 //
-// Every user has all rights on the database "Memory", so only administrators may use files there.
+// All users have all rights on the database "Memory", so only administrators may use files there.
 #pragma once
 
 #include <string>

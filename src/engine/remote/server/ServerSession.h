@@ -64,7 +64,7 @@ public:
     void CheckRight(const TKarteiDatabaseManager& database, TDatabaseRight right) const;
 
     // Returns the folder for the in-memory tables of a client's process, without a slash at the
-    // end. It begins with the client's address, so that each computer has its own folders.
+    // end. It begins with the client's address, which differs for each computer.
     std::string MemoryFolder(std::string_view process) const;
 
     // Event handlers that forward the engine's events to the client.

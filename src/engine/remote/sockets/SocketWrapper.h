@@ -1,7 +1,7 @@
-// One blocking TCP socket over IPv4.
+// A blocking TCP socket over IPv4.
 //
-// Only one thread at a time may use the socket or close it, because the system reuses the number of
-// a closed handle at once. Other threads may call Shutdown() and Connected() at any time.
+// Only one thread at a time may use or close it, because the system reuses the number of a closed
+// handle at once. Other threads may call Shutdown() and Connected() at any time.
 #pragma once
 
 #include "base/Errors.h"

@@ -1,5 +1,5 @@
-// Filters the rows of a table by the conditions that join it to the tables read before it. In the
-// filter, the values of those tables are constants, which are set anew for each of their rows.
+// Filters the rows of a table by the conditions that join it to the tables read before it. The
+// values of those tables are constants in the filter, and are set for each of their rows.
 #pragma once
 
 #include "engine/filter/ExpressionFilter.h"

@@ -91,7 +91,7 @@ bool ReadDateTime(std::string_view text, TKarteiDateTime& value) {
 }
 
 // A decimal number in parts: its digits without leading zeros, and how many of them are decimals.
-// `Decimals` includes the exponent, so it can be negative or greater than the number of digits.
+// `Decimals` includes the exponent, so it can be negative or exceed the number of digits.
 struct TDecimalText {
     bool Negative = false;
     std::string Digits;

@@ -143,8 +143,8 @@ TQVRptImportKategorienForm::TLegs TQVRptImportKategorienForm::WithOccupiedLegs(T
     return legs;
 }
 
-// Another program's list doesn't replace a fee of the class, since it may have been corrected by
-// hand. This program's list does, and the protocol reports it.
+// A list of another program doesn't replace the class's fee, which may have been corrected by hand.
+// A list of this program replaces it, and the protocol reports the change.
 void TQVRptImportKategorienForm::SetFee(const char* name, const TImportLine& line, int field) {
     const QString katKurz = KatDB.FieldByName(Kat::KatKurz).AsString();
     const double formerFee = KatDB.FieldByName(name).AsFloat();

@@ -81,9 +81,9 @@ public:
     void Open(); // the log and the teams
     void Close() noexcept;
     void Reload(); // the rows; the teams too if they can be reached
-    // Reads the changes of other PCs, writes pending times to their teams, and finds runners whose
-    // cards were entered since. May give the times of the last minute to other runners. Cheap if
-    // nothing has changed.
+    // Reads the changes of other PCs, writes pending times to their teams, and finds the runners of
+    // newly entered cards. May give the times of the last minute to other runners. Cheap if nothing
+    // has changed.
     void RefreshAndApplyPending();
     // Writes pending times, and moves times and punches with their cards, even if no window is
     // open. Call it after starts or the runners of cards have changed.
@@ -123,8 +123,8 @@ public:
     // Returns by how much this PC's clock is ahead of the device that took the last times. The
     // difference corrects times taken with the space bar if the device fails.
     int PCClockAhead() const;
-    // Returns how many milliseconds ago the station's clock showed this time of day. Uses earlier
-    // punches or measured times to find out by how much that clock is wrong.
+    // Returns how many milliseconds ago the station's clock showed this time of day. Finds the
+    // error of that clock from earlier punches or measured times.
     qint64 MsSincePunch(int codeNr, int codeZeit) const;
     // Returns times that can be stored now, but couldn't before, e.g. because their team was
     // locked.
@@ -144,8 +144,10 @@ public:
     // probable time.
     TStored MergeChipPunch(const TFinishPunch& punch);
 
-    // --- Corrections. Pass the rows as the user saw them. If a row is gone, has changed since or
-    // doesn't allow the correction, these functions change nothing and return false ---
+    // --- Corrections ---
+    //
+    // Pass the rows as the user saw them. If a row is gone, has changed since or doesn't allow the
+    // correction, these functions change nothing and return false.
 
     // Assigns the time to the runner, or to nobody if startNr is -1. For isRunnerChosen see
     // TLogTeams::ApplyLegResult.
@@ -203,7 +205,7 @@ private:
     void RefreshTeams();
     void CacheAndReportRow(const TLogRow& row);
     bool IsPending(const TLogRow& row) const;
-    // Returns false if the team can't be written now. `reportsFinish` makes it call OnFinishGained
+    // Returns false if the team can't be written now. With `reportsFinish`, calls OnFinishGained
     // for a new finish.
     bool ApplyToTeam(TLogRow row, bool reportsFinish = false) noexcept;
     void ApplyPendingTimes() noexcept;

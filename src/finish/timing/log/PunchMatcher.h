@@ -37,9 +37,8 @@ public:
     // row.
     TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime now = {});
 
-    // Returns by how much the clock of the punches is ahead of the clock of the times, or
-    // std::nullopt if there is no time. Compares the moments at which this punch and the last time
-    // arrived.
+    // Returns by how much the punches' clock is ahead of the times' clock, or std::nullopt if there
+    // is no time. Compares the moments at which this punch and the last time arrived.
     std::optional<int> ClockAhead(const TLogRow& punch) const;
 
     // Returns the changes of rows that give each punch its most probable time. The row of the time

@@ -1,6 +1,6 @@
-// The base class of all controls in which users enter values. It has colours for each state, a
-// caption beside the control, and a hint that shows an error. The functions at the end of this file
-// show and check errors of any control.
+// Base class of all controls in which users enter values. It has colours for each state, a caption
+// beside the control, and a hint that shows an error. The functions at the end of this file show
+// and check errors of any control.
 #pragma once
 
 #include "framework/controls/ZNControlsBase.h"

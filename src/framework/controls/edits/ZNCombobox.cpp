@@ -97,7 +97,7 @@ TZNCombobox::TZNCombobox(QWidget* parent)
     resize(designWidth_, Height);
     view()->window()->installEventFilter(this);
     Connect(this, &QComboBox::currentTextChanged, this, [this] { HideFehler(); });
-    // Uses the last signal after a choice, because OnChange may delete the combo box.
+    // Uses the signal that Qt sends last after a choice, because OnChange may delete the combo box.
     Connect(this, &QComboBox::textActivated, this, [this] { OnChange(); });
     Connect(this, &QComboBox::editTextChanged, this, [this] {
         if (lineEdit() && lineEdit()->isModified()) OnChange();

@@ -1,6 +1,6 @@
 // The program's icons. There is a list for each purpose, and an icon has a number in its list.
 //
-// In resources/icons, lists.ini gives the SVG files their lists and numbers. The build renders them
+// In resources/icons, lists.ini assigns the SVG files to lists and numbers. The build renders them
 // for all usual screen scales. A number without a picture shows a crossed box.
 #pragma once
 

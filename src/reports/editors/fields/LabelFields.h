@@ -1,8 +1,8 @@
 // The texts, lines and pictures of a label or page while they are edited, in whole millimetres,
 // with the selection and all commands. Needs no window.
 //
-// The lower edge of a field is stored in the layout. Changes of font or picture don't move it. A
-// selection has a master field, to which the other fields are aligned.
+// Layouts store the lower edge of a field, which changes of font or picture don't move. A selection
+// has a master field, to which the other fields are aligned.
 #pragma once
 
 #include "reports/model/GrafikFeld.h"

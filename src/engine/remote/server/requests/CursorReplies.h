@@ -7,8 +7,8 @@
 
 namespace kartei {
 
-// The most memory that the server reserves because of a number in a request, such as a count of
-// records, before the client has sent the data.
+// The most memory that the server reserves for a number in a request, such as a count of records,
+// before the client has sent the data.
 inline constexpr std::int64_t MaxUnsentBytes = 64 << 20;
 
 void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false
