@@ -53,8 +53,8 @@ std::optional<int> FindOrAppendClub(TKarteiTable& clubDB, TInitRecord initClub,
         return found;
     }
     int clubNr = isVakant ? VakantClubNr : UnusedClubNr(clubDB, wanted);
-    // If the wanted number is taken, chooses one far above all others: the next free ones may
-    // belong to later clubs in the file.
+    // If the wanted number is taken, chooses a number far above all others, since the next free
+    // ones may belong to later clubs in the file.
     if (wanted > 0 && clubNr > 0 && clubNr != wanted) {
         clubNr = UnusedClubNr(clubDB, std::max(clubNr, FirstClubNrBeyondArchiv));
     }

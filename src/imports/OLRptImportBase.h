@@ -90,7 +90,7 @@ protected:
     // afterwards.
     virtual TVerluste CountOverwrittenValues();
     virtual TEnteredValues EnteredValues() { return {}; }
-    // CSV files are lists that this program has exported.
+    // Returns whether this program has exported the list, as is the case for all CSV files.
     virtual bool IsOwnExport() const { return !IsXMLImport(); }
 
     // --- Hooks of each run, in this order. An exception ends the run and is logged ---

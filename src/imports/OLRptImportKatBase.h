@@ -35,7 +35,8 @@ protected:
     // --- For each line, in this order ---
 
     virtual void CheckKat(const TImportLine& line) const {} // calls Reject() to refuse the line
-    // Writes all other fields to the record being edited, which has its number and names already.
+    // Writes the line's values to the class being edited, except its number and names, which are
+    // set already.
     virtual void SetKatFields(const TImportLine& line) = 0;
     virtual void RenumberMembers(int from, int to);
     // Returns true for all fields of a new class.

@@ -89,7 +89,7 @@ void CheckForUpdates(TWKMainForm& main) {
     if (StartWebUpdate(&main, false)) ShowWebUpdate(main);
 }
 
-// Offers nothing for English, whose help file is always installed with the program.
+// Does nothing for English, since the English help file is always installed with the program.
 void OfferNewerHelpFile(TWKMainForm& main, int language) {
     constexpr int English = 3;
     if (language == English || !StartWebUpdate(&main, true)) return;

@@ -1,5 +1,5 @@
-// The archive's runners. In quick mode the view reads only the visible ones. Sorting, searching and
-// finding duplicates then use an index.
+// Shows the archive's runners. In quick mode, reads only the visible rows, and uses an index to
+// sort, search and find duplicates.
 #include "archive/window/Doubletten.h"
 #include "archive/window/OLArchivBearbeiten.h"
 #include "data/competition/ArchivSchnellOeffnen.h"
@@ -139,8 +139,8 @@ void TOLArchivBearbeitenForm::SwitchArchivModus() {
 
 void TOLArchivBearbeitenForm::SearchGrid(const QString& text, bool fromStart) {
     if (View() != vwTeiln || !IsQuickMode()) return TBaseWorkForm::SearchGrid(text, fromStart);
-    // Searches with separate cursors. If the order of KatDB or ClubDB itself changed, the lookup
-    // lists would be read again.
+    // Searches with separate cursors, because a new order of KatDB or ClubDB would make the lookup
+    // lists read their records again.
     TTableCursor classes(KatDB), clubs(ClubDB);
     LocateByIndexText(text, WorkDB, classes, clubs);
     tvWorkGridDB->SetTopRow(tvWorkGridDB->FocusedRow() - tvWorkGridDB->VisibleRowCount() / 2);

@@ -208,7 +208,8 @@ void TSITreiber::CheckAutosend() {
                     "verwendet werden.");
 }
 
-// Gives up after some seconds, since a busy PC may miss the interval repeatedly.
+// Waits until the PC clock's milliseconds are in this range. A busy PC may miss it repeatedly, so
+// gives up after three seconds.
 void TSITreiber::WaitForMillisecond(int from, int to) {
     constexpr int Patience = 3000;
     WaitFor([=] { return IsInRange(QTime::currentTime().msec(), from, to); }, Patience);

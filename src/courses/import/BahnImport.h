@@ -67,8 +67,8 @@ protected:
     static constexpr auto KatNotAssigned =
         "Kategorien konnten nicht auf die Bahn zugeordnet werden";
 
-    // Like CatchRejection(), but a failure also cancels all edits, is counted in `counts` and
-    // written into the protocol.
+    // Like CatchRejection(), but if `work` fails, also cancels all edits, counts the failure in
+    // `counts` and writes it into the protocol.
     bool TryOrLogError(const TImportLine& line, TImportCounts& counts, const QString& reason,
                        const std::function<void()>& work);
 
@@ -115,6 +115,6 @@ private:
     // the import.
     TKatBahnenListe kats_;
     std::set<std::pair<int, int>> statedLegs_;
-    // For each class, the courses that the file names without a leg.
+    // The courses that the file assigns to each class without naming a leg.
     QHash<int, QSet<int>> candidateBahnen_;
 };

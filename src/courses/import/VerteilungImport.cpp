@@ -86,7 +86,8 @@ int TVerteilungImport::FindOrAddLNr(TStaffel& staffel, int leg, int order) {
     const TStrecke strecke{staffel.StartNr, leg};
     if (!lNrs_.contains(strecke)) lNrs_.emplace(strecke, ComputeLNrOrder(staffel, leg));
     QList<int>& lNrs = lNrs_[strecke];
-    // Maps are also printed for runners entered at the last minute. Adds a place for such a runner.
+    // If the file has one runner more than the leg, adds a place for him: maps are also printed for
+    // runners who enter at the last minute.
     if (order > 1 && order == lNrs.size() + 1) lNrs += staffeln_.AddEmptyLaeufer(staffel, leg);
     return lNrs.value(order - 1);
 }

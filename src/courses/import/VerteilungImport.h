@@ -38,8 +38,8 @@ public:
 private:
     using TStaffel = TImportStaffeln::TStaffel;
     using TStrecke = std::pair<int, int>; // start number and leg
-    // Returns the LNr of the runner with this number on the leg. The program's own export numbers
-    // all places of the leg. IOF XML numbers the places with runners first, then the empty ones.
+    // Returns the LNr of the runner who has the number `order` on the leg. This program's exports
+    // number all places of the leg; IOF XML numbers the runners first, then the empty places.
     int FindOrAddLNr(TStaffel& staffel, int leg, int order);
     // Returns the leg's LNrs in the order of IOF XML. Rejects the line if this order is unknown.
     QList<int> ComputeLNrOrder(TStaffel& staffel, int leg);

@@ -1,5 +1,5 @@
-// Stores the runners' combinations. Extra runners get that of their leg's first runner, unless they
-// have their own.
+// Stores the runners' combinations. Extra runners without a combination get that of the leg's first
+// runner.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"

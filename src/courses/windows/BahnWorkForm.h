@@ -15,7 +15,7 @@ protected:
     // Use it to initialise members. The table is linked, opened, refreshed and closed with WorkDB.
     TKarteiTable& AddTable(const QString& tableName, const QString& indexName = {});
     void DisableInsertAndDelete();
-    // Runs a change that uses its own tables. Shows a failure to the user, then aborts.
+    // If `change` fails, shows the error to the user and aborts.
     void RunOrAbort(const std::function<void()>& change);
     void WarnIfChipsRead(QWidget* owner);
 

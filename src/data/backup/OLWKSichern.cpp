@@ -57,7 +57,7 @@ void TOLWKSichernForm::InitData() {
     const bool isFirst = LastFile().isEmpty();
     if (isFirst) QDir().mkpath(BackupDefaultVerz());
     fld_Dateiname->SetDateiname(isFirst ? BackupDefaultVerz() : LastFile());
-    // An automatic name contains the time of the backup, so it must be a new one.
+    // An automatic name contains the time of the backup, so each backup needs a new name.
     if (isFirst || TAppCfg::IsAutoBackupFile(LastFile())) btn_AutoNameClick();
 }
 

@@ -248,8 +248,8 @@ TTableRepair::CopyRecords(const QString& tableName,
     TTableState& tabelle = tabellen_[tableName];
     TTableResult& befund = tabelle.TableResult;
     const bool isSettings = tableName == schema_.Tables.front();
-    // Keeps the layout of a table from an older data version. But if the settings are lost, creates
-    // them in the present layout. The upgrade after the repair accepts both.
+    // Keeps the layout of a table from an older data version. Lost settings are created in the
+    // present layout. The upgrade after the repair accepts both layouts.
     const bool isLost = befund.IsMissing || (isSettings && areSettingsLost_);
     if (tabelle.HasStoredLayout && !isLost && HasFormerDBVersion()) {
         CopyWithStoredLayout(tabelle, tableName);

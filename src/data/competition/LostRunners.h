@@ -17,7 +17,7 @@ struct TLostRunners {
         return TeamsWithoutRunners.empty() && RunnersWithoutTeam.empty() && MissingKats.empty() &&
                MissingClubs.empty();
     }
-    // The lines are translated.
+    // These functions return translated lines.
     QStringList TeamLines() const;              // one for each team that a repair can mend
     QStringList MissingKatAndClubLines() const;
 };

@@ -38,7 +38,7 @@ void TOLWKDaten::WriteInsCodes() {
 
 namespace {
 
-// A log table that lacks the field NewField is from an older version and must be converted.
+// A kind of log table, and how to convert it from an older version, which lacks the field NewField.
 struct TLogKind {
     const char* NewField;
     TTableUpgrade::TCreateTable Create;

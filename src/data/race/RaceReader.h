@@ -23,7 +23,7 @@ struct TRaceScope {
     int NameLayout = 0;
     bool AllTeams = false; // also teams of the reserve class and of deleted classes
     bool Details = false;  // ids and further cards of runners; finish punches of cards
-    // Finish punches are cut to this precision, like finishes computed from cards.
+    // The precision to which finish punches are cut, as are finishes computed from cards.
     TWKZeitFormat CalcZeitFormat = SSMMSSHH;
 
     bool operator==(const TRaceScope&) const = default;

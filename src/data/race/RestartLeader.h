@@ -22,7 +22,7 @@ public:
         if (gesamt_ == Zeit::Keine || sign >= votes_[gesamt_]) gesamt_ = leader;
     }
     // Returns the leader's total from which most starts were calculated, or Zeit::Keine if there
-    // are no starts. If several totals fit equally many starts, prefers one that fits a team that
+    // are no starts. If several totals fit equally many starts, prefers a total with which a team
     // started first, then the one that was found last.
     int Gesamt() const { return gesamt_; }
 

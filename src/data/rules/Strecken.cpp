@@ -265,8 +265,8 @@ static int CopyToDuplicateRecord(const TPersonKey& former, TTableCursor& runners
     if (!LocateDuplicateOf(runners, former)) return -1;
     const int other = IdNrOf(runners);
     if (values != ValuesOf(fields)) runners.StoreValues(fields, values);
-    // If the user has removed the runner, the leg's own record keeps the result. The extra runner's
-    // record becomes an empty place without a result.
+    // If the user has removed the runner, the leg's own record keeps the result, and the extra
+    // runner's record becomes an empty place.
     if (isLeer) {
         if (!runners.FieldByName(TeilnSt::Xtra).AsBoolean()) runners.Locate(TeilnSt::IdNr, runner);
         runners.StoreValues(ResultFields(runners), {Zeit::Keine, 0, QVariant()});

@@ -81,8 +81,9 @@ void CheckXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 // Returns the IdNr of his record, or -1. If this throws, nothing has changed.
 int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                   TDataSet& katDB);
-// Call this after the current runner's card number has changed. Updates the runner's second record,
-// which still has the number altChipNr. Without chipDB read cards stay as they are.
+// Call this after the current runner's card number has changed. If he has a second record, which
+// still has the number altChipNr, updates that record too. If chipDB is null, read cards stay as
+// they are.
 void UpdateXtraChip(const QVariant& altChipNr, TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                     TDataSet& katDB, TKarteiTable* chipDB, bool deleteChip);
 

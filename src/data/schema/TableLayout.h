@@ -35,5 +35,5 @@ void CreateLayoutTable(const QString& folder, const QString& tableName, const TT
 
 // Sets the default values of the record in edit state, without posting or numbering it.
 void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout);
-// Like SetLayoutDefaults(). If the table lacks a field, the exception says that it is damaged.
+// Like SetLayoutDefaults(), but reports a missing field as damage to the table.
 void InitLayoutRec(TDataSet& table, const TTableLayout& layout);

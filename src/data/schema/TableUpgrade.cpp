@@ -163,7 +163,7 @@ void TFileSwap::Remove(const QString& fileName) {
 void TFileSwap::Commit(const std::function<void(const QString& oldVerz)>& check) {
     GetDefaultSession().DropConnections();
     QFileInfoList newFiles = QDir(NewVerz()).entryInfoList(QDir::Files | QDir::Hidden);
-    // The folder keeps its own lock file and journal.
+    // Doesn't move the lock file and the journal, since the folder keeps its own ones.
     const QString lockFile = QString::fromStdString(GetDefaultEngine().Settings().LockFileName);
     newFiles.removeIf([&](const QFileInfo& file) { return file.fileName().startsWith(lockFile); });
     // Moves the settings table first, so that lists show the new competition even if the program is

@@ -99,7 +99,7 @@ public:
     // Replaces the old table by a new one without records.
     void ReplaceWithoutRecords(const QString& tableName, const TCreateTable& create,
                                const TChange& change = {});
-    // Rebuilds the settings table with the new version.
+    // Rebuilds the settings table and stores dbVersion in it.
     void RebuildWKCfg(const TCreateTable& create, const QString& dbVersion,
                       const TChange& change = {});
 

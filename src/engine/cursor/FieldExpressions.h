@@ -14,9 +14,9 @@ namespace kartei {
 
 class TKarteiExprToken;
 
-// Call this before SetFieldMapping. The definition of a computed field must have the position of
-// its expression, from 1, as ExpressionTokens. A cursor and its private copy can share the
-// expressions.
+// Call this before SetFieldMapping(). In the definition of a computed field, ExpressionTokens must
+// be the position of its expression in `expressions`, from 1. A cursor and its private copy can
+// share the expressions.
 void SetFieldExpressions(TKarteiCursor& cursor,
                          std::vector<std::shared_ptr<TKarteiExprToken>> expressions);
 // Returns null if the field has no expression.

@@ -79,8 +79,8 @@ int TKarteiIndexKeys::CompareField(const TField& field, const std::uint8_t* a,
                                 false);
 }
 
-// Stops after the first text that is compared by locale: different texts can have equal sort bytes,
-// and then a later field must not decide.
+// Stops after the first text that is sorted by locale. Different texts can have equal sort bytes,
+// and the bytes of later fields must not decide their order.
 int TKarteiIndexKeys::GetSortBytes(const std::uint8_t* key, std::span<std::uint8_t> bytes) const {
     std::size_t length = 0;
     for (const TField& field : FFields) {

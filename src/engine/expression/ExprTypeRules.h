@@ -13,7 +13,7 @@ struct TKarteiTypeRule {
     TKarteiSubTypeSet SubTypes;
 };
 
-// These return null if every operand is allowed.
+// These functions return the rule for an operand, or null if every operand is allowed.
 const TKarteiTypeRule* LeftOperandRule(TKarteiExprOperator op);
 const TKarteiTypeRule* RightOperandRule(TKarteiExprOperator op, const TKarteiExprToken& left,
                                         const TKarteiExprToken& right);

@@ -26,9 +26,9 @@ public:
     std::function<TKarteiExprDataSource*(std::string_view tableName)> OnAddExtraTable;
 
     // Verifies the whole expression.
-    // - transformBooleans: a column or the like in the place of a condition becomes "column =
-    //   TRUE". That can replace the root.
-    // - allowUnknownTypes: the unknown types of NULL and parameters aren't checked.
+    // - transformBooleans: where a condition is required, a column or other value becomes "column =
+    //   TRUE". This may replace the root of `tree`.
+    // - allowUnknownTypes: NULL and parameters, whose types are unknown, aren't checked.
     // - setupParameters: each parameter becomes a NULL of the type that it is compared with.
     void VerifyExpression(TKarteiExprTokenPtr& tree, bool transformBooleans, bool allowUnknownTypes,
                           bool setupParameters);

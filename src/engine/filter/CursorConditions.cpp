@@ -79,8 +79,8 @@ TKarteiExprTokenPtr ParseFilterExpression(TKarteiCursor& cursor, std::string_vie
                                options.NoPartialMatch, nullptr);
 }
 
-// Gives the columns access to the cursor's text search. Throws for invalid columns, which a tree
-// from another PC can contain.
+// Lets the columns of a condition use the cursor's text search. Throws for invalid columns, which a
+// condition from another PC can contain.
 void BindColumns(const TKarteiCursor& cursor, TKarteiExprToken& token) {
     const auto check = [&](const TKarteiExprTokenPtr& operand) {
         if (operand) BindColumns(cursor, *operand);

@@ -16,8 +16,9 @@ int AddFilter(TKarteiCursor& cursor, TKarteiExprTokenPtr filterTokens,
 // Returns how far indexes can answer a prepared condition.
 TKarteiOptimizeLevel GetExpressionOptimizeLevel(TKarteiCursor& cursor, TKarteiExprToken& condition,
                                                 bool calculateCosts);
-// Activates a filter that depends on values outside its table, such as those of a joined record,
-// which onField reads. Evaluates it again only if they have changed or forceReset is true.
+// Activates a filter that uses values from outside its table, for example from a joined record.
+// onField reads these values. Evaluates the filter again only if they have changed or forceReset is
+// true.
 void ResetFilter(TKarteiCursor& cursor, int filterHandle, const std::uint8_t* record,
                  const TKarteiEvaluateFieldEvent& onField, int localeID, bool forceReset);
 

@@ -104,7 +104,7 @@ bool TKarteiKeyCondition::AddBound(const TKarteiExprToken& constant,
     if (constant.IsNull) return true; // Null has an interval of its own
     TKarteiExprToken value;
     value.CopyValue(constant);
-    // No key is equal to a value that had to be cut.
+    // If the constant doesn't fit the column's type exactly, no key is equal to it.
     if (ConvertConstantToFieldType(value, column) != 0) return false;
     if (value.DataType != FField.DataType) return false;
     std::string key(KeyDataSize(FField) + 1, '\0');

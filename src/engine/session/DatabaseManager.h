@@ -138,8 +138,8 @@ public:
     bool IsLastCommitOnDisk() const { return RemoteID != 0 || FJournal.IsLastWriteFlushed(); }
     void RollbackTransaction();
     void CheckTransaction(); // commits an open transaction, before work that can't be part of it
-    // Also true if the transaction was rolled back because its client couldn't be reached. The
-    // client must still end it.
+    // Also true if the server has rolled back the transaction because it couldn't reach the client.
+    // The client must still end the transaction.
     bool InTransaction() const { return FInTransaction || FTransactionIsLost; }
     bool RestrictedTransaction() const { return FRestrictedTransaction; }
     // If a client can't be reached, RollbackAndRevokeLocks() rolls back its transaction, so that

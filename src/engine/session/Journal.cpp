@@ -119,7 +119,7 @@ void TKarteiJournal::Write(bool flush,
     if (flush) AfterWrite([&] { Flush(); });
 }
 
-// Takes the journal's lock again, since the failed write may have lost it.
+// Undoes a failed write. Takes the journal's lock again, since the failure may have released it.
 void TKarteiJournal::UndoOwnWrite(const TKarteiUndoRecord& record, bool isApplied) {
     if (record.Tables.empty()) return;
     RunLocked([&] {

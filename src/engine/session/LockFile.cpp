@@ -229,7 +229,8 @@ bool TKarteiLockFile::Lock(const TKarteiLockRange& range, int timeout) {
     return TryFor(timeout, [&] { return TryLock(range); });
 }
 
-// Each attempt chooses another random byte, so that two readers don't block each other for long.
+// Locks one random byte of the range. Each attempt chooses another byte, so that two readers don't
+// block each other for long.
 bool TKarteiLockFile::LockSlot(const TKarteiLockRange& range, int timeout, TKarteiLockRange& slot) {
     static thread_local std::minstd_rand random(std::random_device{}());
     std::uniform_int_distribution<std::int64_t> place(0, range.Length - 2);

@@ -49,7 +49,7 @@ private:
     TKarteiDatabaseLockManager& FOwner;
     const std::string FTableName;
     const int FTableID;
-    // Locks on this table only. FOwner has those on the whole database.
+    // Locks on this table only. FOwner has the locks on the whole database.
     bool FReadLocked = false;
     bool FWriteLocked = false;
     bool FTransLocked = false;
@@ -58,7 +58,7 @@ private:
 
 class TKarteiDatabaseLockManager {
 public:
-    // Opens the lock file. With isRemote, there is none, since the server has it, and ReadOnly()
+    // Opens the lock file. If isRemote is set, only the server has a lock file, and ReadOnly()
     // returns true.
     TKarteiDatabaseLockManager(TKarteiEngineManager& engine, const std::string& directory,
                                bool inMemory, std::string properDatabaseName,

@@ -48,7 +48,8 @@ bool TKarteiTableManager::StrictChangeDetection() const {
     return FDatabaseManager.Session().StrictChangeDetection;
 }
 
-// A table that will replace another one is flushed only once, just before it does so.
+// A table that will replace another one isn't flushed after each write, but once before it replaces
+// the other.
 bool TKarteiTableManager::ForceBufferFlush() const {
     return FDatabaseManager.Session().ForceBufferFlush && !Temporary &&
            !IsReplacementName(FTableName);
@@ -396,8 +397,8 @@ void TKarteiTableManager::CheckHeaders() {
     if (FDataFile.RecordCount() < 0 || FDataFile.RecordCount() > FDataFile.IOBlocksUsed())
         Raise(KARTEI_HEADERCORRUPT);
     // After a crash, the data file may have new records that its header doesn't count yet. Only
-    // then may the index and BLOB files be too long as well: the next cursor adds these records to
-    // the table, and cuts the other files.
+    // then may the index and BLOB files be too long as well. The next cursor adds the records to
+    // the table and cuts these files.
     for (const TTableFile& file : Files()) {
         if (&file.File == &FDataFile || !file.File.IsOpen()) continue;
         const std::int64_t excess = file.File.GetSize() - file.File.FileSize();

@@ -43,7 +43,7 @@ public:
     // Returns a parameter for each "?" in the text, with its last value or, before the first
     // execution, only its type.
     TKarteiParamRecord GetStatementParameters() const;
-    // The same parameters as tokens, which are valid while the statement is prepared.
+    // Returns the parameters as tokens, which are valid while the statement is prepared.
     const std::vector<TKarteiExprToken*>& ConstantParameters() const { return FParameters; }
     // Missing parameters keep their values. Returns the result of a SELECT, which the statement
     // owns; nullptr for other statements, or if an inner query was cancelled.

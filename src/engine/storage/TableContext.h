@@ -1,5 +1,5 @@
-// What a table's files need from the layers above: their table, and the cursor for which they fetch
-// a block.
+// The interfaces through which a table's files call the layers above: the table, and the cursor for
+// which the files read a block.
 #pragma once
 
 #include "base/Digest.h"
@@ -58,8 +58,8 @@ public:
     // has changed the table since: the cached blocks are discarded, and the cursor must start over.
     virtual bool ReadLockTableForChanges() = 0;
 
-    // Returns how many neighbouring records the cursor will visit, with the current one, but at
-    // most `count`.
+    // Returns how many records the cursor will visit in this direction, including the current one,
+    // but at most `count`.
     virtual int CalcReadAheadRecords(int count, TKarteiDirection direction) = 0;
     // Returns how many blocks of the BLOB are still needed.
     virtual int ReadAheadBlocks() const = 0;

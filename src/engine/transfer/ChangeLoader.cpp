@@ -91,8 +91,8 @@ void TKarteiChangeLoader::CopyBlob(int fieldPos, const std::uint8_t* change, std
     FCursor.PutBlob(fieldPos, record, 0, content.data(), static_cast<int>(content.size()));
 }
 
-// Passes the record's present state to OnCacheError. A retry overwrites this state, even if another
-// user has changed the record.
+// Calls OnCacheError with the record as it is stored now. A retry overwrites the record even if
+// another user has changed it.
 TKarteiCacheResponse TKarteiChangeLoader::CacheError(TKarteiCacheOperation operation,
                                                      TKarteiRecordHeader& seenHeader,
                                                      std::uint8_t* change,

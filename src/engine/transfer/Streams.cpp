@@ -45,7 +45,8 @@ void LoadFromStream(TKarteiCursor& cursor, std::span<const std::uint8_t> source,
     TKarteiStreamReader reader(cursor, source, mode);
     TKarteiChangeLoader changes(cursor, reader.Fields());
 
-    // The private copy isn't refreshed, since its records would lose their original numbers.
+    // Doesn't refresh the private copy of a table, since its records would lose their original
+    // numbers.
     const bool isCopy = mode == smPopulate;
     TKarteiScopeGuard end([&, before = cursor.SuppressRecordIDs] {
         cursor.SuppressRecordIDs = before;

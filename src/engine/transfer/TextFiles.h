@@ -10,7 +10,8 @@
 
 namespace kartei {
 
-// Starts no transaction: if it fails, earlier records stay. Errors have the line and column.
+// Uses no transaction: if an error occurs, the records imported before it stay. Error messages
+// contain the line and column.
 int ImportTable(TKarteiCursor& cursor, const std::string& fileToImport, std::vector<int> fields,
                 const TKarteiTextFormat& format);
 // Exports the records that the cursor shows, without moving it.

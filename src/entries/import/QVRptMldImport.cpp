@@ -200,7 +200,8 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     }
     finder_.MatchTeams(std::move(lines), IsOwnExport());
     if (!lastEntries_) return;
-    // If there are no teams, as in a copy of last year's competition, treats all lines as new.
+    // If the competition has no teams, as in a copy of last year's competition, all lines count as
+    // new.
     const auto isVakant = [](const TTeamIdentity& team) { return team.ClubNr == VakantClubNr; };
     if (DeletesFirst() || std::ranges::all_of(finder_.Teams(), isVakant)) lastEntries_->Clear();
     // Users may have renamed a club since the last import. So identifies each club of the last list
@@ -219,7 +220,7 @@ void TQVRptMldImportForm::MatchTeamsAndClubs(TFileTeams lines) {
     }
 }
 
-// Returns which team the line means. Its class and club needn't exist in the competition.
+// Returns what identifies the line's team. The competition may lack its class or club.
 TTeamIdentity TQVRptMldImportForm::TeamIdentityOf(const TImportLine& line) {
     const auto numberOf = [](std::optional<int> found, const QStringList& texts) -> QVariant {
         if (found) return *found;
@@ -522,7 +523,7 @@ void TQVRptMldImportForm::LogMissingTeams() {
     });
     for (const int index : FindTeams(lastEntries_->MissingTeams(), others)) {
         if (index < 0 || !TeilnDB.Locate(Teiln::IdNr, others[index].IdNr)) continue;
-        // Adds a runner's name, since a club may have several teams with the same designation.
+        // Logs a runner's name too, since a club may have several teams with the same designation.
         const bool hasRunner = TeilnStDB.Locate(TeilnSt::StIdNr, others[index].IdNr);
         LogChange("Staffeln", "nicht mehr in der Liste, bleibt",
                   TeamText() + (hasRunner ? ": " + PersonText(TeilnStDB) : QString()));

@@ -23,8 +23,8 @@ static int MatchScore(const TTeamIdentity& line, const TTeamIdentity& team) {
     const bool isName = isBez && isKat;
     const auto isHere = [&](const QString& runner) { return team.RunnerKeys.contains(runner); };
     const auto runners = static_cast<int>(std::ranges::count_if(line.RunnerKeys, isHere));
-    // A similar name alone isn't enough: a club may have a team "1" in several classes, with
-    // members of one family in each.
+    // If a runner's name is only similar, the class or number must be the same too. A club may have
+    // a team "1" in several classes, with members of one family in each.
     bool isSameTeam =
         runners > 0 || ((isKat || isNumber) && HaveSimilarRunner(line.RunnerKeys, team.RunnerKeys));
     if (!isSameTeam && (line.RunnerKeys.isEmpty() || team.RunnerKeys.isEmpty())) {
@@ -65,8 +65,8 @@ std::vector<int> FindTeams(const TFileTeams& lines, const std::vector<TTeamIdent
 
 // --- Finding ---
 
-// Ignores the numbers of vacant places unless isOwnExport is set: only this program's lists have
-// them.
+// Unless isOwnExport is set, vacant places get no number, since only this program's lists contain
+// their numbers.
 void TTeamFinder::ReadTeams(bool isOwnExport) {
     teams_.clear();
     QHash<int, TTeamIdentity> runners;

@@ -67,6 +67,6 @@ private:
 
     std::unique_ptr<TArchivDaten> ArchivDaten;
     std::optional<int> aktArchivClubNr;
-    // Caches the displayed texts by field and number, since sorting needs all of them.
+    // Caches the texts that cells show, by field and number, since sorting needs those of all rows.
     QHash<std::pair<const char*, int>, QString> texts_;
 };

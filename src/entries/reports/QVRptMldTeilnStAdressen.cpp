@@ -29,7 +29,7 @@ TQVRptMldTeilnStAdressenForm::TQVRptMldTeilnStAdressenForm(QWidget* owner)
         AdressFelder(AdressDB, KeyFromField(AdressDB, Adress::IdNr)),
         ClubFelder(ClubDB, KeyFromField(TeilnDB, Teiln::ClubNr)),
     });
-    // On labels, these fields contain the name in the address, in the list the runner's.
+    // In the list, these fields contain the runner's name; on labels, the name in the address.
     Line(1).Add({
         {Feld::AdrName, PersonName(TeilnStDB)},
         {Feld::AdrNachname, Text(TeilnStDB, TeilnSt::Name)},

@@ -94,7 +94,7 @@ void TQVMldTeilnehmerForm::BuildWorkMenue() {
     };
     mpTeiln->Items->addWidget(fld_ChipSuchen, 0, Qt::AlignVCenter);
 
-    // Places the items next to those for optimising and resetting the layout.
+    // Places these menu items beside those that optimise and reset the layout.
     auto* layouts = qobject_cast<QBoxLayout*>(miRestoreWorkGrid->parentWidget()->layout());
     for (const bool isNachmeldung : {true, false}) {
         auto* item = Named(isNachmeldung ? "miLayoutNachmeldungen" : "miLayoutVoranmeldungen",

@@ -86,7 +86,8 @@ TZuschlag TQVMldTeilnehmerForm::TypedStgAdd() const {
     return {fld_StgAdd->Value().toDouble(), fld_StgAddUnit->currentIndex() == 1};
 }
 
-// Writes only what was changed here, since another PC may have changed other settings.
+// Writes only the values that were changed in this window, since another PC may have changed the
+// others.
 void TQVMldTeilnehmerForm::WriteStgAdd() {
     const TZuschlag typed = TypedStgAdd();
     if (!AktWK() || typed == stgAdd_) return;

@@ -144,7 +144,7 @@ std::array<TStoredCard, 2> Exchange(TCardTables& db, TListedCard first, TListedC
     // The earlier leg comes first, since its finish is the start of the later one.
     if (legOf(second) < legOf(first)) std::swap(first, second);
     const TStoredCard firstCard = Unassign(db, first), secondCard = Unassign(db, second);
-    // ChipNr is 0, since Unassign() has taken the runner's card.
+    // Passes card number 0 for the new runner, since Unassign() has removed his card.
     const auto assign = [&](const TStoredCard& card, TListedCard to) {
         return Assign(db, {card.IdNr, card.ChipNr}, {to.IdNr, 0});
     };

@@ -165,8 +165,8 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     const bool hasGoneBack = hadRun && IsContinuedRun(*former, card);
     TStoredCard stored = StoreCardAndResult(db, std::move(card), false,
                                             db.IsReserve() ? TManualDecision() : decision);
-    // If the card itself shows the mispunch, removes the manual "Fehlst", so that the result
-    // changes when a missing control is credited.
+    // If the card lacks a control, removes the "Fehlst" that people have set. Otherwise the result
+    // wouldn't change when the control is credited.
     const bool saysSo = !stored.IsTrialReading && !stored.Missing.empty();
     if (decision.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)
         SetManualNCKen(db.TeilnSt, {});

@@ -39,9 +39,8 @@ public:
     TMemoryCards(const TMemoryCards&) = delete;
     ~TMemoryCards() { (void)WriteRunnersToChipLog(wk_, runnersToLog_); }
 
-    // Writes the cards to the chip log or, if that fails, to the emergency log. The cards need
-    // different IdNrs, by which SetRunner() finds them. A run that the log already has gets no
-    // second entry.
+    // Writes the cards to the chip log or, if that fails, to the emergency log. Skips runs that the
+    // log already has. The cards must have different IdNrs, since SetRunner() finds them by these.
     void Log(const std::vector<TChipSatz>& cards);
     void SetRunner(int card, int idNr);
 

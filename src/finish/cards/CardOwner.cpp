@@ -66,8 +66,9 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
     return candidates;
 }
 
-// Returns the entered runner who has this run, or -1. If a card wasn't cleared between two legs,
-// the later run also has the punches of the earlier one, so the shortest match counts.
+// Returns the entered runner for whom this run is already stored, or -1. If a card wasn't cleared
+// between two legs, the later run also has the earlier leg's punches. So the stored run with the
+// fewest punches counts.
 int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);

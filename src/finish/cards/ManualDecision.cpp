@@ -106,8 +106,8 @@ bool IsTrialReading(const TQVWKDaten& wk, const TChipSatz& card, const TStartSta
     if (start >= Zeit::Keine) return false;
     const int read = race.SignedZeitAt(card.LeseZeit);
     const bool isWaiting = card.Start >= Zeit::Keine && runner.Leg > 1 && !runner.IsPredecessorBack;
-    // If a card was read soon after the start, it only counts as a run if it has many controls:
-    // clocks differ, and the class may start later than entered.
+    // A card that was read soon after the start only counts as a run if it has many controls.
+    // Clocks differ, and the class may start later than entered.
     const bool isSoon = read < start + 15 * Zeit::Minute;
     return read < start || ((isWaiting || isSoon) && HasFewControls(card));
 }

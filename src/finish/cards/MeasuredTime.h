@@ -7,8 +7,7 @@
 // Returns the row of the finish log that has given the current runner this finish.
 std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel);
 
-// If the runner has no finish time yet, assigns a measured time that fits the finish punch on his
-// card. The time is a guess, as in PunchMatcher.h. If the punches of a radio control count as
-// finishes, assigns his radio punch instead: it may have arrived before he was entered with this
-// card.
+// If the runner has no finish time yet, assigns the measured time that probably belongs to the
+// finish punch on his card (PunchMatcher.h). If radio punches count as finishes, assigns the
+// runner's radio punch instead: it may have arrived before he was entered with this card.
 void AssignTimeFromCard(TCardTables& db, const TStoredCard& card);

@@ -97,8 +97,8 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
         return db.Ziel().IsNull() && (!card || IsTrialReading(db, *card));
     };
-    // Corrects extra runners last, since a correction may make them count for the team and so
-    // change the leg's record.
+    // Corrects extra runners last: one of them may then count for the team, which changes the leg's
+    // record.
     std::vector<int> sortedIdNrs(idNrs.begin(), idNrs.end());
     std::ranges::stable_partition(sortedIdNrs, [&](int idNr) {
         return !db.Locate(idNr) || !db.TeilnSt.FieldByName(TeilnSt::Xtra).AsBoolean();

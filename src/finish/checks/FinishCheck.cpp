@@ -394,7 +394,8 @@ TFinishIssue TFinishCheck::IssueOf(const TZielLaeufer& laeufer) const {
 
     const std::optional<TSighting> seen = FindLastSighting(laeufer);
     if (ncKen == Wertung::NichtAngetreten) {
-        // A runner who was at a control has started, whatever was entered.
+        // A runner who was seen at a control has started, even if people have entered that he
+        // hasn't.
         const bool hasRun = seen && seen->IsSure && seen->opTyp != OpTyp::Check;
         return hasRun ? TFinishIssue::Missing : TFinishIssue::None;
     }

@@ -167,8 +167,8 @@ void TRunnerEntryForm::Save() {
     XtraChoice.Hide();
 }
 
-// If the time settings have changed, a typed time may have another meaning. Then aborts, so that
-// the user can check it. A time from the clock is only shown in the new format.
+// If the time settings have changed, a typed time may have another meaning. So aborts, and the user
+// can check the time. A time from the clock stays valid, and is only shown in the new format.
 void TRunnerEntryForm::CheckSettingsUnchanged() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();

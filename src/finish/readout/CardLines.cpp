@@ -32,7 +32,7 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
 }
 
 // Returns whether the finish log has a time of this race. If not, the times are typed from paper
-// later, so a missing time isn't reported.
+// later, and missing times aren't reported.
 static bool AreTimesMeasured(const TCardTables& db) {
     const TRaceDay race(db.WK);
     TTableCursor log(db.WK.CreateWKTable(FinishLog::Table));

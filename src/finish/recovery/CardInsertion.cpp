@@ -166,8 +166,8 @@ private:
             isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, loggedRunner_);
         if (isRunInReserve_) {
             // The run is in the reserve class, so somebody has probably taken it away from the
-            // runner whom the log names. This runner doesn't get it back. Another owner gets it,
-            // since he was entered with the card later.
+            // runner whom the log names. So he doesn't get it back. Another owner gets it, since he
+            // was entered with the card later.
             if (isOwnerNamed || options_.IsReaderMemory) owner = {};
         } else if (isOwnerNamed) {
             owner.IsReusedInTeam = false;

@@ -116,8 +116,8 @@ bool TTicketQueue::ConfirmClose() {
 // --- The mode ---
 
 void TTicketQueue::Start() {
-    // Ends the automatic mode if there is no printer. If only the print service doesn't answer,
-    // tickets wait.
+    // If there is no printer, ends the automatic mode. If only the print service doesn't answer,
+    // lets the tickets wait in the queue.
     const QString& printer = form_.LabelLayout.Drucker;
     if (Mode() == TTicketMode::Automatic && printer != PdfPrinterName && !HasPrinter()) {
         const bool mayComeBack = !printer.isEmpty() && !DoesPrintServiceAnswer();

@@ -54,7 +54,8 @@ void TRecordSender::ClearStateHandlers() {
 
 // --- Connecting ---
 
-// Calls `opened` once, and only after this function has returned, which Qt doesn't guarantee.
+// Calls `opened` once with the result. The call comes only after this function has returned, which
+// Qt doesn't guarantee.
 QTcpSocket* TRecordSender::ConnectNewSocket(std::function<void(bool ok)> opened) {
     auto* const socket = new QTcpSocket(this);
     auto* const timeout = new QTimer(socket);

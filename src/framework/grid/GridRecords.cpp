@@ -4,7 +4,8 @@
 
 namespace {
 
-// Returns Null for columns without a field, which the reader doesn't contain.
+// Returns the record's value for each column, or Null for columns without a field. The reader has
+// only the other columns.
 std::vector<QVariant> ReadValues(TRecordReader& reader, const std::vector<TField*>& columns) {
     std::vector<QVariant> values;
     values.reserve(columns.size());

@@ -27,7 +27,7 @@ public:
     int Add(const QVariantList& values);
     void Delete(int record);
     QVariant Value(int record, int column) const;
-    // Compares these columns of a record with what the table contains now.
+    // Compares the record's values in `columns` with those that the table contains now.
     enum class TStored { AsShown, Changed, Gone };
     TStored CompareStored(int record, const std::vector<int>& columns) const;
     void SetValue(int record, int column, const QVariant& value);

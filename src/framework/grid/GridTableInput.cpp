@@ -258,7 +258,8 @@ void TGridTable::KeyReleaseEvent(QKeyEvent* e) {
 
 // Returns false if the grid doesn't use the key.
 bool TGridTable::HandleKey(QKeyEvent* e, bool inEditor) {
-    // This check comes before OnKeyDown, in which the window may save the record.
+    // If typing is on hold, rejects the key before OnKeyDown, since the window may save the record
+    // there.
     if (IsAdvanceKey(*e) && TypingHold.RejectIfHeld(*e)) return true;
     bool handled = false;
     view_.OnKeyDown(e, handled);

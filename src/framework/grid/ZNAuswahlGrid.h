@@ -10,8 +10,8 @@ public:
 
     TZNAuswahlView(TZNGrid* grid, const QString& name);
 
-    // The user has selected all rows, including future ones. The window sets this.
-    // UpdateAllSelected() clears it if a row isn't selected.
+    // Whether the user has selected all rows, including future ones. The window sets this to true.
+    // UpdateAllSelected() sets it to false if a row isn't selected.
     bool AllSelected = true;
     void UpdateAllSelected();
 

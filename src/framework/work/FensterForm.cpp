@@ -280,8 +280,8 @@ void TFensterForm::ReadSettings() {
                                  .ZeitAbs = ini.ReadBool(SettingsSection, "TimeAbs", true),
                                  .NameLayout = ini.ReadInteger(SettingsSection, "NameLayout", 0)};
     TFormate shown = storedFormats;
-    // Uses the formats that all windows share. If this competition is timed more exactly than they
-    // show, adds decimals.
+    // Uses the formats that all windows share. If this competition is timed more exactly, adds
+    // decimals.
     if (const auto common = GetStdFormate()) {
         shown = *common;
         shown.ZeitFormat = WithMinimumPrecision(shown.ZeitFormat, timePrecision_);

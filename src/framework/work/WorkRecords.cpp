@@ -43,7 +43,7 @@ bool IsBeingEdited(const TDataSet* table) {
     return table && (table->State() == dsEdit || table->State() == dsInsert);
 }
 
-// Doesn't ask isVisible(), because the item's key works even if the whole menu is hidden.
+// Doesn't ask isVisible(), because the item's shortcut works even if the whole menu is hidden.
 bool IsAllowed(const TZNMenuItem* item) {
     return !item->isHidden() && item->isEnabled();
 }
@@ -313,7 +313,8 @@ void TBaseWorkForm::PostRecord() {
     const bool isInDetails = detailView_ && detailView_->Grid().isAncestorOf(focusWidget());
     if (IsEditingDetail()) detailDB_->Post();
     if (IsBeingEdited(table)) table->Post();
-    // Sets the focus again, because a message box may have taken it, or its cell may be gone.
+    // Sets the focus again, because a message box may have taken it, or the focused cell may be
+    // gone.
     if (detailView_) isInDetails ? FocusDetails() : FocusAfterCheck();
 }
 

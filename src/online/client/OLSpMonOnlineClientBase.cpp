@@ -160,8 +160,8 @@ void TOLSpMonOnlineClientBaseForm::SetPunchDay(TOnlineStempelRec& punch) {
             QString::asprintf(" %d (%+d h)", punch.CodeNr, hours));
     }
     const QDate day = now.addMSecs(-qint64(TimeSince(punch.CodeZeit, now)) * 10).date();
-    // CodeZeit counts from midnight of this weekday. Daze units may send times above 24 hours, so
-    // it can be an earlier day than that of the punch.
+    // The weekday from whose midnight CodeZeit counts. Daze units may send times above 24 hours, so
+    // this day may be before that of the punch.
     const int tag = WochenTag(day.addDays(-punch.CodeZeit / Zeit::Tag));
     if (punch.CodeTag == tag) return;
     if (punch.CodeTag >= 0) {

@@ -16,8 +16,8 @@ struct TResendChoice {
     int CodeNr = -1, ChipNr = -1;
     int StartNr = -1, LNr = -1; // only set by the server's dialog
 
-    // uhrzeit counts from the midnight before the zero time. If Von or Bis is earlier than the zero
-    // time, it is a time on the next day.
+    // uhrzeit counts from the midnight before the zero time. A Von or Bis before the zero time is
+    // on the next day.
     bool Matches(qint64 uhrzeit, int codeNr, int chipNr, int nullZeit) const;
 };
 

@@ -22,8 +22,8 @@ public:
     // Called for each received punch. The handler must not process events. Time and code of the
     // punch are valid. Its day is -1 if an invalid day was received.
     TEvent<const TOnlineStempelRec&> OnPunch;
-    // Returns how many punches the window hasn't stored yet. The listener reads no more from a
-    // sender with thousands of them.
+    // Returns how many punches the window hasn't stored yet. If thousands of them are from one
+    // sender, the listener stops reading from it.
     std::function<std::size_t()> UnstoredCount = [] { return 0; };
     // Reports invalid or incomplete records. Closes the connection after an incomplete or several
     // invalid ones, since the beginning of the next record is unknown.

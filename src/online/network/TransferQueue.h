@@ -39,7 +39,7 @@ public:
     static void RemoveSentIdNrs(TKarteiTable& table, std::set<int>& idNrs);
 
     TEvent<int /*idNr*/, const QByteArray& /*record*/> OnSent;
-    // Reports rows that haven't arrived, even if OnSent was called for them.
+    // Called if rows haven't arrived, even if OnSent was called for them.
     TEvent<const QByteArray& /*the first record*/, const std::set<int>& /*idNrs*/> OnFailed;
     TEvent<> OnDone; // no row is waiting or has failed
 

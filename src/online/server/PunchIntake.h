@@ -58,8 +58,8 @@ struct TPunchResult {
 
     // These members are only valid if the outcome is Stored.
     int IdNr = -1; // of the punch's row
-    // The next runner's finish, if it was deleted because he was still waiting for his handover
-    // then.
+    // The finish of the next runner, which was deleted because he was still waiting for his
+    // handover.
     int NextZiel = Zeit::Keine;
     TControl Control = Defined;
     TXtraStatus Xtra = TXtraStatus::NoXtra; // state after the runner's finish

@@ -12,7 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t BatchSize = 25;   // punches in a transaction
-// Collects punches for this time, since a slow disk needs 60 ms for each transaction.
+// How long punches are collected for one transaction, since a slow disk needs 60 ms for each.
 constexpr auto GatheringTime = 500ms;
 constexpr auto OneLockWait = 100ms;     // for a single punch; short, since several may be locked
 constexpr auto LastLockWait = 2000ms;   // for the last attempt before closing

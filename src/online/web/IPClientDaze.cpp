@@ -109,8 +109,8 @@ TWebAnswer ReadDazePunches(const QString& text, TWebCfg& cfg, int index) {
         unit.AcceptedIncidents.insert({received, incident.Key()});
         answer.Punches.push_back(*punch);
     }
-    // When the service answered, its clock had passed the newest punch of all units. So the answer
-    // contains all punches of this unit up to then.
+    // The service's clock has passed the newest punch of all units. So the answer contains all
+    // punches of this unit up to that time.
     unit.AskedUpTo = std::ranges::max(cfg.DazeUnits, {}, &TDazeUnit::LastZeit).LastZeit;
     return answer;
 }

@@ -69,8 +69,8 @@ void TQVSpMonOnlineClientIPForm::StartCycle() {
     unitIndex_ = anzPunches_ = 0;
     failure_.clear();
     UpdateWebControls();
-    // If the client has been running since a rehearsal, resets the time from which it requests
-    // punches.
+    // If the client is still running from another race, such as a rehearsal, requests punches from
+    // the start of this race.
     if (ResetIfOtherRace(cfg_).Start != cfg_.Start) ApplyPosition(cfg_);
     SendNextRequest();
 }

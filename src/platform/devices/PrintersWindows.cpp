@@ -52,7 +52,7 @@ static int QtPaperSourceOf(int number) {
 }
 
 void SelectPaperSource(QPrinter& printer, int number) {
-    // The default source of each printer, read before its first job.
+    // The default paper source of each printer, read before its first job.
     static std::map<QString, QPrinter::PaperSource> usual;
     const auto own = usual.try_emplace(printer.printerName(), printer.paperSource()).first->second;
     const auto wanted = QPrinter::PaperSource(QtPaperSourceOf(number));

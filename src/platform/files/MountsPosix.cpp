@@ -78,7 +78,8 @@ TMount MountOf(const QString& folder) {
     const QString path = ExistingRealPath(folder);
     TMount result;
     for (const auto& [place, type, source, options] : mounts) {
-        // The innermost mount applies, and the later one of two with the same folder.
+        // The innermost mount that contains the folder applies. If two mounts have the same place,
+        // the later one applies.
         if (!path.startsWith(WithSlash(place)) || place.size() < result.Folder.size()) continue;
         result = {place, RiskOf(type, source, options)};
     }

@@ -1,5 +1,5 @@
-// Thrown instead of a call that would hang, since the file's share doesn't answer. Users see that
-// this is an outage, not a fault of the program.
+// Thrown if a network folder doesn't answer, since calls to it would hang. The message shows users
+// that the program isn't at fault.
 #pragma once
 
 #include "platform/files/Files.h"

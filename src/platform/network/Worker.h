@@ -43,8 +43,8 @@ class TDetachedWorker : public QThread {
 public:
     explicit TDetachedWorker(std::function<void()> job);
 
-    // The exception of the job, set when it has ended. Copy the pointer, since the worker may be
-    // deleted by then.
+    // The job's exception, set when the job has ended. Copy the pointer, since the worker then
+    // deletes itself.
     const std::shared_ptr<std::exception_ptr> Error = std::make_shared<std::exception_ptr>();
 
 private:

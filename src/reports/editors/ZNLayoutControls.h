@@ -34,7 +34,7 @@ public:
 
 protected:
     void WheelEvent(QWheelEvent* e) override;
-    // Skips the base class, which would scroll sideways to the middle of a wide line.
+    // Doesn't call the base class, which would scroll sideways to the middle of a wide line.
     bool focusNextPrevChild(bool next) override { return QWidget::focusNextPrevChild(next); }
 
 private:

@@ -7,7 +7,7 @@ class TZNTextEdit;
 
 class TZNLayoutTextForm : public TBaseDlgForm {
 public:
-    // The caption must be translated.
+    // `caption` must already be translated.
     TZNLayoutTextForm(QWidget* owner, const QString& caption, const QString& fixedText);
 
     QString Fixedtext; // the new text after OK

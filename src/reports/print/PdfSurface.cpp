@@ -124,7 +124,8 @@ void TPdfSurface::Save() {
     const std::unique_ptr<TDocument> document = std::move(document_);
     if (!document->Painter.end()) throw EFileError(NotSaved, file_.FileName);
     ReplaceFile(file_.FileName, document->Content.data());
-    // Adds the name on the disk: a replaced file may differ in upper and lower case.
+    // Adds the file's name on the disk: if the output has replaced a file, upper and lower case may
+    // differ from FileName.
     written_.Add(FindPath(file_.FileName), file_.HeaderIndex);
 }
 

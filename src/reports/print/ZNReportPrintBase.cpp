@@ -52,7 +52,7 @@ protected:
     QPen GetRulePen() const override {
         return surface_.GetPen(output_.Weight, Report.DefaultFont.Color);
     }
-    // Messages have the default font, since it determines the height of their lines.
+    // Messages are printed in the default font, which also determines the height of their lines.
     const TZNFont& GetMessageFont(const TRptLabel&) const override { return Report.DefaultFont; }
 
 private:

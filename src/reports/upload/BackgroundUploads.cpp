@@ -20,7 +20,7 @@ struct TBackgroundUploads::TRun {
     std::optional<TWorker> Worker = {};
 };
 
-// Continues after a failed file, but first connects again: if the server is lost, waiting for it
+// After a failed file, connects again before the next one: if the server is lost, waiting for it
 // with each file would take too long. Doesn't create missing folders.
 void TBackgroundUploads::TRun::TransferFiles() {
     // Closes the connection in the worker's thread, since this may block too.

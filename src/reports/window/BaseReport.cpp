@@ -118,7 +118,7 @@ void TBaseReportForm::CloseData() {
 
 // --- Showing ---
 
-// Builds the first report. User input, such as a click on PDF, waits until then.
+// Builds the first report. Delays user input, such as a click on PDF, until the report is built.
 void TBaseReportForm::BecameVisible() {
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     if (FixedIconImages) {

@@ -185,7 +185,8 @@ public:
     virtual void OpenTablesAsBuilt() { OpenTables(); }
     virtual void CloseTables();
 
-    // A disabled window takes no input and can't be closed. Processes events.
+    // Enables or disables the window, and processes events. A disabled window takes no input and
+    // can't be closed.
     virtual void EnableControls(bool enable);
 
     // --- The commands of the menus ---

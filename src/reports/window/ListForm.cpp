@@ -167,7 +167,8 @@ void TListForm::FillAuswahl() {
     }
     memAuswahl_->EmptyTable();
     memAuswahl_->Open();
-    // If reading fails, closes the table: an incomplete selection must not be shown as complete.
+    // If reading fails, closes the list of selectable records, since an incomplete list must not be
+    // shown as complete.
     auto clearOnError = qScopeGuard([this] {
         memAuswahl_->Close();
         memAuswahl_->EmptyTable();

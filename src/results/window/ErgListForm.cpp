@@ -247,7 +247,7 @@ void TErgListForm::WriteLaeufer(const TErgTeamRunner& start) {
     WriteLaeuferFelder(zeile, *start.Laeufer, style);
     if (fld_ErgKatOffzExt->isChecked()) {
         WriteLaeuferErgebnis(zeile, start, style);
-        // Only the team's place is printed without parentheses.
+        // Prints the runner's place in parentheses, to distinguish it from the team's.
         zeile.WriteFeld(InParentheses(IntFeldToRptStr(start.Laeufer->Ergebnis.Pl)), Feld::Platz);
     }
     zeile.WriteList(start.Laeufer->IdNr);

@@ -58,8 +58,8 @@ void TOLEventorCfgForm::InitData() {
     TEventSearchForm::InitData();
     const TQVAppCfg& cfg = AppCfg();
     const bool isNew = !link_.IsLinked() && link_.EvOrganisationId <= 0;
-    // A club's id is only valid at its installation of Eventor, so both come from the same place:
-    // from the link, or from the last settings if there is no link.
+    // A club's id is only valid on one Eventor server. So takes both from the link or, if there is
+    // none, from the last settings.
     fld_EvInstallId->setCurrentIndex(isNew ? cfg.LastEvInstallId : link_.EvInstallId);
     ShowClub(isNew ? TServiceClub{cfg.LastEvOrganisationId, cfg.LastEvClub}
                    : TServiceClub{link_.EvOrganisationId, link_.EvClub});

@@ -46,7 +46,7 @@ void TKeyCfgForm::ValidateData() {
 
 void TKeyCfgForm::SaveData() {
     link_.EncryptCfgDB();
-    // Restores the former event if the table can't be written, since uploads still go there.
+    // If the link can't be stored, uploads still go to the former event. So restores it here too.
     auto undo = qScopeGuard([this, event = linkedEvent_, key = linkedKey_] {
         linkedEvent_ = event;
         linkedKey_ = key;

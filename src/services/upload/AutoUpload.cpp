@@ -117,7 +117,7 @@ void TAutoUpload<List>::StartPost(const QString& fileName) {
     request_ = std::make_unique<TBackgroundRequest>(
         *call, link.Service.Name, Progressbar,
         [this, replyFile = call->DownFilename](int code, const QString& text) {
-            // Deletes the file if the service hasn't answered.
+            // If the service hasn't answered, deletes the file for its reply.
             if (code >= hrNotSent && code != hrOK) QFile::remove(replyFile);
             HandlePostReply({code, text, replyFile, true});
         });

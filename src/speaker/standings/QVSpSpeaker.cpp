@@ -44,12 +44,12 @@ TQVSpSpeakerForm::TQVSpSpeakerForm(QWidget* owner) : TLegForm(owner, "QVSpSpeake
     BottomPanel->Items->setContentsMargins(6, 4, 6, 4);
     BottomPanel->Items->addWidget(
         new TZNLabel("Klicken Sie auf die Zwischenzeit, die geloescht werden soll!"));
-    // Puts the cancel button where the top panel has its clocks, so that the second click of a
+    // The cancel button appears where the top panel has its clocks, so that the second click of a
     // double click hits no other button.
     BottomPanel->Items->addStretch(1);
     AddPushButton(BottomPanel, "btn_CancelDelete", "Abbrechen", {},
                   [this] { SetDeleteMode(false); });
-    // The panel replaces the top panel and gets its height, so that the rows don't move.
+    // Shows this panel in place of the top panel and with its height, so that the rows don't move.
     WorkPanel->Items->removeWidget(BottomPanel);
     WorkPanel->Items->insertWidget(0, BottomPanel);
 

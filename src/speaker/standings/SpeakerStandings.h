@@ -55,7 +55,7 @@ public:
 
 private:
     bool IsListed(const TRaceTeam& team) const;
-    // The first three return whether places may have changed.
+    // UpdateTeams(), UpdateFinish() and UpdateHandover() return whether places may have changed.
     bool UpdateTeams(const TRace& race);
     bool UpdateFinish(TSpeakerRow& row, const TRaceTeam& team, const TRaceRunner& runner, int now);
     bool UpdateHandover(TSpeakerRow& row, const TRaceTeam& team, int now);

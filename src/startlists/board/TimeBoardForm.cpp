@@ -393,8 +393,8 @@ void TTimeBoardForm::ChooseFollowingStartsOrAbort(TBoardKey key, int from, int t
                                     "werden?")
                                  .arg(starts.join(", "));
     SystemBeep();
-    // If teams have finished, the change corrects a past start instead of postponing it. So "no" is
-    // the default.
+    // If teams have finished, the user is correcting a past start, not postponing a future one. So
+    // "no" is the default.
     const auto kind = CountAffectedTeams(key) > 0 ? mdtFrageNein : mdtFrageAbbruch;
     const int answer = ZNMsgDlg(this, kind, windowTitle(), question);
     if (answer == mrCancel) Abort();

@@ -271,7 +271,8 @@ bool TQVStlErstellenKatForm::IsNumberedByKat() const {
     return AktWK()->StlStartNrKat;
 }
 
-// Corrects the classes' first numbers. If another PC is editing a class, the next refresh does.
+// Corrects the first start number of each class. If another PC is editing a class, the next refresh
+// tries again.
 void TQVStlErstellenKatForm::BeforeRefresh() {
     const TOutcome outcome = RunUnattended(LockWait, [this] { SetzeStartNr1(KatDB, TeilnDB); });
     WriteHint(outcome.Error);

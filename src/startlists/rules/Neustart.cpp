@@ -155,9 +155,8 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
             result.Released.push_back(team.IdNr);
         }
         if (start == Zeit::Keine) continue;
-        // If the team's start is later than the mass start, it starts in the mass start. So does a
-        // team with Zeit::Notstart, which is greater than all times and than Zeit::Keine ("no mass
-        // start").
+        // A team whose start is later than the mass start starts in the mass start. Zeit::Notstart
+        // is greater than all times, and than Zeit::Keine, which means that there is no mass start.
         ++(start > notstart ? result.ImNotstart : result.Restarted);
         if (start > notstart && notstart == Zeit::Keine) result.WithoutStart.push_back(team.IdNr);
     }

@@ -27,8 +27,8 @@ inline constexpr char AndereStartzeitText[] =
 // runner starts after his leg's mass start.
 void MoveNeustart(TRaceKat& kat, int lNr, int restartZ, TFollowingStarts notstart);
 
-// Stores time and largest gap of a restart in the current class. restartZ is Zeit::Keine for no
-// restart. Starts that were already calculated move along.
+// Stores the time and the largest gap of a restart in the current class. restartZ is Zeit::Keine
+// for no restart. Starts that were already calculated change by the same time.
 //
 // - If the restart is new, runners no longer start at the handover. Those who can restart have no
 //   start until it is calculated.

@@ -1,8 +1,8 @@
 // Computes the starts of a restarted leg. The teams start with the gaps between their totals so
 // far. Teams without a total or with too large a gap start in the leg's mass start.
 //
-// Runners start by the printed start list. So once the restart is under way, the starts only change
-// if the time of the restart is changed.
+// Runners start by the printed start list. So once the restart is under way, starts stay the same
+// unless the time of the restart is changed.
 #pragma once
 
 #include "data/race/RaceKat.h"

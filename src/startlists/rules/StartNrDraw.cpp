@@ -371,8 +371,8 @@ bool TStartNrDraw::RenumberTeams(const std::vector<TNewStartNr>& changes) {
                    teams[0].FirstZielLNr == 0 && (change.After > 0 || teams[0].IsVakant());
         });
         if (!isUnchanged) return;
-        // Deletes vacant places first. Otherwise their times, which are stored by start number,
-        // would belong to the team that gets the number.
+        // Deletes vacant places first. Times are stored by start number, so those of a vacant place
+        // would otherwise belong to the team that gets its number.
         for (const TNewStartNr& change : changes) {
             if (change.After < 1) DeleteVakantAndReducePlan(change.IdNr);
         }

@@ -206,8 +206,8 @@ void TDataSet::FinishEditing() {
 }
 
 void TDataSet::CheckNotPosting() const {
-    // Rethrows the error if a handler of OnPostError tries to move or refresh: posting again would
-    // fail again.
+    // If a handler of OnPostError tries to move or refresh, rethrows the error: the record would be
+    // posted again and fail again.
     if (postError_) std::rethrow_exception(postError_);
     if (posting_) Raise("Der Datensatz wird gerade gespeichert");
 }

@@ -84,8 +84,9 @@ public:
     // Calculated and look-up fields can be added at any time. They stay until the dataset is
     // deleted.
     TField& AddCalculatedField(const TFieldDef& def);
-    // Shows lookupResultField of the record in lookupDataSet whose lookupKeyFields equal this
-    // dataset's keyFields. Null if there is none. Doesn't move lookupDataSet.
+    // Adds a field with the value of lookupResultField from another dataset: from the record of
+    // lookupDataSet whose lookupKeyFields equal keyFields here. Null if there is no such record.
+    // Doesn't move lookupDataSet.
     TField& AddLookupField(const TFieldDef& def, const QString& keyFields, TDataSet& lookupDataSet,
                            const QString& lookupKeyFields, const QString& lookupResultField);
 
@@ -153,8 +154,8 @@ public:
     TFilterOptions FilterOptions() const { return filter_.Options; }
     void SetFilterOptions(TFilterOptions options);
     void SetOnFilterRecord(TFilterRecordEvent event);
-    // Filter text and OnFilterRecord apply only while Filtered is true. Setting it goes to the
-    // first record.
+    // The filter text and OnFilterRecord apply only while Filtered() is true. SetFiltered() moves
+    // to the first record.
     bool Filtered() const { return filtered_; }
     void SetFiltered(bool filtered);
 

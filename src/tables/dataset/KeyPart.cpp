@@ -21,8 +21,8 @@ qint64 NumberOf(QDate date, QTime time) {
 
 std::string TextOf(const QString& text) {
     std::string ansi = UnicodeToAnsi(text.toStdU16String());
-    // UnicodeToAnsi omits letters that the code page lacks. If it has omitted any, uses UTF-8, so
-    // that two Chinese names differ, in whatever order.
+    // If UnicodeToAnsi() has omitted letters that the code page lacks, uses UTF-8. So two Chinese
+    // names differ, though their order has no meaning.
     return ansi.size() < static_cast<std::size_t>(text.size()) ? text.toStdString() : ansi;
 }
 

@@ -31,7 +31,7 @@ public:
 
     // These functions refer to the reader's current record.
     int RecNo() const; // 0 if there is no current record, or the order has no numbers
-    // Fast if each record is asked for the same field names in the same order.
+    // Returns a field's value. Fast if the same fields are read in the same order from each record.
     QVariant operator[](std::string_view field) {
         if (next_ >= named_.size() || named_[next_].first != field) Find(field);
         return Value(*named_[next_++].second);

@@ -105,7 +105,7 @@ void TKarteiDataSet::ReleaseDatabase() noexcept {
     }
 }
 
-// The database is about to close, so nothing may stay open there.
+// Called before the database closes. Releases everything, even if one of the steps fails.
 void TKarteiDataSet::Disconnect() {
     TFirstFailure failure;
     failure.Try([this] { Close(); });

@@ -123,7 +123,7 @@ public:
         OnCachedUpdateError;
 
     TKarteiDataSetUpdateObject* UpdateObject() const { return updateObject_; }
-    // Detaches the object from any other dataset.
+    // If `value` belongs to another dataset, detaches it there.
     void SetUpdateObject(TKarteiDataSetUpdateObject* value);
 
 protected:

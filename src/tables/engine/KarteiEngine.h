@@ -123,7 +123,8 @@ public:
     TKarteiFunctions Functions;
     std::function<QVariant(const QString& functionName, TKarteiParams& params)> OnCustomFunction;
 
-    // These handlers replace functions of the engine. Always use a table with the same handlers.
+    // These handlers replace functions of the engine. A table must always be used with the same
+    // handlers.
     std::function<void(const QString& tableName, const QString& fieldName, QString& text)>
         OnTextIndexFilter;
     std::function<void(const QString& tableName, const QString& fieldName, const QString& word,

@@ -45,8 +45,8 @@ public:
     // Returns the cursor's record object for this numbering. Each cursor has two: one for triggers,
     // with the table's stored fields, and one with the cursor's own fields.
     static TKarteiRecord& Of(kartei::TKarteiCursor& cursor, kartei::TKarteiNumbering numbering);
-    // Refers to `record` until the returned guard ends. oldRecord, the values before the change,
-    // may be nullptr.
+    // Makes this object show `record` until the returned guard is destroyed. oldRecord has the
+    // values before the change, and may be nullptr.
     [[nodiscard]] auto Show(int recordNumber, void* record, void* oldRecord, bool isEditing) {
         const TShown former = Exchange({recordNumber, static_cast<std::uint8_t*>(record),
                                         static_cast<std::uint8_t*>(oldRecord), isEditing});

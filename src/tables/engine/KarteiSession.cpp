@@ -234,8 +234,8 @@ TKarteiDatabase& TKarteiSession::AddTemporary(const QString& name) {
     return database;
 }
 
-// Removes the database from the list first, since its handlers may read the list. Ignores databases
-// that the program has created.
+// Deletes a database that the session has created, and ignores others. Removes it from the list
+// first, since its handlers may read the list.
 void TKarteiSession::FreeTemporary(TKarteiDatabase& database) {
     const std::lock_guard lock(databasesSection_);
     const auto found =

@@ -118,7 +118,7 @@ public:
     void SetLockWaitTime(int value) { SetNumber(lockWaitTime_, value, 65535); }
     TLockProtocol LockProtocol() const { return lockProtocol_; }
     void SetLockProtocol(TLockProtocol value) { Set(lockProtocol_, value); }
-    // How often a long operation reports its progress, at most 100 times.
+    // The number of progress reports in a long operation, at most 100.
     int ProgressSteps() const { return progressSteps_; }
     void SetProgressSteps(int value) { SetNumber(progressSteps_, value, 100); }
 

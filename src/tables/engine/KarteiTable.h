@@ -72,8 +72,8 @@ public:
     void CreateTable(const TKarteiTableOptions& options = {});
     void DeleteTable();
     void RenameTable(const QString& newTableName);
-    // These functions work on open and closed tables, as do importing, exporting and streams. To
-    // empty the table or change its indexes, nobody else may have it open.
+    // These functions, imports, exports and streams work on open and closed tables. To empty the
+    // table or change its indexes, nobody else may have it open.
     void EmptyTable() override;
     void CopyTable(const QString& newDatabaseName, const QString& newTableName,
                    bool copyData = true);

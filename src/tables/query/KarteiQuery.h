@@ -29,7 +29,7 @@ public:
 
     const QString& SQL() const { return sql_; }
     void SetSQL(const QString& value); // a new text closes and unprepares the query
-    // The text of the running statement, or else of the first one.
+    // The text of the running statement. If none is running, that of the first one.
     const QString& Text() const { return current_.Text; }
     TKarteiParams& Params() { return params_; }
     int ParamCount() const { return params_.Count(); }
@@ -91,8 +91,8 @@ public:
     // events.
     std::function<void(TKarteiQuery& query, int percentDone, bool& abort)> OnQueryProgress;
     TProgressEvent OnSaveProgress;
-    // Called if a statement fails. By default, the action is aaContinue. Without a handler, the
-    // error is thrown to the caller.
+    // Called if a statement fails. `action` is aaContinue unless the handler changes it. Without a
+    // handler, the caller gets the error.
     std::function<void(TKarteiQuery& query, const std::exception& error, TAbortAction& action)>
         OnQueryError;
 

@@ -32,6 +32,5 @@ QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QString
 // Returns whether the current club may be meant by this name. "OLG Altdorf" and "Altdorf" both mean
 // Altdorf with the abbreviation OLG.
 bool IsClubCalled(const TDataSet& clubDB, const QString& abk, const QString& ort);
-// Returns whether the names in a file fit the current class. One equal name is enough, since many
-// files have only one.
+// Returns whether one of the names is the current class's. Many files have only one of them.
 bool IsKatCalled(const TDataSet& katDB, const QString& katKurz, const QString& katLang);

@@ -50,12 +50,11 @@ void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult&
 // start, restart or leg with a result. teilnDB must be on the team, and katDB moves to its class.
 std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 
-// Stores the result of teilnStDB's current runner. The team's record has the result of the runner
-// who counts for the team, and an extra runner's record has his own. If both apply to the runner
-// (Strecken.h), both records get the result.
+// Stores the result of teilnStDB's current runner: in the team's record if he counts for the team,
+// and in his own record if he is an extra runner.
 //
-// On a leg with extra runners, another runner may have to count for the team afterwards. So callers
-// that store nothing else call StoreResultAndPromoteBest() (XtraWertung.h) instead.
+// On a leg with extra runners, the result can change who counts for the team. So callers that store
+// nothing else call StoreResultAndPromoteBest() (XtraWertung.h) instead.
 //
 // The result is committed at once, or with the caller's transaction over Teiln and TeilnSt. If the
 // function throws, nothing has changed. Both tables show the new values afterwards.

@@ -42,8 +42,8 @@ void ShiftFinishLog(TTableCursor& log, const TRaceDay& race, int shift) {
     }
 }
 
-// Returns the legs that start with the handover. On a leg with a restart, this is only so if the
-// runner started before the restart.
+// Returns the legs that start with the handover. Includes a leg with a restart only if the runner
+// started before the restart.
 std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
     std::vector<int> legs;
     const TRaceKat kat = ReadKatOfTeam(teams, kats);

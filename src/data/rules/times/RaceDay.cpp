@@ -113,8 +113,8 @@ bool TRaceDay::IsOfRace(const QDateTime& taken, const QDateTime& read) const {
 
 bool TRaceDay::IsOfRace(int weekday, int timeOfDay, const QDateTime& read) const {
     if (IsOfRace(LastMomentWith(weekday, timeOfDay, read), read)) return true;
-    // If a card is read weeks later, its weekdays may be those of the race. So tries the race's
-    // days too.
+    // A card may be read weeks after the race. So also checks whether the punch fits the race's own
+    // days.
     return day_.isValid() && read >= end_ &&
            IsOfRace(LastMomentWith(weekday, timeOfDay, end_), read);
 }

@@ -76,8 +76,8 @@ public:
     // Returns whether the race is over, so that another event may have begun.
     bool IsOver(const QDateTime& now) const;
 
-    // Returns the limit for times of a twelve-hour clock that are read at the moment `read`. Such a
-    // time means its last occurrence before the limit.
+    // Returns the latest moment that a time from a 12-hour clock can mean if it was read at `read`.
+    // The time means its last occurrence before this moment.
     QDateTime LimitOfTwelveHourTimes(const QDateTime& read) const;
 
 private:

@@ -54,7 +54,7 @@ int TStempelZeiten::ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) 
     return found == end ? Zeit::Keine : found->second;
 }
 
-// A card may be used on several legs, so only rows of this team and leg count.
+// Ignores rows of other teams and legs, since a card may be used on several legs.
 int TStempelZeiten::ZielInFinishLog(int lNr) const {
     const int chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr).AsInteger();
     if (chipNr <= 0) return Zeit::Keine;

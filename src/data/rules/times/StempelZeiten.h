@@ -30,7 +30,7 @@ public:
     using TReadCard =
         std::function<std::optional<TCardZiel>(int teilnSt, int start, int ziel, bool store)>;
 
-    // `former` are the settings before the change. Only with them are typed finishes recognised.
+    // `former` has the settings before the change. Without them, typed finishes aren't recognised.
     TStempelZeiten(const TQVWKDaten& wk, TReadCard readCard,
                    const std::optional<TChipOptions>& former = {});
 

@@ -31,8 +31,8 @@ struct TKarteiRemoteSettings {
     bool operator==(const TKarteiRemoteSettings&) const = default;
 };
 
-// Events are called in the thread that sends the request, OnTrace also in the ping's thread, where
-// it must not change the session.
+// The events are called in the thread that sends the request. OnTrace is also called in the ping's
+// thread, and must not change the session there.
 struct TKarteiRemoteEvents {
     // Called if a user name or password is missing or was refused. False cancels the login with
     // EAbort.

@@ -31,8 +31,8 @@ struct TKarteiClient : TKarteiClientIdentity {
     TKarteiLogRecord LogRecord() const;
 };
 
-// A TKarteiSeat counts a connected user towards MaxConnections as long as it exists. This is its
-// deleter.
+// The deleter of TKarteiSeat. As long as a TKarteiSeat exists, it counts a connected user towards
+// MaxConnections.
 struct TKarteiSeatReleaser {
     void operator()(std::atomic<int>* taken) const { --*taken; }
 };

@@ -13,7 +13,7 @@ class TKarteiQueryManager;
 
 TKarteiTableDefinition BuildTableDefinition(TKarteiQueryManager& query);
 
-// The table must be open for these two.
+// `table` must be open for these two functions.
 TKarteiIndexDefinition BuildIndexDefinition(TKarteiQueryManager& query, const TKarteiCursor& table);
 // Returns std::nullopt if the statement changes nothing.
 std::optional<TKarteiTableDefinition> AlteredTableDefinition(TKarteiQueryManager& query,

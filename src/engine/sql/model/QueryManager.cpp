@@ -18,8 +18,8 @@ TKarteiQueryManager::TKarteiQueryManager(TKarteiLocalStatement& statement,
                                          TKarteiQueryManager* parentQuery)
     : Statement(statement), ParentQuery(parentQuery) {}
 
-// The order matters: the runner's joins point to the tables, and cursors' filters and fields to the
-// expressions.
+// Destroys the members in this order because the runner's joins refer to the tables, and the
+// cursors' filters and fields to the expressions.
 TKarteiQueryManager::~TKarteiQueryManager() {
     FRunner.reset();
     SourceTables.clear();

@@ -19,8 +19,8 @@ TKarteiSourceTable& TKarteiStatementParser::ParseSourceTable() {
     return *FQuery.SourceTables.emplace_back(std::move(table));
 }
 
-// Returns whether the current word is a correlation name without AS. `following` has the key words
-// that may come after the table instead.
+// Returns whether the current word is a table's correlation name without AS. `following` has the
+// keywords that may stand there instead.
 bool TKarteiStatementParser::IsCorrelationName(TWords following) const {
     if (!FParser.TokenIsSymbol() || FParser.CheckTokenSymbol("EXCLUSIVE") || IsOneOf(following))
         return false;

@@ -16,9 +16,9 @@ namespace kartei {
 
 class TKarteiCandidateRows {
 public:
-    // Sets the filters and writes the plan. The driver is the table that is read in the outermost
-    // loop. Set keepDriver if an index of the driver gives the rows their order. Otherwise a
-    // smaller table may replace it.
+    // Sets the filters and writes the query plan. The driver is the table of the outermost loop.
+    // Set keepDriver if one of its indexes gives the rows their order. Otherwise a smaller table
+    // may replace it.
     TKarteiCandidateRows(TKarteiQuerySources& sources, TKarteiQueryProgress& progress,
                          bool keepDriver);
 

@@ -28,7 +28,7 @@ struct TKarteiJoin {
     std::vector<TKarteiJoin> Members;
     std::vector<TCondition> Conditions;
 
-    // Set when the members are in their final order.
+    // The following members are set when `Members` has its final order.
     TKarteiJoinType JoinType = jtNone;
     // The last table that the conditions join to TargetTable. If there is none, the table that is
     // read before TargetTable.

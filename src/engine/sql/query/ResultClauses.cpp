@@ -84,7 +84,7 @@ void VerifyOrderByColumns(TKarteiQueryManager& query, const TKarteiResultColumns
 
 void VerifyGroupByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns) {
     VerifyKeyColumns(query, columns, query.GroupByFields, "GROUP BY", MaxKeyFieldCount);
-    // Rejects aggregates, since they are computed from the groups.
+    // Rejects aggregates in GROUP BY, since they are computed from the groups.
     for (const auto& item : query.GroupByFields) {
         const TKarteiResultColumn& column = columns[item->FieldNum - 1];
         if (column.IsAggregate() || column.Item.IsAggregateExpression)

@@ -86,8 +86,8 @@ void TKarteiRemoteStatement::OpenResult(TKarteiUnpacker& reply, const TPrepared&
         if (remoteID != ownDatabase.RemoteID) {
             auto& other = ownDatabase.Session().OpenDatabase(AnsiToUtf8(name), "",
                                                              ownDatabase.KeepTablesOpen, true);
-            // Doesn't keep the statement's own database open. This database owns the statement, so
-            // neither would ever be closed.
+            // Closes the statement's own database again. This database owns the statement, so if
+            // the statement kept it open, neither would ever be closed.
             if (&other == &ownDatabase)
                 ownDatabase.Session().CloseDatabase(other);
             else

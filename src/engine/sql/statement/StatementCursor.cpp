@@ -25,8 +25,8 @@ TKarteiDatabaseManager& OpenDatabase(TKarteiDatabaseManager& statementDatabase,
         return session.OpenDatabase(place.Directory.empty() ? "Memory" : "", place.Directory,
                                     statementDatabase.KeepTablesOpen, false);
     }
-    // The results of queries are in a database of their own. Opens it by its name, since the user
-    // may have opened another database with the same folder.
+    // Opens the database with the results of queries by its name, since the user may have opened
+    // another database with the same folder.
     if (name == RemoteQueryDatabase) {
         TKarteiDatabaseManager& results = session.OpenDatabase(name, place.Directory, false, true);
         results.ServerRights = AdminRights;

@@ -10,7 +10,7 @@ namespace {
 
 const std::size_t MaxMessageLength = 254;
 
-// Error codes of the system for the thread's next engine error, which resets them.
+// The system's error codes for the thread's next engine error, which resets them to 0.
 // SetOSErrorNumber() and SetSocketErrorNumber() set them.
 thread_local int pendingOSError = 0;
 thread_local int pendingSocketError = 0;

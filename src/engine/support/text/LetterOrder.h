@@ -41,7 +41,8 @@ private:
     // group (TUnit).
     std::array<TElement, 256> FSingle = {};
     std::array<std::vector<TUnit>, 256> FUnits; // by first byte, the longest first
-    // For each byte, whether it may follow the first byte of a group of letters, such as "ch".
+    // Indexed by byte: whether the byte can follow the first one in a group of letters, such as
+    // "ch".
     std::array<bool, 256> FIsInGroup = {};
 };
 

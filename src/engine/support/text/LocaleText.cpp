@@ -98,8 +98,8 @@ int CodePageOfLocale(int locale) {
     }
 }
 
-// Returns the letters of a code page. For an index, pass that of the table's locale, so that the
-// order is the same on all PCs.
+// Returns the letters of a code page. For an index, pass the code page of the table's locale, so
+// that the order is the same on all PCs.
 const TCodePage& CodePage(int number) {
     thread_local const TCodePage* last = nullptr;
     if (last && last->Number == number) return *last;

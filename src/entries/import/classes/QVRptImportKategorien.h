@@ -40,7 +40,7 @@ private:
     TKarteiTable& TeilnStDB = Tables.Add(TeilnSt::Table, tuRead, TeilnSt::ByStLNr);
     TKarteiTable& SpKatDB = Tables.Add(SpKat::Table, tuShared, SpKat::ByKatNr);
 
-    // State of the run:
+    // State of the import:
     QStringList KeptStreckenList, KeptStartgeldList, NewStartgeldList;
     QStringList KatNrAnzL; // classes whose teams were adjusted
     int TeilnNeuAnzL = 0;  // number of these teams

@@ -30,8 +30,8 @@ void TQVRptMldImportChipnrForm::ReadSettings() {
     OverwriteChipNr = ini.ReadBool(MldImportKey::Section, MldImportKey::OverwriteChipnr, true);
 }
 
-// Reads all ids in advance: they have no index, and the file may contain all runners of a
-// federation.
+// Reads the ids of all runners in advance: the table has no index for them, and the file may
+// contain all runners of a federation.
 void TQVRptMldImportChipnrForm::BeforeImport() {
     runners_.clear();
     for (TRecordReader runner(TeilnStDB); runner.Next();) {

@@ -85,8 +85,8 @@ static std::tuple<TLikeness, bool, bool> MatchScore(const TRunnerIdentity& a,
     return {likeness, isName && HaveSameIdOrChip(a, b), isName && a.LNr == b.LNr};
 }
 
-// Returns the runner's index in `others`, or NotFound. Skips those whom another listed runner
-// matches better.
+// Returns the index of the entry in `others` that fits the runner best, or NotFound. Skips entries
+// that fit another runner of the line better.
 int TRunnerWriter::Find(const TRunnerIdentity& runner, const TRunners& others) const {
     int found = NotFound;
     std::tuple<TLikeness, bool, bool> bestScore;
@@ -115,8 +115,8 @@ int TRunnerWriter::FindInFormerList(const TRunnerIdentity& runner) const {
                                              : static_cast<int>(former - formerIdentities_.begin());
 }
 
-// Returns the index of the record that a new runner takes over, or NotFound. Runners who were
-// entered here keep their records. The first that exists is chosen:
+// Returns the index of the record that a new runner takes over, or NotFound. Runners whom users
+// have entered in this program keep their records. Takes the first of these records that exists:
 // - the record of the runner who had this leg in the last list
 // - the record of this leg if nobody is entered there
 // - the record of another runner who is no longer in the list
@@ -272,8 +272,8 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
     const QString formerText = PersonText(teilnStDB_);
     const bool isSameRunner =
         runner.HasOnlyChanges || runner.Name.isEmpty() || IsCurrentRunner(runner);
-    // Removes the address of a replaced runner. But if the place had no name before, the address
-    // was entered for the new runner, and stays.
+    // If another runner takes the place, removes the former runner's address. But if the place had
+    // no name, the address was entered for the new runner, and stays.
     const QVariant adresse = teilnStDB_.FieldByName(TeilnSt::AdressIdNr).Value();
     const bool isLeft =
         !isSameRunner && !adresse.isNull() && !TRunnerIdentity(teilnStDB_).HasNoName();

@@ -24,7 +24,7 @@ public:
     // Writes into teilnDB's current team, whose class must be katDB's current record. teilnStDB
     // must use the index TeilnSt::ByStLNr, and shows only this team while the writer exists.
     // `runners` are all runners of the line, and must outlive the writer. `team` is the team's name
-    // for the protocol, and empty for a new team, whose changes aren't logged.
+    // in the protocol. For a new team it is empty, and no changes are logged.
     TRunnerWriter(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB,
                   TStaffelTables& staffeln, IImportProtokoll& protokoll, const QString& team,
                   std::span<const TRunnerFields> runners);

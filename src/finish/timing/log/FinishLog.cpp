@@ -344,8 +344,8 @@ QString TFinishLog::FehlerText(const TLogRow& row, const TTimedRunners* timed) c
     }
     const TRaceTeam* const team = Teams.Find(row.StartNr);
     if (row.FCode == LogFehler::None && team) {
-        // Smaller differences aren't reported: a finish from a card usually differs from the
-        // measured time by some seconds.
+        // Reports only differences from a minute on, since a finish from a card usually differs
+        // from the measured time by some seconds.
         constexpr int ToldDifference = Zeit::Minute;
         const bool counts = !row.HasZeit() || MatchesLegFinish(row);
         if (!counts && LegFinish(row) < Zeit::Keine && !HasFinishOutsideLog(row, timed)) {
@@ -530,8 +530,8 @@ TFinishLog::TFormerTimes TFinishLog::FormerTimes() const {
     return former;
 }
 
-// Deletes the times and punches of other races. Older versions stored punches without a date: these
-// are deleted if a row of another race follows them.
+// Deletes the times and punches of other races. Rows without a date, which older versions stored,
+// belong to the race of the next row with a date.
 void TFinishLog::DeleteFormerTimes() {
     std::vector<int> former, undated;
     for (const auto& [idNr, row] : rows_) {

@@ -149,7 +149,7 @@ public:
     // Pass the rows as the user saw them. If a row is gone, has changed since or doesn't allow the
     // correction, these functions change nothing and return false.
 
-    // Assigns the time to the runner, or to nobody if startNr is -1. For isRunnerChosen see
+    // Assigns the time to a runner, or to nobody if startNr is -1. For isRunnerChosen see
     // TLogTeams::ApplyLegResult.
     bool Assign(TLogRow seen, int startNr, int lNr, bool isRunnerChosen = false);
     bool Unassign(TLogRow seen); // takes the time from its runner
@@ -249,8 +249,8 @@ private:
     std::optional<TLogTeams::TMarks> teamsMarks_; // of the teams when they were read
     QDeadlineTimer teamsPause_;                   // until the teams may be read again
     std::set<int> changed_, deleted_;             // IdNrs that the events have yet to report
-    // Rows as they were before other PCs reassigned them. This PC reports the changes, since the
-    // other PCs may have no receiver PC.
+    // The former state of rows that other PCs have reassigned. This PC reports the changes, since
+    // the other PCs may have no receiver PC.
     std::map<int, TLogRow> formerRows_;
     QDeadlineTimer pendingPause_; // until times of locked teams are tried again
     // While this runs, this PC assigns recent times anew. It begins when this PC stores a time or

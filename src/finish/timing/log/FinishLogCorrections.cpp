@@ -234,11 +234,11 @@ const TLogRow* TFinishLog::FindUnchangedRow(const TLogRow& seen) const {
     return row && row->HasSameTimeAndRunner(seen) ? row : nullptr;
 }
 
-// Returns the row with the runner's punch nearest to `time`, which a person has assigned to the
-// runner. The caller moves this punch to the row of `time`.
+// `time` is a time that a person has assigned to a runner. Returns the row with this runner's
+// nearest punch, which the caller moves to the row of `time`.
 //
-// Returns nullptr if the punch must stay where it is. This is so if its row has a measured time
-// that a person has assigned too, or that is a minute or more away: then the typed number may be
+// Returns nullptr if the punch must stay, because its row has a measured time that a person has
+// assigned too, or that is a minute or more away. In the second case, the typed number may be
 // wrong.
 const TLogRow* TFinishLog::FindPunchFor(const TLogRow& time) const {
     const TLogRow* punch = nullptr;

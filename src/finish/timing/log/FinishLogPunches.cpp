@@ -183,8 +183,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
-            // If several runners may have this card, a start number typed for the time doesn't show
-            // which of them has punched.
+            // If several runners may have this card, doesn't match the punch with a time for which
+            // a start number was typed: another of these runners may have punched.
             return CanBePunchOf(ownRow, punch) && (ownRow.StartNr <= 0 || owners.empty());
         };
         if (const TLogRow* const ownRow =
@@ -238,7 +238,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
 
 namespace {
 
-// Changes that move a runner between rows, and are stored together or not at all.
+// Changes of rows that move the same runners, and so are stored together or not at all.
 struct TGroup {
     std::set<std::pair<int, int>> Punches = {};
     std::vector<TRowChange> Changes = {};

@@ -137,7 +137,8 @@ int TLogTeams::LegFinish(const TLogRow& row) const {
     return team ? team->ZielOf(row.LNr) : Zeit::Keine;
 }
 
-// Tries all formats: the finish may have been stored when the competition's times were less exact.
+// Tries all precisions, since the finish may have been stored when the competition's times were
+// less exact.
 static bool MatchesFinish(const TLogRow& row, int finish) {
     return std::ranges::any_of(std::array{SSMMSS, SSMMSSZ, SSMMSSHH}, [&](TWKZeitFormat format) {
         return CutZeit(row.Zeit, format) == finish;
@@ -245,8 +246,8 @@ std::vector<TChipOwner> TLogTeams::FindChipOwners(int chipNr, bool byDazetag) {
     return owners;
 }
 
-// The current record of teilnStDB_ must be the leg's own runner. Gives him an LNr that he keeps if
-// an extra runner replaces him. Returns this LNr, or that of the leg if nobody is entered.
+// Gives the leg's own runner, who must be teilnStDB_'s current record, an LNr that he keeps if an
+// extra runner replaces him. Returns this LNr, or the leg's if nobody is entered.
 int TLogTeams::EnsurePermanentLNr() {
     const int idNr = teilnStDB_.FieldByName(TeilnSt::IdNr).AsInteger();
     TTableCursor teams(teilnDB_), runners(teilnStDB_), cards(chipDB_);

@@ -152,9 +152,9 @@ struct TPairProbabilities {
     double Likelihood = 0; // of the observed moments
 };
 
-// If the light beam has failed, returns the usual delay between its times and the punches until
-// then, otherwise std::nullopt. If the delay weren't fixed, the many punches without a time could
-// be paired with wrong times.
+// If the light beam has failed, returns the usual delay between a time and its punch before the
+// failure, otherwise std::nullopt. Without a fixed delay, the many punches without a time could be
+// paired with wrong times.
 std::optional<double> DelayBeforeFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;

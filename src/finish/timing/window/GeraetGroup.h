@@ -39,9 +39,10 @@ public:
     void SelectRememberedDevice();
     // Makes a device that has become free the driver's device, if no other window has opened it.
     void UseDevice(const QString& name);
-    // Call AcceptDevice() if the started device is the right one. Otherwise call
-    // RejectIfReplacement(): if the driver has only chosen this device because the right one is
-    // missing, it releases the device for other windows, waits for the right one and returns true.
+    // Call one of these functions when a device has started: AcceptDevice() if it is the right one,
+    // otherwise RejectIfReplacement(). If the driver has only chosen the device because the right
+    // one is missing, RejectIfReplacement() releases it for other windows, waits for the right one
+    // and returns true.
     void AcceptDevice();
     bool RejectIfReplacement();
 

@@ -273,7 +273,7 @@ private:
     QString followedStation_;  // board number of the station
     int deviceClockAhead_ = 0; // by which the station's clock is ahead of the PC's
     int timesAhead_ = 0;       // the same, computed only from the station's times
-    // Versions of the settings, from ReadTimeBasisVersion(): of those in use, and of those with
+    // Versions of the settings (ReadTimeBasisVersion): the version in use, and the version with
     // which the displayed rows were written.
     int appliedSettingsMark_ = -1;
     int shownSettingsMark_ = -1;

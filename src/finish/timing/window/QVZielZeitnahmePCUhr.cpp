@@ -50,8 +50,9 @@ private:
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
         auto* const control = static_cast<QWidget*>(receiver);
         const bool isTick = dynamic_cast<TFensterForm*>(form) && IsTick(control);
-        // Shows no hint while the user is typing a text, or if the focused control may use the key,
-        // except for check boxes. If no control has used the key, the window itself receives it.
+        // Hints that the space bar takes no time here, unless the user is typing a text or the
+        // focused control may use the key. Check boxes don't prevent the hint. If no control has
+        // used the key, the window itself receives it.
         if (edit ? edit->isModified() : receiver != form && !isTick) return false;
         Guarded([&] { ShowNoTime(dynamic_cast<TFensterForm*>(form)); });
         // Discards a blank at the beginning of a text, and one that would replace selected text.

@@ -183,8 +183,8 @@ void TQVZielZeitnahmeBaseForm::StoreWaiting(bool isRetry, bool keepsFocus) {
     const int last = stored.empty() ? -1 : stored.back().IdNr;
     const bool mayMove = !IsBusy() && !QApplication::activeModalWidget();
     if (fld_ScrollAuto->isChecked() && records_.contains(last) && mayMove) {
-        // If the user is typing a start number, focuses the time that will get it. So he can delete
-        // the time if it belongs to no runner.
+        // If the user is typing a start number, focuses the time that will get it, so that he can
+        // delete a time that belongs to no runner.
         const bool isTyping = !fld_StartNr->IsNull() && FindUnnumberedTime();
         const bool takesFocus = !keepsFocus && !isRetry;
         if (takesFocus) FocusLogRow(isTyping ? unnumberedTimes_.front() : last);

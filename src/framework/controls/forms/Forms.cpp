@@ -49,8 +49,8 @@ private:
             typing = {};
             if (control) pressedWindow_ = control->window()->windowHandle();
         }
-        // Refuses the second click at the outermost QWindow, because Qt moves the focus before a
-        // control gets the click.
+        // Refuses the second click of a double click if another window gets it. Checks this at the
+        // outermost QWindow, because Qt moves the focus before a control gets the click.
         if (e->type() == QEvent::MouseButtonDblClick && receiver->isWindowType()) {
             auto* window = static_cast<const QWindow*>(receiver);
             while (window->parent()) window = window->parent();
@@ -122,9 +122,9 @@ int TZNForm::ShowModal() {
     const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // When this form has closed, the window that is active now gets the focus again. But while a
-    // previous dialog closes, no window is active, or the main window is, which would cover this
-    // form's owner. So the owner gets the focus then.
+    // When this form has closed, the window that is active now gets the focus. But if no window is
+    // active, because a previous dialog is closing, the form's owner gets it. The owner also gets
+    // it if the main window is active, which would cover the owner.
     QWidget* const active = QApplication::activeWindow();
     const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
     const QPointer<QWidget> windowToActivate = isPassing ? Owner() : active;

@@ -179,8 +179,8 @@ void TZNLabelFieldsEditor::DrawMissingPictureText(QPainter& canvas,
     canvas.drawText(room, flags, field.ShownText());
 }
 
-// Draws lines along the field's lower edge and the edge or centre of its text, to align other
-// fields. If no other field is selected, also draws the handles for resizing.
+// Draws two lines for aligning other fields: at the field's lower edge, and at the edge or centre
+// of its text. If no other field is selected, also draws the handles for resizing.
 void TZNLabelFieldsEditor::DrawMasterGuides(QPainter& canvas, const TZNLabelField& master) const {
     const QRect bounds = Fields.Bounds(master, drag_);
     const int guide = master.Format == 2   ? bounds.right()

@@ -58,7 +58,8 @@ public:
     int LastClickedCol() const { return lastClicked_; } // -1 if there is none
     bool IsSelected(int index) const { return selected_.at(index); }
     int SelectedCount() const;
-    // clMenu keeps a selection that includes the clicked column.
+    // clMenu, for a click that opens the menu, keeps the selection if it includes the clicked
+    // column.
     enum TClick { clAlone, clToggle, clMenu };
     void SelectByClick(int index, TClick click);
 

@@ -164,8 +164,7 @@ TNames GetEntries(TServer& server, TName owner) {
                         Kind.Names(owner));
 }
 
-// Throws if `holds` is false: the error `code`, or another one if the owner of the entry doesn't
-// exist.
+// If `holds` is false, throws the error `code`, or another one if the entry's owner doesn't exist.
 template <const TOwnerKind& Kind>
 void CheckEntry(TServer& server, bool holds, TKarteiErrorCode code, TName owner, TName entry) {
     if (!holds) GetEntries<Kind>(server, owner);
@@ -247,7 +246,8 @@ TKarteiDateTime GetTime(TServer&) {
     return Clock();
 }
 
-// Rows for the table Calls, made from a function or from a member function of the server.
+// Templates for the rows of the table Calls. Each row calls a function, or a member function of the
+// server.
 
 template <class TResult, class... T>
 std::tuple<std::decay_t<T>...> ValuesOf(TResult (*)(TServer&, T...));
