@@ -80,8 +80,8 @@ protected:
     virtual bool DeletesFirst() const { return ImportHandler.ImportAction == iaNeu; }
     // Counts the records that the import deletes first. The question before the import shows them.
     virtual TVerluste CountRecordsToDelete() { return {}; }
-    // Called before a run is repeated, since a repeated run must delete nothing. Override it if
-    // other settings than ImportAction cause deletions too.
+    // Called before a run is repeated, which must delete nothing. Override it if other settings
+    // than ImportAction cause deletions too.
     virtual void DisableDeletion();
     // For iaAddAlle: returns how many teams of the file exist already and would be duplicated.
     virtual int CountAlreadyEnteredTeams() { return 0; }

@@ -1,4 +1,3 @@
-// The dialog that deletes relay competitions.
 #pragma once
 
 #include "data/dialogs/OLWKLoeschen.h"

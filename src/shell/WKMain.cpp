@@ -229,8 +229,8 @@ void TWKMainForm::ChangeFensterItemCaption(QWidget* form, TFensterArt, const QSt
     Fenster->SetCaption(form, caption);
 }
 
-// Activates the next window. Otherwise the system would activate the main window, and the next
-// Alt+F4 would end the program.
+// Activates the next window. Otherwise the system would activate the main window, and Alt+F4 would
+// then end the program.
 void TWKMainForm::RemoveFensterFromItems(QWidget* form, TFensterArt) {
     std::erase_if(forms_, [=](const QPointer<QWidget>& f) { return !f || f == form; });
     Fenster->RemoveForm(form);

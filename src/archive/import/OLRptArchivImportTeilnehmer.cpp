@@ -52,8 +52,8 @@ std::unique_ptr<TXMLImport> TOLRptArchivImportTeilnehmerForm::CreateXMLImport() 
     return std::make_unique<TXMLImportIOFCompetitor>(XMLTempFolder());
 }
 
-// Counts all clubs and classes. Even those with runners are deleted, since the import deletes all
-// runners first.
+// Counts all clubs and classes, even those with runners, since the import deletes all runners
+// first.
 TVerluste TOLRptArchivImportTeilnehmerForm::CountRecordsToDelete() {
     TVerluste verluste;
     verluste[TVerluste::Teilnehmer] = TeilnDB.RecordCount();

@@ -74,8 +74,8 @@ void TOLArchivBearbeitenForm::EnablePanels() {
 
 // --- Focus ---
 
-// Moves the focus from the grid through all open panels and back to the grid. If no panel is open,
-// opens the one with addresses.
+// Moves the focus from the grid through all open panels and back. If no panel is open, opens the
+// one with addresses.
 void TOLArchivBearbeitenForm::FocusNextPanel() {
     if (!WorkGrid->ActiveView()->CloseEditor()) return;
     if (std::ranges::all_of(Panels(), &QWidget::isHidden)) OpenPanel(AdressenPanel());

@@ -1,8 +1,7 @@
 // Finds duplicates: records that agree with the previous one in all fields by which a list is
-// sorted. Letter case doesn't matter. Records without any of these values aren't duplicates.
+// sorted. Ignores letter case, and records without any of these values.
 //
-// Both functions move from the current record to the next duplicate, which is the second record of
-// a pair. They return false if there is none.
+// Both functions move to the next duplicate, which is the second record of a pair, or return false.
 #pragma once
 
 #include <QStringList>

@@ -100,7 +100,7 @@ public:
     void GetIstStartZiel(int& start, int& ziel) const; // the result of SetStartZiel()
     // Returns whether the card has a finish punch of this run, or one typed by hand.
     bool HasZielStempel() const;
-    // Returns a punch's competition time by its weekday. The time is negative on the day before the
+    // Returns a punch's competition time by its weekday, which is negative on the day before the
     // race. Assumes that the card's last punch belongs to the race.
     int GetZeitWithDay(const TStempelRec& punch) const;
     // Returns when the punch was made. Invalid if the punch has no day or time.
@@ -113,8 +113,8 @@ public:
 
     void ReadFromSIKarte(const TBaseControlCard& card);
     void ReadFromECard(const TBaseControlCard& card);
-    // Copies the last punch at a Daze finish code to ZielStempel, unless ZielStempel already has
-    // such a code. Returns whether ZielStempel has changed.
+    // Copies the last punch at a Daze finish code to ZielStempel, unless it already has such a
+    // code. Returns whether ZielStempel has changed.
     bool CheckDazeZielStempel();
 
     // --- The table Chip and the chip logs. A filter must not hide records of the card. Afterwards

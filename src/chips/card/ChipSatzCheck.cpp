@@ -80,8 +80,8 @@ void TChipSatz::Check(const TCardTask& task) {
     CheckCode();
 }
 
-// Finds the longest match. If the first punch at each control counted, a runner who punches the
-// last control on the way out would miss all others.
+// Finds the longest match of punches and course. If the first punch at each control counted, a
+// runner who punches the last control on the way out would miss all others.
 bool TChipSatz::CheckCode() {
     const bool hadPlaceholders = std::erase_if(Stempel, std::mem_fn(&TTeilnStempel::IsPlaceholder));
     const int anzIst = Stempel.Count();
@@ -131,8 +131,8 @@ bool TChipSatz::CheckCode() {
     return !IsFehlstempel;
 }
 
-// After a change of course, a credited punch may be in the wrong place on the card. Moves it to the
-// place of the missing control.
+// After a change of course, a credited punch may be in the wrong place on the card. Moves it to
+// that of the missing control.
 void TChipSatz::MoveCreditedPunches() {
     for (const TTeilnStempel& missing : GetMissingPosten()) {
         const auto credit = std::ranges::find_if(Stempel, [&](const TTeilnStempel& punch) {

@@ -1,5 +1,5 @@
 // Checks courses, controls and classes before they are stored. Each function checks the edited
-// record of its first table. The other tables' current records don't change.
+// record of its first table, and doesn't move the other tables.
 #pragma once
 
 #include "courses/rules/BahnDefs.h"
@@ -18,8 +18,8 @@ bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
 // Checks the current course. In simple mode, also sets the number of parts to 1.
 void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
-// If a new mode or number leaves the course fewer parts or variants, asks the user before their
-// control lists are deleted.
+// If a new mode or number leaves the course fewer parts or variants, asks before their control
+// lists are deleted.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
 // Returns whether read cards must be checked again, since more than a name, length or climb has
 // changed.

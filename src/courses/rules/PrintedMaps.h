@@ -28,8 +28,8 @@ QString WrongMapsText(const TBahnSnapshot& previous, const TBahnSnapshot& curren
 // imported file. `gelesen` has the parts of the file. Leaves out the runners of FindWrongMaps().
 TLaeuferByKombi FindObsoleteKombis(const TBahnSnapshot& previous, const TBahnSnapshot& current,
                                    const TBahnTeile& gelesen);
-// Returns the runners whose variant has another number than on their printed map. The import
-// recognises variants without a name by their controls, and may number them differently.
+// Returns the runners whose variant has another number than on their printed map. The import may
+// renumber variants without a name, which it recognises by their controls.
 TLaeuferByKombi FindRenumberedVarianten(const TBahnSnapshot& previous,
                                         const TBahnSnapshot& current);
 // Returns the runners who had another combination before, but not those who had none.

@@ -20,7 +20,7 @@ bool GetsLegKombi(const TLaeuferKombi& runner, const TLaeuferKombis& staffel, co
 void WriteKombis(TDataSet& teilnStDB, const TDataSet& teilnDB, const QStringList& texts,
                  const QList<TBahnDef>& legs);
 
-// The teams of a class, in the order of their start numbers.
+// The teams of a class, by start number.
 struct TKatStaffeln {
     QList<int> IdNrs;
     bool HasZielzeit = false; // a runner of the class has a finish time

@@ -10,7 +10,7 @@ constexpr auto BackupExt = ".znb";
 
 // Writes a backup whose tables are all of the same moment, even if other PCs are working with them.
 // Keeps an existing backup until the new one is complete. If tables are damaged, first calls
-// onDamage with a translated line for each. onDamage may throw to cancel the backup.
+// onDamage with a translated line for each, which may throw to cancel the backup.
 void WriteBackup(const QString& verz, const QString& fileName,
                  const std::function<void(const QStringList& damaged)>& onDamage = {});
 

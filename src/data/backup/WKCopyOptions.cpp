@@ -376,7 +376,7 @@ void TWKCopier::DeleteReserveTeams() {
 }
 
 // On a leg with extra runners, the runner who counts for the team has a second record that only
-// holds his result. A copy without results doesn't need it, so it becomes an empty place.
+// holds his result. In a copy without results, this record becomes an empty place.
 void TWKCopier::ClearDuplicateRecords() {
     TOpenedTable runners(neuVerz_, TeilnSt::Table, true);
     const auto leg = [&] {

@@ -14,6 +14,6 @@ struct TWKRepairedMsg : TZNMessageOf<0x430> {};
 
 // `wkVerz` is the damaged competition that the user tried to open last, or empty.
 void SetDamagedWKVerz(const QString& wkVerz);
-// Returns the folder for the command "Reparieren": that of the open competition, else that of the
-// damaged one, or empty.
+// Returns the folder for the command "Reparieren": the open competition's, else the damaged one's,
+// or empty.
 QString WKVerzToRepair();

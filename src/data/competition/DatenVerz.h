@@ -23,8 +23,8 @@ struct TDataKind {
 extern const TDataKind WettkampfKind;
 extern const TDataKind ArchivKind;
 
-// Stores `verz` as the current folder. Also stores it as the last folder on this PC or, if it is on
-// a network drive, as the last one in the network.
+// Stores `verz` as the current folder, and as the last folder on this PC or, if it is on a network
+// drive, in the network.
 void SaveLastVerz(const TDataKind& art, const QString& datenVerz, const QString& verz);
 
 // Returns whether the folder holds data of another kind, even if its settings can't be read.

@@ -47,7 +47,7 @@ void ReadWKList(const QString& datenVerz, const QString& wkApp, TMemTable& memDB
 // Text files beside the tables, with settings that all PCs share:
 // - the services that deliver the radio punches
 // - the columns of the intermediate results
-// - what imports remember of the teams (imports/LastImportLines.h); it is deleted with the teams
+// - what imports remember of the teams (imports/LastImportLines.h)
 // - "Laeufer.txt", which only older competitions have
 constexpr auto WebPunchIni = "SpClientIP.ini";
 constexpr auto LastLinesFile = "Importe.txt";

@@ -104,7 +104,7 @@ int TRaceTeam::ZielOf(int lNr) const {
     return runner ? runner->Ziel : Zeit::Keine;
 }
 
-// Returns when the leg began, or an estimate from the previous runner's finish punch, the mass
+// Returns the start of the leg, or an estimate from the previous runner's finish punch, the mass
 // start and the punches at controls.
 int TRaceTeam::EstimatedStart(int lNr) const {
     int begin = ExpectedLeg(lNr).Start;
@@ -206,9 +206,9 @@ TRaceStanding TRaceTeam::StandingAfter(int lNr) const {
     return StandingWithZiel(lNr, leg.Ziel);
 }
 
-// Returns the team's standing if the runner of leg lNr finishes at `ziel`. If the leg before has no
-// finish, computes the total as if both legs were one, unless the runner started in a mass start or
-// restart.
+// Returns the team's standing if the runner of leg lNr finishes at `ziel`. If the previous leg has
+// no finish, computes the total as if both legs were one, unless the runner started in a mass start
+// or restart.
 TRaceStanding TRaceTeam::StandingWithZiel(int lNr, int ziel) const {
     if (!Kat || ziel >= Zeit::Keine) return {};
     if (ExpectedLeg(lNr).Gesamt.NCKen != 0) return {ExpectedLeg(lNr).Gesamt, false, ziel};

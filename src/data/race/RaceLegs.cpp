@@ -42,8 +42,8 @@ static int StartOf(const TRaceKat& kat, const TStoredTeam& team, int lNr) {
     return std::min(leg.Start, kat.Notstart[lNr]);
 }
 
-// Returns the team's result code, which is the first one of its legs. But if a runner after the
-// first leg didn't start, the team has given up.
+// Returns the first result code of the team's legs. But if a runner after the first leg didn't
+// start, the team has given up.
 static int TeamNCKen(const TStoredTeam& team, int legCount) {
     for (int lNr = 1; lNr <= legCount; ++lNr) {
         const int nc = team.Legs[lNr].NCKen;

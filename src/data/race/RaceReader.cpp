@@ -260,8 +260,8 @@ static void ClearDisquWithoutFinish(TRaceTeam& team) {
     }
 }
 
-// Reads the cards before the teams. Another PC may store a card and its finish while this function
-// runs. In this order, no runner gets the card without the finish.
+// Reads the cards before the teams: another PC may store a card and its finish while this function
+// runs, and no runner must get the card without the finish.
 TRace ReadRace(const TRaceSources& sources, const TRaceScope& scope) {
     TRace race;
     for (sources.Kat.First(); !sources.Kat.Eof(); sources.Kat.Next()) {

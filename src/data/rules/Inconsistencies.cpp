@@ -113,8 +113,8 @@ void CheckKombisExist(const TWKSnapshot& stand, TFindings& funde) {
     const auto hasKombi = [](const TRaceRunner& runner) {
         return !runner.Var.isEmpty() || runner.TbNr > 0;
     };
-    // Classes in which a runner has a combination. In other classes, the combinations haven't been
-    // distributed yet, so none is reported as missing.
+    // Classes in which a runner has a combination. In others, none is reported as missing, since
+    // they haven't been distributed yet.
     std::set<int> distributed;
     for (const TRaceTeam& team : stand.Race.Teams | std::views::values) {
         if (std::ranges::any_of(team.Runners, hasKombi)) distributed.insert(team.KatNr);

@@ -1,7 +1,5 @@
 // Finds contradictions between classes, courses, combinations, starts and start numbers, since each
-// window only checks its own data.
-//
-// Each rule is an entry of the list `Rules` in the source file.
+// window only checks its own data. The list `Rules` in the source file has the rules.
 #pragma once
 
 #include "data/race/Race.h"

@@ -1,7 +1,7 @@
 // Teams in the reserve class, which hold read cards and never appear in results.
 //
-// A reserve team holds a card that belongs to no entered runner. An additional-card team has
-// another team's start number, and holds the second cards of that team's runners.
+// A reserve team holds a card that belongs to no entered runner. An additional-card team has the
+// start number of another team, and holds the second cards of its runners.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

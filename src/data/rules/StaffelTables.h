@@ -65,8 +65,8 @@ private:
 };
 
 // Call this after runners of the active team have got other LNrs. `lNrs` maps the old LNrs to the
-// new ones. Changes the finish log once the caller's transaction is committed, since transactions
-// for read cards don't include the log.
+// new ones. Changes the finish log only after the caller's transaction, since transactions for read
+// cards don't include the log.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, const std::map<int, int>& lNrs);
 // Call this after the active team has got another start number. Changes it in the finish log too.
 void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr);

@@ -12,7 +12,7 @@
 namespace {
 
 // Decides which runner of a leg counts for the team: the one with the smallest priority. `first` is
-// the kind of his result (see below), `second` his time.
+// the kind of his result, `second` his time.
 using TPriority = std::pair<int, int>;
 enum { Valid, WithResultCode, MayStillRun, DroppedOut, NobodyEntered };
 

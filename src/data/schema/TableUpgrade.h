@@ -92,8 +92,8 @@ public:
 
     const QString& Folder() const { return folder_; }
 
-    // Creates the table in its present layout, with the old records. New fields get their default
-    // values. Then calls `change` with the new table. Returns false if there is no old table.
+    // Creates the table in its present layout, with the old records and default values in new
+    // fields. Then calls `change` with the new table. Returns false if there is no old table.
     bool Rebuild(const QString& tableName, const TCreateTable& create, const TInitRec& initRec,
                  const TChange& change = {});
     // Replaces the old table by a new one without records.

@@ -157,8 +157,8 @@ public:
     // position. Exclusive cursors and those on read-only files need no locks.
 
     virtual void Refresh(); // shows other users' changes; the position stays
-    // Reads the whole table into memory, which needs far fewer round trips on a network share than
-    // reading record by record. Refresh the cursor first.
+    // Reads the whole table into memory, with far fewer round trips on a network share than record
+    // by record. Refresh the cursor first.
     virtual void PrefetchAll();
     // Copies the table's files unchanged into a table of the in-memory database.
     virtual void CopyToMemory(std::string_view newTableName);

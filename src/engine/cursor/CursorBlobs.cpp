@@ -352,8 +352,8 @@ void TBlobWriter::GetOrAllocateBlocks() {
     const auto count =
         static_cast<std::size_t>(BlocksFor(FCursor, static_cast<std::int64_t>(Content().size())));
     FBlocks.reserve(std::max<std::size_t>(count, 1));
-    // Reuses the blocks that the BLOB already has. An emptied BLOB keeps them too, and its first
-    // block stores the length 0.
+    // Reuses the BLOB's blocks. An emptied BLOB keeps them too, and its first block stores the
+    // length 0.
     int next = FBlob.BlockNumber;
     while (next != 0 && FBlocks.size() < std::max<std::size_t>(count, 1)) {
         if (!IsBlock(FCursor, next)) FCursor.RaiseTableError(KARTEI_MEMOCORRUPT);

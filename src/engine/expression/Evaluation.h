@@ -1,7 +1,7 @@
 // Evaluates a verified expression for one record.
 //
-// Each node stores its own result in Value, DataSize and IsNull. The result of the expression is
-// that of the root. A Boolean is 16 bits, 0 or 1. Comparisons and arithmetic allocate no memory.
+// Each node stores its result in Value, DataSize and IsNull; the root has that of the expression. A
+// Boolean is 16 bits, 0 or 1. Comparisons and arithmetic allocate no memory.
 #pragma once
 
 #include "engine/expression/ExprToken.h"

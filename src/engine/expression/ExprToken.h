@@ -1,5 +1,5 @@
-// One node of an expression: what it is, its type, its current value and the nodes below it, which
-// it owns.
+// One node of an expression, with its type, its current value and the nodes below it, which it
+// owns.
 //
 // Evaluation writes into the nodes, so only one caller at a time may use a tree.
 #pragma once

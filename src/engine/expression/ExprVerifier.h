@@ -1,8 +1,8 @@
-// Finds the columns of a parsed expression, checks that the types of all operands match, and sets
-// the type and size of every node.
+// Finds the columns of a parsed expression, checks the types of all operands, and sets the type and
+// size of every node.
 //
 // Converts texts that are compared with dates to dates, and gives parameters the type that their
-// place requires. Errors have the same code and form as the parser's.
+// place requires. Errors have the code and form of the parser's.
 #pragma once
 
 #include "engine/expression/ExprScanner.h"

@@ -46,7 +46,7 @@ public:
     virtual bool Flush() = 0;
     virtual bool IsReplaced() const { return false; } // see SysIsReplaced
 
-    // Locks a range of bytes, which may lie behind the end of the file, up to 2^63-2. Never waits:
+    // Locks a range of bytes, up to 2^63-2 and even behind the end of the file. Never waits:
     // returns false if the range overlaps any other lock, also one of this process.
     bool Lock(std::int64_t offset, std::int64_t length);
     // Unlocks the range that begins at `offset`. Returns false if no such range is locked. If the

@@ -66,8 +66,8 @@ bool StatOnServer(int file, const std::string& path, int flags, struct statx& in
 }
 
 // Asks the server of a network folder whether the file exists, since cached names may be outdated.
-// Asks for the folder first: an NFS client drops cached names only when the folder has changed. An
-// SMB client asks again for a missing file only if links aren't followed.
+// Asks for the folder first, because an NFS client drops cached names only when the folder has
+// changed. Doesn't follow links, because an SMB client only then asks again for a missing file.
 bool RefreshCachedName(const std::string& path, struct statx& info) {
     StatOnServer(AT_FDCWD, FolderOf(path), 0, info);
     return StatOnServer(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, info);
@@ -257,8 +257,8 @@ std::string FindPathIgnoringCase(const std::string& wanted) {
     return folder + FindInFolder(folder, wanted.substr(start, end - start)) + wanted.substr(end);
 }
 
-// Finds a path without relying on cached names, which may include a deleted file. Code that opens
-// the file can use FindPath(), since Open() notices a deleted file.
+// Finds a path without relying on cached names, which may include a deleted file. To open the file,
+// FindPath() is enough, since Open() notices a deleted file.
 std::string FindUncachedPath(const std::string& path) {
     const std::string wanted = BackToForwardSlashes(path);
     RefreshCachedName(wanted);

@@ -33,8 +33,8 @@ TKarteiExprTokenPtr EvaluateConstantToken(const TKarteiExprToken& typeToken,
 // above the cut number, -1 if it is below, otherwise 0.
 int ConvertConstantToFieldType(TKarteiExprToken& constant, const TKarteiExprToken& typeToken);
 
-// Returns the text before the wildcards if they are all at the end: "Sm" for "Sm*". Removes the
-// escape characters (0: there are none). Returns std::nullopt for other texts.
+// Returns "Sm" for "Sm*": the text before the wildcards if they are all at the end, otherwise
+// std::nullopt. Removes the escape characters (0: there are none).
 std::optional<std::string> TrailingWildcardPrefix(std::string_view text, char wildcard,
                                                   char escape);
 

@@ -192,7 +192,8 @@ void TKarteiKeyCondition::VisitIntervals(TKarteiIndexTree& tree, TVisit visit) c
     while (place) {
         const int interval = IntervalOf(place.Key());
         TKarteiIndexPlace end = FirstKeyBehind(tree, interval);
-        // In a damaged index, keys may be in the wrong order, and this loop might never end.
+        // Without this check, the loop might never end in a damaged index with keys in the wrong
+        // order.
         if (end && (IntervalOf(end.Key()) - interval) * step <= 0)
             FCursor.Index().RaiseCorruptError();
         visit(place, end);

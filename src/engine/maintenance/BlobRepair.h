@@ -1,5 +1,5 @@
-// Checks and repairs the BLOB fields of a table and their blocks, record by record. No block may
-// belong to two BLOBs.
+// Checks and repairs the BLOB fields and blocks of a table, record by record. No block may belong
+// to two BLOBs.
 #pragma once
 
 #include "engine/cursor/Cursor.h"

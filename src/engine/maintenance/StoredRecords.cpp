@@ -117,8 +117,8 @@ void TKarteiStoredRecords::ComputeFormerCount(const std::vector<TSlot>& slots,
     int unclear = 0;
     for (const TSlot& slot : slots) {
         blanks += slot.IsBlank;
-        // A deleted record keeps a valid checksum. So if a record is marked as deleted but its
-        // checksum is wrong, it may have been in use when the file was damaged.
+        // A deleted record keeps a valid checksum. So if a record marked as deleted has a wrong
+        // checksum, it may have been in use when the file was damaged.
         unclear += !slot.IsBlank && !slot.IsSound && slot.Header.Status == rsDeleted;
         if (!slot.IsBlank) blanksBetween = blanks;
     }

@@ -74,8 +74,8 @@ static std::vector<TKarteiFieldDefinition> FieldsOf(const TKarteiDataFile& file)
     return fields;
 }
 
-// Returns whether damaged lengths have led to wrong offsets of the fields. Then the records can't
-// be read.
+// Returns whether damaged lengths have led to wrong offsets of fields, so that the records can't be
+// read.
 static bool HaveFieldsMoved(const std::vector<TKarteiFieldDefinition>& before,
                             const std::vector<TKarteiFieldDefinition>& after) {
     bool sizesDiffer = false;

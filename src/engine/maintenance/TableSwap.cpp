@@ -166,7 +166,7 @@ struct TSwap {
 };
 
 // Renames all old files, then all new files. The last table's old files come first and its new
-// files last, so after a crash its data file shows how far the renaming has come.
+// files last, so that its data file shows after a crash how far the renaming has come.
 void SwapFiles(TKarteiDatabaseManager& database, const std::vector<TSwap>& swaps,
                const std::string& nameInErrors) {
     const TKarteiErrorNames names = {.TableName = nameInErrors,

@@ -60,7 +60,7 @@ TKarteiJournal::TKarteiJournal(TKarteiEngineManager& engine, TKarteiDatabaseLock
         if (!FLocks.ReadOnly()) RunLocked([&] { Open(); });
     } catch (const EKarteiEngineError&) {
         // The tables can be read without the journal. The first write tries again to create it, and
-        // throws if this fails.
+        // throws on failure.
     }
 }
 

@@ -128,8 +128,8 @@ void TKarteiTableManager::OpenFiles(bool doHeaderChecks) {
     if (FMarkedReadOnly) FTableManagerLocks = nullptr;
 }
 
-// Creates a new index file only if it is missing or too short to be one: indexes must not be lost
-// because the file couldn't be read for a moment.
+// Creates a new index file only if it is missing or too short to be one, not if it merely can't be
+// read for a moment.
 void TKarteiTableManager::OpenOrCreateIndexFile() {
     try {
         FIndexFile.OpenFile();
@@ -696,7 +696,7 @@ void TKarteiTableManager::FlushBuffers(bool adjustBuffers, bool forceDataHeader,
         UpdateHeaderStamps(forceDataHeader, forceIndexHeader, forceBlobHeader);
         return;
     }
-    // If a rollback has failed, the data in memory are based on changes that were never written. So
+    // After a failed rollback, the data in memory are based on changes that were never written. So
     // write nothing.
     if (FCacheIsStale) {
         DiscardChanges();

@@ -35,9 +35,8 @@ public:
     // INDEX fails instead of deleting records.
     TKarteiDataLostEvent OnDataLost;
 
-    // Replaces the former statement. Throws KARTEI_SQLPARSE for errors in the text; nothing is
-    // prepared then. If the text is part of a longer one, the offsets are the line and column where
-    // it begins.
+    // Replaces the former statement. If the text has errors, throws KARTEI_SQLPARSE and prepares
+    // nothing. If it is part of a longer text, the offsets are the line and column where it begins.
     virtual void PrepareStatement(std::string_view sqlText, int lineOffset = 1,
                                   int columnOffset = 1) = 0;
     // Returns a parameter for each "?" in the text, with its last value or, before the first

@@ -237,8 +237,7 @@ std::unique_ptr<TKarteiBuffer> TKarteiBufferedFile::AcquireBuffer(std::uint8_t d
 }
 
 // Returns whether changed blocks may be written as soon as the cache is full. Changes in a
-// transaction must wait for its end. Changes to a shared table are written just before it is
-// unlocked.
+// transaction must wait for its end, and those to a shared table until just before it is unlocked.
 bool TKarteiBufferedFile::MayWriteEarly() const {
     return Exclusive && !BufferAll && !FTable.InTransaction();
 }

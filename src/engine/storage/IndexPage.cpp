@@ -173,8 +173,8 @@ int TKarteiPage::GetPageKeyCount(int keyCounter) const {
 
 // Key compression
 
-// Counts the entry's first bytes that are the same as in the previous entry, and its last bytes
-// that are zero. The file contains neither.
+// Counts the entry's first bytes that equal those of the previous entry, and its last bytes that
+// are zero. The file omits both.
 void TKarteiPage::UpdateCompressionCounts(int n, int previous) {
     if (!IsPacked() || n > NumberOfKeys()) return;
     std::uint8_t* entry = Entry(n);

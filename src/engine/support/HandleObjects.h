@@ -68,8 +68,8 @@ public:
         return FHandles.NextBitSet(handle) ? FObjects[handle - 1].get() : nullptr;
     }
 
-    // Returns false if the handle isn't in use, or is still locked after waitTimeout milliseconds.
-    // The lock belongs to the handle and outlives the object.
+    // Returns false if the handle isn't in use, or is still locked after waitTimeout ms. The lock
+    // belongs to the handle and outlives the object.
     bool LockObject(int handle, std::uint32_t waitTimeout) {
         return FindObject(handle) && ObjectLock(handle).EnterWrite(waitTimeout);
     }

@@ -8,8 +8,7 @@ namespace kartei {
 // Writes the records that the cursor shows, without moving it.
 TKarteiBytes SaveToStream(TKarteiCursor& cursor, TKarteiStreamMode mode = smPlain);
 // Adds the records of a stream to the table. Uses no transaction: if an error occurs, the earlier
-// records stay. In errors, the line is the number of the record, and the column the position in the
-// stream.
+// records stay. The line in errors is the record's number, the column the position in the stream.
 void LoadFromStream(TKarteiCursor& cursor, std::span<const std::uint8_t> source,
                     TKarteiStreamMode mode = smPlain);
 

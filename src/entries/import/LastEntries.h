@@ -10,9 +10,9 @@
 class TLastEntries : public TLastImportLines {
 public:
     using TIdentityOf = std::function<TTeamIdentity(const TImportLine& line)>;
-    // `lines` are the teams of the current list. Each team gets the number that it had in the last
-    // list, since some programs number the teams anew each day. The runners that the team had in
-    // the last list are added to its RunnerKeys.
+    // `lines` are the teams of the current list. Each team gets its number from the last list,
+    // since some programs number the teams anew each day. Its RunnerKeys also get the runners of
+    // the last list.
     TLastEntries(const QString& wkVerz, int command, TFileTeams& lines,
                  const TIdentityOf& identityOf);
 

@@ -132,7 +132,7 @@ private:
     std::optional<TLastEntries> lastEntries_; // only set for lists of other programs
     QString clubLine_;                        // of the current XML record
     QString teamText_;                        // of the current line; empty for a new team
-    // Included in each transaction, since deleting a runner changes these tables too.
+    // These tables are part of each transaction, since deleting a runner changes them too.
     TKarteiTable& SpPunchDB = Tables.Add(SpPunch::Table, tuShared);
     TKarteiTable& FinishLogDB = Tables.Add(FinishLog::Table, tuShared);
     TImportTables archivTables_;

@@ -1,8 +1,8 @@
 // The list "Startgelder - Uebersicht": a line for each club with everything that it owes, then the
 // totals.
 //
-// Line layout 2 is copied from layout 1 at each refresh. Only its captions are used, as a second
-// header row with the unit prices.
+// Line layout 2 is copied from layout 1 at each refresh, and only used for a second header row with
+// the unit prices.
 #pragma once
 
 #include "entries/lists/QVRptMldMeldungenClubs.h"

@@ -18,8 +18,8 @@ public:
     // Replaces the address of the runner being edited by the current address of `source`, or by an
     // empty address if `source` is nullptr. Works while the panel is hidden too.
     void ReplaceAdresse(const TDataSet* source);
-    // Call this if another runner is entered in the place of the former one. Shows the new runner's
-    // own address (ownTexts, by field), except in fields that the user has changed.
+    // Call this if another runner is entered in a runner's place. Shows the new runner's own
+    // address (ownTexts, by field), except in fields that the user has changed.
     void ReplaceForNewRunner(const std::map<QString, QString>& ownTexts = {});
     void DiscardReplacement() { replaced_.reset(); } // call it when a runner's editing begins
 

@@ -53,9 +53,9 @@ std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int ch
     return {};
 }
 
-// Returns whether the runner's card contains a run, and not only a trial reading. Half of the
-// expected punches count as a run, since a teammate may have run on another forking. In the reserve
-// class, which has no courses, each reading counts as a run unless it was before the race.
+// Returns whether the runner's card contains a run, not only a trial reading. Half of the expected
+// punches are enough, since a teammate may have run on another forking. In the reserve class, which
+// has no courses, each reading counts as a run unless it was before the race.
 bool HasRunOnCard(int runner) {
     TCardTables db(*AktWK());
     const std::optional<TChipSatz> card = db.LoadCard(runner);

@@ -33,8 +33,8 @@ void DeleteXtra(TStaffelTables& staffeln, int runner);
 // --- Order ---
 
 // Exchanges the runner and the one on leg lNr. Courses and read cards stay with the leg, but a
-// trial reading moves with its runner. If one of the two has run already, the card numbers stay
-// too, and the function returns false.
+// trial reading moves with its runner. If one of them has run already, the card numbers stay too,
+// and the function returns false.
 bool SwapLaeufer(TStaffelTables& staffeln, int runner, int lNr);
 
 // --- Vacant places ---

@@ -67,7 +67,7 @@ void TQVMldTeilnehmerForm::LinkArchiv() {
 }
 
 // Opens the archive and shows its runners. With testSize, first proposes the loading mode that fits
-// the archive's size, since reading the runners takes long in the wrong mode.
+// the archive's size, since the wrong mode takes long.
 void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
     if (!Archiv->HasArchiv()) return;
     const auto show = qScopeGuard([this] { Guarded([this] { EnableControls(); }); });

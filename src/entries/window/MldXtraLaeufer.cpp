@@ -1,5 +1,5 @@
-// Moves, adds and deletes runners of a team, and makes teams vacant places. XtraLaeufer.h has the
-// rules.
+// Moves, adds and deletes a team's runners, and makes teams vacant places, by the rules of
+// XtraLaeufer.h.
 #include "data/rules/times/LegResult.h"
 #include "data/schema/FieldNames.h"
 #include "entries/rules/XtraLaeufer.h"

@@ -39,8 +39,8 @@ public:
     TView View() const { return static_cast<TView>(WorkGrid->ActiveLevel()); }
 
     // --- Tables ---
-    // WorkDB contains the teams. Rules that read other records use datasets of their own, so that
-    // they leave no filter in these.
+    // WorkDB contains the teams. Rules that read other records use their own datasets, so that they
+    // leave no filter in these tables.
     TKarteiTable TeilnStDB;     // runners of the focused team
     TKarteiTable ClClubDB;      // the view of clubs
     TKarteiTable KlKatDB;       // the view of classes
@@ -216,8 +216,8 @@ protected:
     QString neuKatKurz, neuKatLang;
 
     // --- Runners: MldLaeufer.cpp ---
-    // Builds the contents of BottomPanel: menu bar, grid of runners and spAdresse. TeilnStDB
-    // becomes the window's detail table.
+    // Builds BottomPanel: menu bar, grid of runners and spAdresse. TeilnStDB becomes the window's
+    // detail table.
     void BuildTeilnSt();
     void BuildTeilnStMenue();
     void BuildTeilnStView();

@@ -23,8 +23,8 @@ using TMoveRadioPunches = void(const std::vector<TListedCard>& cards,
                                const std::function<void()>& command);
 extern std::function<TMoveRadioPunches> MoveRadioPunches;
 
-// Makes the card's runner the current record. Updates seen.IdNr if his IdNr has changed. Returns
-// false if he isn't found.
+// Makes the card's runner the current record, or returns false if he isn't found. Updates seen.IdNr
+// if his IdNr has changed.
 bool LocateCardRunner(TCardTables& db, TListedCard& seen);
 
 // Assigns a card of the reserve class to the runner, as if he had read it. His former card moves to

@@ -85,8 +85,8 @@ void TCardQueue::WriteRunnersToChipLog() {
     if (!::WriteRunnersToChipLog(wk_, runnersToLog_).IsLocked) runnersToLog_.clear();
 }
 
-// Continues with the cards that are still waiting in the log. Cards of another race stay there, for
-// example of an earlier competition with the same name.
+// Continues with the cards that are still waiting in the log. Cards of another race stay there,
+// such as an earlier competition with the same name.
 TOutcome TCardQueue::Recover() {
     const TRaceDay race(wk_);
     std::vector<QDateTime> former;

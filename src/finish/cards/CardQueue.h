@@ -45,7 +45,7 @@ public:
     TEvent<int /*count*/, const QDateTime& /*last*/> OnFormerCards;
 
     // Writes the cards to the chip log or, if that fails, to the emergency log. Removes each card
-    // from the list when it is on the disk.
+    // from the list once it is on the disk.
     TOutcome LogAndQueue(std::vector<TBaseControlCard>& cards);
     // Stores new cards. With `withRetries`, also retries cards that couldn't be stored before, and
     // writes the runners of stored cards to the log.

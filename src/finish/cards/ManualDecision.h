@@ -28,8 +28,8 @@ void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 // runner's card, checked with the stored result, or null if the runner has no card.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
 // Returns the result code that people have set, or else the card's. If finish punches count and no
-// finish was set, adds the card's finish. Set wasOnlyTried if the card was read before the run: it
-// then counts as "OK" and without a finish. Call card.Check() first.
+// finish was set, adds the card's finish. If wasOnlyTried is set, the card was read before the run,
+// and gives "OK" without a finish. Call Check() for the card first.
 TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision,
                           bool wasOnlyTried);
 

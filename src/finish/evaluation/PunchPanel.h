@@ -1,7 +1,8 @@
 // Shows the punches of one card with its finish and result code, and lets the user correct them.
+// The panel stores nothing itself.
 //
 // Missing controls are shown among the punches, in red and without a time. If the user enters a
-// time, the control becomes a punch. The panel stores nothing itself.
+// time, the control becomes a punch.
 #pragma once
 
 #include "finish/cards/CardCorrections.h"

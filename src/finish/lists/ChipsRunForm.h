@@ -1,5 +1,5 @@
-// The base of windows that correct the cards of all selected runners, and list those whose result
-// has changed. The correction starts as soon as the window is visible.
+// The base of windows that correct the cards of all selected runners as soon as the window is
+// visible, and list those whose result has changed.
 #pragma once
 
 #include "finish/checks/BatchCorrections.h"

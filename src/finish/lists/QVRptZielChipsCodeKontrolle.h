@@ -1,6 +1,6 @@
 // "Code-Kontrolle": checks the cards against their courses again. Changes only the result codes OK
-// and "Fehlst", and never the cards. Runners whose result code people have set, and cards that
-// can't be checked, are only listed.
+// and "Fehlst". Only lists runners whose result code people have set, and cards that can't be
+// checked.
 #pragma once
 
 #include "finish/lists/ChipsRunForm.h"

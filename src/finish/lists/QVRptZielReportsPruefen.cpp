@@ -36,7 +36,7 @@ void TQVRptZielReportsPruefenForm::WriteSelectedRecords() {
     ReportWriter.WriteLeer();
 }
 
-// Includes runners whose Kat was deleted.
+// Includes runners whose class was deleted.
 void TQVRptZielReportsPruefenForm::WriteRecord(int idNr, TGridRecord) {
     const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
     if (laeufer) sections_[check_->IssueOf(*laeufer)].push_back(laeufer);

@@ -19,8 +19,8 @@ private:
     qint64 last_ = 0;
 };
 
-// Sums up by how much this PC's clock has been set since the first call, by a person or the system.
-// Gradual corrections don't count.
+// Sums up by how much people or the system have set this PC's clock since the first call. Gradual
+// corrections don't count.
 class TClockSteps {
 public:
     qint64 TotalChange(qint64 now, qint64 uptime); // both in ms; uptime is SystemUptime()

@@ -125,8 +125,8 @@ void TTransferGroup::ConnectExt() {
     TestConnection(true);
 }
 
-// If the user hasn't started the test himself (`byUser`), he may be typing elsewhere. A failure is
-// then only shown in the status, without a message box.
+// If the user hasn't started the test himself (`byUser`), he may be typing elsewhere. So a failure
+// is only shown in the status, without a message box.
 void TTransferGroup::TestConnection(bool byUser) {
     fld_PortExt->SetValue(Port());
     chosen_ = Receiver();

@@ -17,9 +17,8 @@ public:
     explicit TTransferGroup(const QString& caption, const QString& noneText = "- Nicht verwendet -",
                             int usualPort = DefaultPort);
 
-    // If true, a new receiver is tested when the user leaves its field, and only used from then on.
-    // Set this in windows that send automatically, since they also send while the user is typing a
-    // name.
+    // If true, a new receiver is tested when the user leaves its field, and only then used. Set
+    // this in windows that send automatically, since they also send while the user is typing.
     bool ChangesWithTest = false;
     std::function<QString()> Objection; // why the receiver can't be used, or empty
     TEvent<bool /*ok*/> OnTested;

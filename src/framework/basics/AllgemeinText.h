@@ -10,8 +10,8 @@ class IniFile;
 
 // --- Parts of texts ---
 
-// Removes surrounding quotes, and replaces each doubled quote inside by a single one. Other texts
-// stay unchanged.
+// Removes surrounding quotes, and makes each doubled quote inside a single one. Other texts stay
+// unchanged.
 QString DequoteStr(const QString& text, QChar quote);
 
 // Returns the text up to the next delimiter, and moves `position` behind the delimiter.

@@ -1,8 +1,8 @@
 // The look that all windows share: colours for each state of a control, presets for controls, fonts
 // and drawing functions.
 //
-// Lengths are pixels at 96 dpi, and Qt scales them. ScaleFactor() is only needed to choose line
-// widths in real pixels, and large icons.
+// Lengths are pixels at 96 dpi, which Qt scales. ScaleFactor() is only needed for large icons and
+// for line widths in real pixels.
 #pragma once
 
 #include <QColor>

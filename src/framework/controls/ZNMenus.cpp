@@ -128,8 +128,8 @@ void TZNSubMenu::PlaceUnderItem() {
     FitIntoWindowAt(menuItem_->mapTo(parentWidget(), QPoint(0, menuItem_->height())));
 }
 
-// Moves the menu further left if necessary. If the window is too low for the menu, the window
-// grows, or else the menu moves up.
+// Moves the menu left if necessary. If the window is too low for the menu, the window grows, or
+// else the menu moves up.
 void TZNSubMenu::FitIntoWindowAt(QPoint leftTop) {
     QWidget* form = parentWidget();
     const int width = std::min(sizeHint().width(), form->width());

@@ -70,7 +70,7 @@ TZNPageControl::TZNPageControl(QWidget* parent) : TGuarded(parent) {
     auto* tabs = new TZNWorkTab(this);
     setTabBar(tabs);
     tabs->setDrawBase(false); // the pages draw a frame there
-    // Removes Qt's name of the pages, because MLTranslateForm skips controls with Qt's names.
+    // Removes Qt's name of the page stack, because MLTranslateForm skips controls with Qt's names.
     for (auto* pages : findChildren<QStackedWidget*>()) pages->setObjectName({});
 }
 

@@ -130,7 +130,7 @@ void TBaseDlgForm::InitControls() {
     InitFormFonts(this);
 }
 
-// Copies the window's title to the label only after the title was translated. Otherwise it would be
+// Copies the window's title to the label after its translation, since it would otherwise be
 // translated twice.
 void TBaseDlgForm::InitFormCaption() {
     FormCaption = windowTitle();

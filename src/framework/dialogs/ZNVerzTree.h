@@ -1,6 +1,6 @@
 // A tree with the folders of all disks.
 //
-// The tree shows the folders that existed when it was read, and its own changes. It doesn't watch
+// It shows the folders that existed when it was read, and its own changes. It doesn't watch
 // folders, because some systems can't rename a watched folder.
 #pragma once
 

@@ -25,7 +25,7 @@ QString FloatFeldToRptStr(const QVariant& value, int digits);
 QString GeschlechtFeldToRptStr(const QVariant& value);  // translated
 QString GeschlechtFeldToKuerzel(const QVariant& value); // "M", "F", "B"
 
-// Returns a translated yes or no, or without `translated` "X" or an empty text.
+// Returns a translated yes or no or, if `translated` is false, "X" or an empty text.
 QString BoolFeldToRptStr(const QVariant& value, bool translated);
 QString BoolFeldToX(const QVariant& value);
 QString BoolFeldTo0X(const QVariant& value); // "X" or "0"

@@ -1,7 +1,7 @@
 // Opens and closes the editor of the focused cell, and writes what the user types into the record.
 //
 // The record is put into edit state before the first change. It gets the typed value when the user
-// leaves the cell, and when the dataset asks for it, as before each post.
+// leaves the cell, or when the dataset asks for it before a post.
 #pragma once
 
 #include "framework/grid/GridView.h"

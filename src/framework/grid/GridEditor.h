@@ -18,7 +18,7 @@
 // deletes it.
 //
 // The window's OnKeyDown gets each key first. Keys that move between cells then go to the grid,
-// unless WantsKey() returns true. The editor gets all others.
+// unless WantsKey() returns true. All others go to the editor.
 class IGridEditor {
 public:
     virtual ~IGridEditor() = default;

@@ -25,7 +25,7 @@ public:
     QString UnknownText; // untranslated message for a typed text that isn't in the list
 
     // If OnUnknown is set, the user can type texts that aren't in the list. FindOther, if set, may
-    // return a key for such a text. If there is no key, the focus stays in the cell, and OnUnknown
+    // return a key for such a text. If there is none, the focus stays in the cell, and OnUnknown
     // offers to create the entry.
     std::function<QVariant(const QString& text)> FindOther;
     TEvent<const QString&> OnUnknown;

@@ -11,7 +11,7 @@ void ScaleGridColumns(TZNGridView& view, int oldPPI, int newPPI);
 void RefreshGridAlign(TZNGrid& grid); // updates the layout
 
 // Handles a click on the header of `first`: sorts by both columns, and reverses the order of
-// `first`. Without a modifier key, ends the sorting by other columns.
+// `first`. Without a modifier key, other columns no longer sort.
 void SortByBoth(TZNGridColumn& first, TZNGridColumn& second, Qt::KeyboardModifiers modifiers);
 
 // Focuses the first row whose text in a sorted column begins with `text`, or the next such row if

@@ -57,7 +57,7 @@ void TGridRows::Sort() {
     std::vector<TZNGridColumn*> sorted = view_.GroupedColumns();
     const auto others = view_.SortedColumns();
     if (sorted.empty() && others.empty()) return;
-    // nullptr stands for TGridRecords::InsertionOrder(), so that new records come last in their
+    // nullptr sorts by TGridRecords::InsertionOrder(), so that new records come last in their
     // group.
     sorted.push_back(nullptr);
     sorted.insert(sorted.end(), others.begin(), others.end());

@@ -1,7 +1,7 @@
 // Finds new numbers for records, and checks whether values are unique.
 //
-// These functions consider all records, including those that a range or filter hides, unless the
-// table is opened exclusively. The current record stays the same, and may be in edit state.
+// These functions consider records that a range or filter hides too, unless the table is opened
+// exclusively. The current record stays the same, and may be in edit state.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

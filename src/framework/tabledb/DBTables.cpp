@@ -28,7 +28,7 @@ bool CloseTable(TKarteiTable& table) {
     } catch (const EKarteiEngineError& error) {
         ShowKarteiError(nullptr, error, table.TableName());
     } catch (...) {
-        // A handler of the table has refused to close it, and has shown why.
+        // A handler has refused to close the table, and has shown why.
     }
     return false;
 }

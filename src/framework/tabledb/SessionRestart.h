@@ -18,7 +18,7 @@ void RestartSession();
 // be reached again.
 bool NeedsSessionRestart();
 
-// Call this after an error that says that data can't be reached. Restarts the session as soon as
+// Call this after an error because data can't be reached. Restarts the session as soon as
 // NeedsSessionRestart() returns true and no record is being edited.
 void WatchOutage();
 // Returns the title of the window whose unsaved record delays the restart, or an empty text.

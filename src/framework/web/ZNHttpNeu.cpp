@@ -80,7 +80,7 @@ private:
     const QPointer<TZNProgressbar> bar_;
 };
 
-// The wait box of a request, with a button that cancels the request.
+// A wait box with a button that cancels the request.
 class TRequestBox : public TWartebox {
 public:
     TRequestBox(QWidget* owner, const QString& title) : TWartebox(owner, title, {}) {
@@ -104,7 +104,8 @@ protected:
         qApp->installEventFilter(this); // after the filter that locks the owner, so it runs first
     }
 
-    // Escape cancels the request. The keyboard focus is still in the owner's locked window.
+    // Escape cancels the request. The owner's window gets the key, since it is locked but keeps the
+    // keyboard focus.
     bool EventFilter(QObject* watched, QEvent* e) override {
         if (e->type() != QEvent::KeyPress || !Owner() || watched != Owner()->windowHandle() ||
             static_cast<QKeyEvent*>(e)->key() != Qt::Key_Escape) {

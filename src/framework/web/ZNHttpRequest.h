@@ -42,7 +42,7 @@ struct THttpCall {
     QString Json;
     QString UpFilename;
     // The file for the reply, or empty. Only a complete reply replaces it. If a GET is refused, the
-    // server's error page is stored beside it as "<name>.Error.html".
+    // server's error page is stored as "<name>.Error.html".
     QString DownFilename;
     std::chrono::milliseconds Timeout = DefaultTimeout; // how long the server may send nothing
     std::chrono::milliseconds ConnectTimeout = std::chrono::seconds(60);

@@ -1,7 +1,7 @@
 // The interface through which the rules for entries report errors in a record and ask questions.
 //
 // The rules mark fields, and CheckFehler() ends the save if there are marks. The entry window marks
-// its columns and asks in message boxes. Imports answer by themselves and collect the marks.
+// its columns and asks in message boxes. Imports collect the marks and answer by themselves.
 #pragma once
 
 #include "tables/dataset/Dataset.h"

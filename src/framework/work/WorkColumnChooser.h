@@ -1,5 +1,4 @@
-// The sub-menu in which the user shows and hides the columns of a view, and moves them with the
-// mouse.
+// The sub-menu in which the user shows, hides and moves the columns of a view.
 #pragma once
 
 #include "framework/controls/ZNListbox.h"

@@ -1,8 +1,8 @@
 // Detects controls whose clocks are wrong by whole hours, because summer time was forgotten or a
 // device sends UTC. Only reports them, since this PC's clock may be the wrong one.
 //
-// A clock is wrong if all its punches are off by the same hours for some minutes. A single wrong
-// punch may just have been sent late.
+// A clock is wrong if all its punches are off by the same hours for some minutes. A single punch
+// may just have been sent late.
 #pragma once
 
 #include "framework/basics/WKZeit.h"

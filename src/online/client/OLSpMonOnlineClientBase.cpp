@@ -115,7 +115,7 @@ void TOLSpMonOnlineClientBaseForm::BeforeClose() {
 
 void TOLSpMonOnlineClientBaseForm::Tick() {
     if (isStoreFailing_) ProcessPunches();
-    // Closes the file, so that a removable drive can be unplugged.
+    // Closes the external log, so that its removable drive can be unplugged.
     if (extLog_ && extLog_->IsIdle()) extLog_->CloseUntilNeeded();
     if (extLog_ && extLog_->IsDone()) std::exchange(extLog_, {})->Close();
     if (gb_Transfer->IsEndedByUser()) return;

@@ -153,8 +153,8 @@ void TPunchLog::HandleFailed(const QByteArray& record, const std::set<int>& idNr
     OnCounted();
 }
 
-// Called when the queue is empty. If the log still has unsent punches, counts them again, since
-// another window may have sent some.
+// Called when the queue is empty. If punches are still unsent, counts them again, since another
+// window may have sent some.
 void TPunchLog::HandleDone() {
     isResending_ = false;
     unreportedPunches_.clear();

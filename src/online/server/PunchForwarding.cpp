@@ -6,8 +6,7 @@
 #include "platform/system/System.h"
 #include "tables/dataset/RecordReader.h"
 
-// Closes the table after an error, since files that were open during a network failure can't be
-// used again.
+// Closes the table after an error, since files open during a network failure can't be used again.
 static void OpenOrRefresh(TKarteiTable& table) {
     try {
         table.Active() ? table.Refresh() : table.Open();

@@ -483,7 +483,7 @@ void TPunchIntake::DeleteFinishOfPunch(int wkZeit) {
 }
 
 // Deletes the finish that the next runner got by crossing the line while waiting for his handover.
-// Returns its time.
+// Returns the deleted time.
 int TPunchIntake::DeleteEarlyFinishOfNextRunner() {
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const int next = GetTeilnStLNr(teilnStDB_) + 1;

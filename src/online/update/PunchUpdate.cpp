@@ -8,8 +8,8 @@
 namespace {
 
 constexpr int Overlap = 15 * Zeit::Sekunde;
-// In a race of one day, a competition time above this limit means a moment before the zero time. If
-// the zero time is 10:00, 9:00 is stored as 23 hours.
+// In a race of one day, a competition time above this limit is before the zero time. If the zero
+// time is 10:00, 9:00 is stored as 23 hours.
 constexpr int LastOfOneDay = 20 * Zeit::Stunde;
 constexpr int ReadAhead = 200; // cards that a step checks; records that a table reads at once
 constexpr std::size_t BatchSize = 100; // rows in a transaction, plus those of one more card

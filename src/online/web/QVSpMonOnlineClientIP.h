@@ -1,8 +1,8 @@
 // "Online-Monitor Client Web": requests new radio punches from a web service at an interval.
 //
 // A cycle has one request, or one for each Daze unit. The stored position at the service advances
-// only when the punches of an answer are in the punch log. So after a failure, the next cycle
-// requests the same punches again.
+// only when the punches of an answer are in the punch log. So after a failure, they are requested
+// again.
 #pragma once
 
 #include "framework/web/ZNHttpNeu.h"

@@ -5,9 +5,9 @@
 
 #include <memory>
 
-// Creates a file that will replace `fileName`. If this fails, the returned file is closed, and its
-// errorString() is the reason. The file is deleted with the object unless it has replaced the old
-// one.
+// Creates a file that will replace `fileName`. If this fails, the returned file is closed, and
+// errorString() has the reason. Unless the file has replaced the old one, it is deleted with the
+// object.
 std::unique_ptr<QFileDevice> CreateReplacementFile(const QString& fileName);
 
 // Flushes twice: on a full disk, the first flush() may write only a part without an error.

@@ -7,8 +7,8 @@
 
 static constexpr int Reserve = 200; // file handles; copying a competition needs about 100
 
-// The system assigns the lowest free file handles. So the search begins at the highest handle,
-// where free ones are found soon.
+// The system assigns the lowest free file handles. So free ones are found soonest from the highest
+// handle down.
 bool AreFileHandlesScarce() {
     rlimit limit{};
     getrlimit(RLIMIT_NOFILE, &limit);

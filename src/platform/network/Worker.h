@@ -14,8 +14,7 @@
 
 class TWorker : public QThread {
 public:
-    // Starts the job. `cancel` must make it end soon, and is called on the thread that owns the
-    // worker.
+    // Starts the job. `cancel` must make it end soon, and is called on the worker's owner thread.
     TWorker(std::function<void()> job, std::function<void()> cancel);
     ~TWorker() override; // cancels a running job and waits for it
 

@@ -1,4 +1,4 @@
-// Functions that System.cpp and IniFile.cpp need from SystemPosix.cpp or SystemWindows.cpp. These
+// Functions that System.cpp and IniFile.cpp need from SystemPosix.cpp or SystemWindows.cpp, which
 // also implement the rest of System.h.
 #pragma once
 

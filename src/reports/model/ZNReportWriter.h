@@ -111,8 +111,8 @@ public:
     bool SubHeaderAktiv = false;
     int SubHeaderLabelNr = 1;
 
-    // Number of the layout whose lines are headings of the lines below them. After a page break,
-    // the last heading is repeated if lines that belong to it follow. 0: no layout.
+    // Number of the layout whose lines are headings of the lines below them; 0 for none. After a
+    // page break, the last heading is repeated if lines that belong to it follow.
     int BlockLabelNr = 0;
 
     QString InitRptZeile(int n) const { return RptLabelListe[n].InitRptZeile(); }

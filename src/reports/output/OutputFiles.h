@@ -17,8 +17,8 @@ QString NumberedFileName(const QString& mainFileName, int number);
 // Returns a name such as "Herbststaffel 2026 - Ergebnis.pdf" in the folder of the last output.
 QString ProposedFileName(const QWidget* report, const QString& title, const QString& extension);
 
-// Returns `lastFile`, or a proposed name if `lastFile` is empty. If `lastFile` was proposed for
-// another competition, it gets the name of the open one.
+// Returns `lastFile`, or a proposed name if it is empty. If `lastFile` was proposed for another
+// competition, it gets the name of the open one.
 QString LastOrProposedFile(const QWidget* report, const QString& title, const QString& extension,
                            const QString& lastFile);
 
@@ -32,8 +32,8 @@ QStringList FindNumberedFiles(const QString& mainFileName, int first = 1);
 // the first number that the output hasn't used. Throws EFileError.
 void DeleteNumberedFiles(const QString& mainFileName, int first = 1);
 
-// Marks the edit as wrong if its file name is too long for e-mails, including the number and the
-// time stamp that an output may add.
+// Marks the edit as wrong if its file name is too long for e-mails once an output adds a number and
+// a time stamp.
 void CheckEMailDateiname(TBaseDlgForm& dialog, TZNDateiEdit& edit, bool uniqueFileNames);
 
 // Returns false if one of the files exists and the user wants to keep it.

@@ -1,5 +1,5 @@
-// Collects the pages for a printer and sends them as one job. If the output fails or is cancelled
-// before, nothing is printed.
+// Collects the pages for a printer and sends them as one job, or nothing if the output fails or is
+// cancelled before.
 #pragma once
 
 #include "reports/print/OutputSurface.h"

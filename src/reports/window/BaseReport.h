@@ -140,8 +140,8 @@ public:
     bool xml3IncludeEvent = true;
 
     // Call these two functions in the constructor of a simple list. Other windows override the
-    // virtual functions below. The callbacks get the IdNr of a line, and return the text of its
-    // record or group.
+    // virtual functions below. The callbacks get a line's IdNr, and return the text of its record
+    // or group.
     using TExportText = std::function<QString(int idNr)>;
     void DefineCSVExport(std::function<QString()> header, TExportText record);
     void DefineXMLExport(const QString& listenTyp, TExportText record, const QString& groupTag = {},

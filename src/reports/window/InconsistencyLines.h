@@ -1,5 +1,4 @@
-// Reports inconsistent data in the checks of starts, start numbers and the distribution of
-// forkings.
+// Reports inconsistent data when starts, start numbers or forkings are checked.
 #pragma once
 
 class TZNReportWriter;

@@ -1,7 +1,7 @@
-// Positions the texts of one line of a report.
+// Positions the texts of a report's line.
 //
-// A text that is wider than its column extends into free space beside it. If that isn't enough, the
-// text is shortened in the middle, because a team's name ends with its number.
+// A text that is wider than its column extends into free space beside it. If there isn't enough, it
+// is shortened in the middle, because a team's name ends with its number.
 #pragma once
 
 #include <QColor>

@@ -2,5 +2,5 @@
 #pragma once
 
 // Keeps the last `maxAnz` XML files and the last `maxAnz` HTML files by name, of all services
-// together. 0 keeps all. Unless isAutoStart is true, deletes only once there are 50 % more.
+// together. 0 keeps all. Unless isAutoStart is true, allows 50 % more files before it deletes any.
 void CheckLogFiles(bool isAutoStart, int maxAnz);

@@ -1,8 +1,8 @@
 // The runners who have just passed a radio control or the finish: a row for each punch within the
 // watch time.
 //
-// Places are always current: a late punch moves the others back. At the finish, a recorded time
-// counts as a punch. No punch is stored for it, because the time may still go to another runner.
+// A late punch moves the places of the others back. At the finish, a recorded time counts as a
+// punch, but isn't stored as one, because the time may still go to another runner.
 #pragma once
 
 #include "data/race/Race.h"

@@ -1,7 +1,7 @@
 // Reads and writes the tables of windows that follow the race.
 //
-// Each call opens the tables that it needs, and sees the changes of other PCs. Failures are thrown.
-// Call Close() after a failure, so that the files are opened again.
+// Each call opens the tables that it needs, and sees the changes of other PCs. Call Close() after
+// an exception, so that the files are opened again.
 #pragma once
 
 #include "data/race/RaceReader.h"

@@ -65,7 +65,7 @@ TZNGridView* TBoardForm::CreateBoardView() {
     TZNGridView* const view = WorkGrid->AddView("tvOrg");
     AttachView(*view);
     WorkGrid->Levels(0) = {"lvOrg", "Uebersicht", view};
-    // Suppresses the event, since the constructor isn't finished yet.
+    // Suppresses OnActiveViewChanged, since the constructor isn't finished yet.
     const auto changed = std::exchange(WorkGrid->OnActiveViewChanged, {});
     WorkGrid->SetActiveLevel(0);
     WorkGrid->OnActiveViewChanged = changed;

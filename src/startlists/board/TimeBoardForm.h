@@ -49,8 +49,8 @@ protected:
 
     // --- What is shown ---
 
-    // Shows these cells on the board and in the list. Call this in FillViews(). Cells of the list
-    // only need the key and the left text.
+    // Shows these cells on the board and in the list, which only needs their keys and left texts.
+    // Call this in FillViews().
     void ShowCells(std::vector<TBoardCell> onBoard, std::vector<TBoardCell> inList,
                    const std::vector<int>& furtherTimes = {});
     const TBoardCell& ListedCell(TGridRecord row) const; // of tvKat

@@ -44,8 +44,8 @@ public:
     TStaffeln Staffeln(const std::function<bool(const TRaceTeam&)>& isWanted = {}) const;
     // Returns the runners of all restarted legs, or only of leg onlyLNr.
     static std::vector<TStlStart> RestartLaeufer(const TStaffeln& staffeln, int onlyLNr = 0);
-    // Returns the runners whose start time would change if the restart were calculated again.
-    // Returns none once the restart is under way.
+    // Returns the runners whose start time would change if the restart were calculated again, or
+    // none once it is under way.
     std::vector<TChangedStart> FindChangedStarts(const TRaceKat& kat, int lNr) const;
     // Returns the runners of all legs whose mass start is at `zeit`, sorted by start number and
     // leg. Includes runners who had already started at their handover. Leaves out vacant places

@@ -1,5 +1,5 @@
-// Reports texts that are cut because they are longer than their fields. Imports from files need
-// this, while input fields limit what users type.
+// Reports texts that are cut because they are longer than their fields. Only imports need this,
+// since input fields limit what users type.
 //
 //     const TCutTexts cut([&](const QString& text, const QString& kept) { … });
 //

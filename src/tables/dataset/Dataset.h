@@ -236,7 +236,7 @@ protected:
     void RereadRecords();
     // To show other records, call PrepareScroll before the change and ResetToFirstRecord after it.
     // PrepareScroll ends an edit and fires BeforeScroll. If it returns false, a handler has begun
-    // an edit or closed the dataset, and the change must not be made.
+    // an edit or closed the dataset: don't make the change.
     bool PrepareScroll();
     void ResetToFirstRecord();
     // Sets the index even if it is the current one, since the store's indexes may have changed.

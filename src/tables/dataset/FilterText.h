@@ -4,6 +4,6 @@
 #include <QString>
 #include <QVariant>
 
-// Returns a condition such as "StIdNr=12", "Name='O''Brien'" or "Ort=NULL". Quotes in the value are
-// doubled, so that it can't change the meaning. Operators: = <> < <= > >=
+// Returns a condition such as "StIdNr=12", "Name='O''Brien'" or "Ort=NULL". Doubles the quotes in
+// the value. Operators: = <> < <= > >=
 QString FilterText(const QString& field, const QVariant& value, const QString& comparison = "=");

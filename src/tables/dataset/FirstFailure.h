@@ -1,5 +1,5 @@
 // Runs steps that must all be executed, even if one of them throws. Raise() rethrows the first
-// exception afterwards.
+// exception.
 #pragma once
 
 #include <exception>

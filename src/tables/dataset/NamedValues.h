@@ -1,5 +1,4 @@
-// Gets and sets values by name. One name has a single value. Several names are separated by ";" and
-// have a QVariantList.
+// Gets and sets values by name. Several names are separated by ";" and have a QVariantList.
 #pragma once
 
 #include "base/Errors.h"

@@ -131,7 +131,7 @@ void TKarteiStore::SwapWithParked() {
 }
 
 // Makes the store work on a copy of the table, which collects the cached changes. The engine may
-// return a copy that was used before, so its index and range are set anew.
+// return a copy that was used before, so sets its index and range anew.
 void TKarteiStore::SwitchToCopy(TStoreRecord& record) {
     const int id = PlaceOf(record).ID;
     PopulateCachedUpdates(*cursor_);

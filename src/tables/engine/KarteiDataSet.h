@@ -21,8 +21,8 @@ class TKarteiStore;
 enum TFilterOptimizeLevel : quint8 { foNone, foPartial, foFull };
 
 enum TUpdateType : quint8 { utInsert, utUpdate, utDelete };
-// The reaction if the table refuses a cached change: rethrow the error to the caller, stop without
-// a message, skip the change, or retry. uaApplied: the handler has stored the change itself.
+// The reaction if the table refuses a cached change: throw the error to the caller, stop without a
+// message, skip the change, or retry. uaApplied: the handler has stored the change itself.
 enum TUpdateAction : quint8 { uaFail, uaAbort, uaSkip, uaRetry, uaApplied };
 
 // An object that the application can attach to a dataset for its own use. Belongs to one dataset at

@@ -75,7 +75,7 @@ public:
     // --- Transactions: over some tables, or over the whole database when none are named ---
 
     // Until the commit, nobody else can write to these tables or see the changes. If Commit throws,
-    // the transaction stays open: commit again or roll back.
+    // commit again or roll back.
     void StartTransaction(const QStringList& tables = {});
     void Commit(bool forceFlush = true);
     void Rollback();

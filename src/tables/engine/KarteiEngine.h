@@ -100,8 +100,8 @@ public:
     using TEvent =
         std::function<void(TKarteiSession& session, TKarteiDatabase& database, TValues...)>;
 
-    // An exception of a trigger reaches the caller as an EKarteiEngineError. From a Before trigger,
-    // it prevents the change. A Before trigger can also modify the record.
+    // An exception of a trigger reaches the caller as an EKarteiEngineError. A Before trigger can
+    // modify the record, or throw to prevent the change.
     using TTriggerEvent = TEvent<const QString& /*tableName*/, TKarteiRecord&>;
     TTriggerEvent BeforeInsertTrigger, AfterInsertTrigger;
     TTriggerEvent BeforeUpdateTrigger, AfterUpdateTrigger;

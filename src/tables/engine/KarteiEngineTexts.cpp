@@ -1,5 +1,5 @@
 // The functions of TKarteiEngine that convert values to and from the engine's text formats, and
-// that split texts into words for the full-text index.
+// split texts into words for the full-text index.
 #include "engine/expression/QuotedText.h"
 #include "engine/fulltext/WordLists.h"
 #include "engine/support/text/ValueTexts.h"

@@ -107,7 +107,7 @@ public:
     static constexpr int MaxCount = 1023; // the engine accepts no more
 
     int Count() const { return static_cast<int>(params_.size()); }
-    // If several parameters have the same name, returns the first of them.
+    // Returns the first parameter with the same name as the parameter at `index`.
     TKarteiParam& operator[](int index);
     const TKarteiParam& operator[](int index) const;
     TKarteiParam& CreateParam(TFieldType dataType, const QString& name);

@@ -183,8 +183,8 @@ private:
     void RunWithOpenCursor(const TCursorWork& work) override;
     void ParkOrRestoreKeys(bool park) override;
 
-    // Calls `work` with the cursor of the open table. If the table is closed, uses a temporary
-    // cursor, and opens it unless `need` is ndClosed.
+    // Calls `work` with the cursor of the table. If the table is closed, uses a temporary cursor,
+    // and opens it unless `need` is ndClosed.
     enum TNeed : quint8 { ndClosed, ndShared, ndExclusive };
     void RunWithCursor(TNeed need, const TCursorWork& work);
     template <class TRead>

@@ -29,5 +29,4 @@ enum TSQLStatementType : quint8 {
     stRestore,
 };
 
-// Converts the engine's number of a statement type.
 TSQLStatementType ToSQLStatementType(int engineCode);

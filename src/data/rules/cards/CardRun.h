@@ -33,8 +33,8 @@ public:
     // Returns the index of the last run's first punch. If the start of the leg isn't known, an
     // earlier run of the same day may be included.
     int FirstPunchIndex() const { return begin_; }
-    // Returns whether the finish punch belongs to the last run. If the runner forgot to punch at
-    // the finish, the card may have an older finish punch.
+    // Returns whether the finish punch belongs to the last run. If the runner forgot to punch the
+    // finish, it may be an older one.
     bool IsZielOfRun(int ziel) const;
 
 private:

@@ -23,8 +23,8 @@ int UnusedClubNr(TKarteiTable& clubDB, int wanted, const QSet<int>& reserved = {
 int UnusedKatNr(TKarteiTable& katDB, int wanted, const QSet<int>& reserved = {});
 bool IsKatKurzFree(TDataSet& katDB, const QString& katKurz); // false for an empty one
 
-// Returns the number of the class type with this name in any letter case, or Null if the name is
-// empty. Creates missing types, and adds their names to newNames.
+// Returns the number of the class type with this name in any letter case, or Null for an empty
+// name. Creates a missing type, and adds its name to newNames.
 QVariant FindOrAppendKatTyp(TKarteiTable& katTypDB, const QString& name, QStringList& newNames);
 
 // --- Names ---

@@ -58,8 +58,8 @@ public:
     // Like SignedZeitAt(), but `moment` is by a station's clock.
     int SignedZeitOfStation(const QDateTime& moment) const;
     // Adds the day to `zeit`, a time of day from a person or a device. In a race of more than 24
-    // hours, returns the first moment after `start` with this time of day. Without a start, returns
-    // the last such moment before `now`. In shorter races, returns `zeit` unchanged.
+    // hours, returns the first moment after `start` with this time of day or, without a start, the
+    // last one before `now`. In shorter races, returns `zeit` unchanged.
     int WithDeducedDay(int zeit, int start = Zeit::Keine,
                        const QDateTime& now = QDateTime::currentDateTime()) const;
     // Adds the day to a time of day that a person types to replace the time `former`. The new time

@@ -282,7 +282,7 @@ void TKarteiRemoteSession::SendQueuedReleases() {
 }
 
 // Releases an object on the server. If many objects are closed without a connection, only the first
-// call tries to reconnect. The others are queued.
+// call tries to reconnect, and the others are queued.
 void TKarteiRemoteSession::ReleaseOnServer(TKarteiRequestCode code, int id) {
     const auto lock = StartRemoteRequest();
     if (!FLoggedIn) return;

@@ -103,8 +103,8 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
     TKarteiLogRecord details = LogRecord();
     details.ClientSession = handle;
 
-    // Ends the session's old connection first: its loss may not have been noticed, and it would
-    // still count towards MaxConnections.
+    // Ends the session's old connection first. If its loss wasn't noticed, it would still count
+    // towards MaxConnections.
     TKarteiLockedSession session;
     const TKarteiSessionPtr oldSession = Server().Sessions().Find(FPort, handle);
     if (oldSession && oldSession->BelongsTo(FClient) && !LacksEncryption() &&

@@ -25,8 +25,7 @@ public:
     TKarteiLogRecord LogRecord() const; // with client, session and current request, but no user
 
     // Sends a callback. If its type has an answer, waits for it and meanwhile handles the client's
-    // requests. A timeout ends the connection, because a late answer would be taken for the next
-    // request.
+    // requests. A timeout ends the connection, because a late answer would be taken for a request.
     std::optional<TKarteiUnpacker> SendCallback(TKarteiCallbackType type,
                                                 const std::function<void(TKarteiPacker&)>& pack);
 

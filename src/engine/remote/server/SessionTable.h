@@ -1,7 +1,7 @@
 // All sessions of a server by their handles, with the lock of each.
 //
 // The table locks itself only briefly, and never while waiting for a session. A thread that has
-// locked a session may use the configuration or the log, but these must not lock a session.
+// locked a session may use the configuration or the log, which therefore must not lock sessions.
 #pragma once
 
 #include "engine/remote/server/BaseSession.h"

@@ -6,8 +6,7 @@ namespace kartei {
 
 namespace {
 
-// The pause after a connection couldn't be accepted, for instance because the process has no free
-// file handles.
+// The pause after a connection couldn't be accepted, for example because no file handle is free.
 constexpr std::chrono::milliseconds PauseAfterFailure(50);
 
 thread_local const TKarteiServerSocket* servedListener = nullptr;

@@ -166,8 +166,8 @@ void TKarteiSocketWrapper::Listen(const TKarteiEndpoint& local) {
 
     SwitchOn(FSocket, SOL_SOCKET, SO_REUSEADDR); // so that the port can be used again at once
     if (bind(FSocket, ToSockaddr(address), sizeof address) != 0) RaiseSocketError(errno, "bind");
-    // Uses the longest queue: all clients connect at once after a restart of the server, and would
-    // wait for seconds if the queue were full.
+    // Uses the longest queue: after a restart of the server, all clients connect at once, and would
+    // wait for seconds if it were full.
     if (listen(FSocket, SOMAXCONN) != 0) RaiseSocketError(errno, "listen");
 
     close.Dismiss();

@@ -55,8 +55,8 @@ bool ApplyTableOptions(TKarteiTableDefinition& table, const TKarteiTableOptions&
     return hasOptions;
 }
 
-// Applies a statement to a table's definition. A field that moves keeps its number, which the
-// indexes and the old records refer to.
+// Applies a statement to a table's definition. A field that moves keeps its number, to which
+// indexes and old records refer.
 class TBuilder {
 public:
     TBuilder(TKarteiQueryManager& query, TKarteiTableDefinition table);

@@ -22,8 +22,8 @@ public:
     bool NeedsFinishing() const;
     void FinishGroupRow(TRow& group);
 
-    // If HasRunSums(), then call AddRunningSums() in the order of the groups. `totals` must be an
-    // empty row at first.
+    // If HasRunSums() returns true, call AddRunningSums() in the order of the groups. `totals` must
+    // be an empty row at first.
     bool HasRunSums() const;
     void AddRunningSums(TRow& group, TRow& totals);
 

@@ -58,7 +58,7 @@ TKarteiExprTokenPtr TKarteiJoinFilter::Rewrite(const TKarteiExprToken& token) {
 }
 
 // Returns a constant that stands for the expression in the filter. Its value may be set later,
-// since the choice of indexes depends only on its type.
+// since only its type matters for the choice of indexes.
 TKarteiExprTokenPtr TKarteiJoinFilter::NewParameter(const TKarteiExprToken& expression) {
     auto constant = std::make_unique<TKarteiExprToken>();
     constant->TokenType = etCONST;

@@ -76,8 +76,8 @@ void TKarteiWhereConditions::ApplyWhereCondition(TCondition& condition) {
                           " as the result set is generated");
 }
 
-// Makes the condition a filter of its table's cursor. Returns false if it must be tested row by row
-// instead: no index supports it, and the filter would cost more than all filters so far.
+// Makes the condition a filter of its table's cursor. Returns false if testing it row by row is
+// better: no index supports it, and the filter would cost more than all filters so far.
 bool TKarteiWhereConditions::TryFilter(TCondition& condition) {
     TKarteiCursor& cursor = condition.Table.Cursor();
     const int handle = AddFilter(cursor, CopyExprTokens(condition.Prepared.get()));

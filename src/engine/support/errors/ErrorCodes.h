@@ -1,5 +1,5 @@
-// The numbers of all errors that the table engine reports. Callers and servers rely on them, so
-// they never change.
+// The numbers of all errors that the table engine reports. Never change them, since callers and
+// servers rely on them.
 #pragma once
 
 #include <cstdint>

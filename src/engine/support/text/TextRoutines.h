@@ -25,8 +25,8 @@ bool TryTextToInt(std::string_view text, std::int64_t& value);
 std::int32_t TextToInt(std::string_view text);
 std::int64_t TextToInt64(std::string_view text);
 
-// Removes the text up to the first delimiter and returns it, without the delimiter. If there is no
-// delimiter, removes and returns the whole text.
+// Removes and returns the text before the first delimiter, or the whole text if there is none. Also
+// removes the delimiter.
 std::string_view ExtractToken(std::string_view& text, char delimiter);
 
 bool IsIdentStart(char c); // a letter, "_" or a character from 128 to 254

@@ -1,6 +1,6 @@
 // A lock for many readers or one writer. A constant stream of readers can keep a writer waiting.
 //
-// Any thread may release the lock. A thread that writes must not enter it again. Timeouts are
+// Any thread may release the lock. A writing thread must not enter it again. Timeouts are
 // milliseconds.
 #pragma once
 

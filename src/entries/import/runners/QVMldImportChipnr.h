@@ -1,4 +1,3 @@
-// Dialog of the import of card numbers (QVRptMldImportChipnr.h).
 #pragma once
 
 #include "imports/OLImportBaseDlg.h"

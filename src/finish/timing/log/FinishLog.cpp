@@ -62,8 +62,8 @@ void TFinishLog::InTransaction(const std::function<void()>& work) {
     });
 }
 
-// Reads the competition's settings, except in the emergency mode, in which the competition's folder
-// may be unreachable.
+// Reads the competition's settings, except in the emergency mode, in which its folder may be
+// unreachable.
 void TFinishLog::ReadSettings() {
     if (!isNotfall_) wk_.ReadWKCfgOrThrow();
 }

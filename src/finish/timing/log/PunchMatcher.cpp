@@ -67,9 +67,9 @@ void ComputeMoments(std::vector<TObservation>& all) {
         all, {}, [](const TObservation& seen) { return std::pair(seen.Moment, seen.Row->IdNr); });
 }
 
-// If a device and the space bar both take times, the device's times count. If the space bar has
-// taken three times in a row that the device lacks, the device has failed. Compares the moments of
-// arrival, since the clocks of two PCs may differ.
+// If a device and the space bar both take times, the device's times count. But if it lacks three
+// times in a row of the space bar, it has failed. Compares the moments of arrival, since the clocks
+// of two PCs may differ.
 void PreferDeviceTimes(std::vector<TObservation>& times) {
     constexpr int Enough = 3;
     const auto isDevices = [](const TObservation& time) { return time.Clock == LogFlag::Device; };

@@ -173,9 +173,9 @@ bool TQVZielZeitnahmePCUhrForm::FormKeyDown(QKeyEvent* e) {
 bool TQVZielZeitnahmePCUhrForm::FormKeyUp(QKeyEvent* e) {
     MomentOf(*e);
     if (e->key() != Qt::Key_Space) return TQVZielZeitnahmeBaseForm::FormKeyUp(e);
-    // While a key is held down, X11 sends releases and presses in pairs with the same timestamp. If
-    // the press arrives late, Qt reports it as a new one. So FormKeyDown() ignores a press with the
-    // timestamp stored here. On other systems, two real key presses may have the same timestamp.
+    // While a key is held down, X11 sends pairs of a release and a press with the same timestamp.
+    // If the press arrives late, Qt reports it as a new one. So FormKeyDown() ignores a press with
+    // this timestamp. On other systems, two real key presses may have the same timestamp.
     if (QGuiApplication::platformName() == "xcb") lastSpaceRelease_ = e->timestamp();
     return true;
 }

@@ -64,8 +64,8 @@ void TQVZielZeitnahmeBaseForm::FocusWorkGrid() {
     IsBusy() ? TBaseWorkForm::FocusWorkGrid() : FocusStartNr();
 }
 
-// Returns whether the runner has finished. If the leg has extra runners and none of them was
-// chosen, returns true only if all runners of the leg have finished.
+// Returns whether the runner has finished. If the leg has extra runners and none was chosen,
+// returns true only if all its runners have finished.
 bool TQVZielZeitnahmeBaseForm::HasFinish(TStartNrListe::TEntry runner) const {
     const TRaceTeam* const team = log_.Teams.Find(runner.StartNr);
     const auto [leg, xtraNr] = SplitLNr(runner.LNr);

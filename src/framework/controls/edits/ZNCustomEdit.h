@@ -124,7 +124,7 @@ public:
     using TZNCustomEdit::TZNCustomEdit;
 };
 
-// An edit for passwords. Its button shows the text while it is pressed.
+// Its button shows the password while it is pressed.
 class TZNPasswordEdit : public TZNCustomEdit {
 public:
     explicit TZNPasswordEdit(QWidget* parent = nullptr);

@@ -28,8 +28,8 @@ void Delay(int milliseconds); // processes events meanwhile
 void CursorWait();
 void CursorNormal();
 
-// Shows the wait cursor until the end of the scope. With `wait` false, shows the normal cursor
-// instead, for a dialog that may open while the wait cursor is shown.
+// Shows the wait cursor until the end of the scope. With `wait` false, shows the normal cursor, for
+// a dialog that may open meanwhile.
 class TWaitCursor {
 public:
     explicit TWaitCursor(bool wait = true);

@@ -9,7 +9,7 @@ constexpr int MostCovered = 4; // pixels of the control that may be covered, all
 constexpr int ButtonRoom = 24; // for a button at the right end of an edit
 
 // Returns whether the error text at `place` would hide another field, or a caption in the same row.
-// Ignores fields as high as a list, because enough of them stays visible.
+// Ignores fields as high as a list, which stay visible enough.
 bool WouldHideField(const QWidget& box, const QRect& place, const QWidget& faultyField) {
     const QRect faultyRect(faultyField.mapTo(&box, QPoint()), faultyField.size());
     const auto fields = box.findChildren<QWidget*>();

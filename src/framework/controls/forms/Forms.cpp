@@ -29,8 +29,8 @@ bool IsPrintableKey(const QKeyEvent& e) {
            e.text().front().isPrint();
 }
 
-// Passes keys to the form before the focused control gets them. Also keeps the second click of a
-// double click from a window that the first click has opened.
+// Passes keys to the form before the focused control gets them. Also makes a window that a click
+// has opened ignore the second click of a double click.
 class TKeyPreview : public QObject {
 public:
     static void Install() {

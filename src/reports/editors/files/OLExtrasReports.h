@@ -1,5 +1,5 @@
-// The window "Berichts-Layouts verwalten". It compares the layout files of two folders and copies
-// the ticked ones.
+// The window "Berichts-Layouts verwalten", which compares the layout files of two folders and
+// copies the ticked ones.
 #pragma once
 
 #include "framework/dialogs/ZNVerzEdit.h"

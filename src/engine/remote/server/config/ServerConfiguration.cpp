@@ -100,8 +100,7 @@ TKarteiServerConfiguration::TKarteiServerConfiguration(const TKarteiEngineManage
       FPassword(ConfigPassword(engine)),
       FFile(ConfigFileName(engine)) {}
 
-// Errors are reported after unlocking, because the handler that logs them may read the
-// configuration.
+// Reports errors after unlocking, because the handler that logs them may read the configuration.
 void TKarteiServerConfiguration::ReadFromFile() {
     std::unique_lock lock(FSection);
     SetDefault();
