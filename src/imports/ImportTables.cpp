@@ -81,7 +81,7 @@ void TImportTables::Close() {
     for (TEntry& entry : entries_) Close(entry);
 }
 
-TImportTables::TChangeMarks TImportTables::ChangeMarks() const {
+TImportTables::TChangeMarks TImportTables::ReadChangeMarks() const {
     TChangeMarks marks;
     for (const TEntry& entry : entries_) marks.push_back(ChangeMark(entry.Table));
     return marks;
@@ -125,7 +125,7 @@ void TImportTables::EmptyTables(const QStringList& tableNames) {
 
 // --- Writing ---
 
-void TImportTables::RunAndCommit(const std::function<void()>& work, bool isTrial) {
+void TImportTables::RunInImportTransaction(const std::function<void()>& work, bool isTrial) {
     QStringList names;
     TKarteiDatabase* database = nullptr;
     for (const TEntry& entry : entries_) {
@@ -136,14 +136,14 @@ void TImportTables::RunAndCommit(const std::function<void()>& work, bool isTrial
     if (!database || database->InTransaction()) return work();
 
     database->StartTransaction(names);
-    BeginDeferredWork(*database);
+    BeginDeferringWork(*database);
     std::exception_ptr error;
     try {
         work();
     } catch (...) {
         error = std::current_exception();
     }
-    const auto afterwards = EndDeferredWork(*database);
+    const auto afterwards = EndDeferringWork(*database);
     try {
         Cancel();
         isTrial ? database->Rollback() : database->Commit();

@@ -30,9 +30,9 @@ public:
     // How many milliseconds Open() waits until users at other PCs have saved their records.
     inline static int MaxLockWait = 20000;
 
-    // ChangeMarks() returns equal marks as long as no PC has changed any of the tables.
+    // ReadChangeMarks() returns equal marks as long as no PC has changed any of the tables.
     using TChangeMarks = std::vector<TChangeMark>;
-    TChangeMarks ChangeMarks() const;
+    TChangeMarks ReadChangeMarks() const;
 
     // Empties either all of these tables or none. Throws EError if one of them is open elsewhere,
     // even in this program. The tables stay open and locked.
@@ -40,7 +40,7 @@ public:
 
     // Runs `work` in one transaction over all written tables. If `work` throws, the records that it
     // has posted are still stored. isTrial: stores nothing.
-    void RunAndCommit(const std::function<void()>& work, bool isTrial = false);
+    void RunInImportTransaction(const std::function<void()>& work, bool isTrial = false);
 
 private:
     struct TEntry {

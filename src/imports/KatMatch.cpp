@@ -24,7 +24,7 @@ std::optional<int> TKatMatch::Find(TKatKey& kat) const {
     }
     const std::optional<int> found = FindKat(kat);
     if (!found && action == iaUpdate) Reject("Kategorie unbekannt");
-    kat.KatNr = ComputeKatNr(kat, found);
+    kat.KatNr = ComputeKatNrOrReject(kat, found);
     if (found && katDB_.Locate(Kat::KatNr, *found)) UseStoredNames(kat);
     if (!found) FillMissingNames(kat);
     if (const std::optional<int> owner = FindKatByKurz(katDB_, kat.KatKurz);
@@ -48,7 +48,7 @@ std::optional<int> TKatMatch::FindKat(const TKatKey& kat) const {
 
 // Returns the number for the class. Users can renumber classes in this program's own lists: a class
 // found by name gets the list's number.
-int TKatMatch::ComputeKatNr(const TKatKey& kat, std::optional<int> found) const {
+int TKatMatch::ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> found) const {
     if (!found) return UnusedKatNr(katDB_, kat.KatNr, reserved_);
     if (!isOwnList_ || kat.KatNr < 0 || kat.KatNr == found) return *found;
     if (katDB_.Locate(Kat::KatNr, kat.KatNr)) Reject("Kategoriennummer schon vorhanden");

@@ -40,7 +40,7 @@ public:
 
 private:
     std::optional<int> FindKat(const TKatKey& kat) const;
-    int ComputeKatNr(const TKatKey& kat, std::optional<int> found) const;
+    int ComputeKatNrOrReject(const TKatKey& kat, std::optional<int> found) const;
     void UseStoredNames(TKatKey& kat) const;
     void FillMissingNames(TKatKey& kat) const;
     QString UnusedKatKurzOrReject(const TKatKey& kat, std::optional<int> ownKatNr) const;

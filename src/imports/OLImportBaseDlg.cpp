@@ -14,7 +14,7 @@ TOLImportBaseForm::TOLImportBaseForm(QWidget* owner, const char* name, const QSt
     gb_Dateiformat = AddGroup(Items, "gb_Dateiformat", "Dateiformat");
     rb_XML = AddFormatButton("rb_XML", "XML IOF-Standard");
     rb_CSV = AddFormatButton("rb_CSV", "Spalten mit Trennzeichen (CSV)");
-    Delimiters.AddTo(AddFields(AddFormatOptions(gb_Dateiformat->Items)));
+    Delimiters.AddTo(AddFormRows(AddFormatOptions(gb_Dateiformat->Items)));
     gb_Datei = AddGroup(Items, "gb_Datei", "Datei");
     fld_Dateiname = AddControl<TZNDateiEdit>(gb_Datei, "fld_Dateiname");
     fld_Dateiname->OnSelect = [this] { SelectFormatOfFile(); };
@@ -117,7 +117,7 @@ void TOLImportBaseForm::SaveData() {
     AppCfg().WriteAppCfg();
 }
 
-QString TOLImportBaseForm::FormatText() const {
+QString TOLImportBaseForm::ChosenFormatText() const {
     if (rb_CSV->isChecked()) {
         return rb_CSV->text() + " / " + Delimiters.fld_CSVDelimiter->currentText() + " / " +
                Delimiters.fld_CSVStringDelimiter->currentText();

@@ -46,7 +46,7 @@ protected:
     void ValidateData() override;
     void SaveData() override;
 
-    QString FormatText() const; // format and delimiters, for ImportOptions
+    QString ChosenFormatText() const; // format and delimiters, for ImportOptions
 
     TImportHandler ImportHandler;
     // A CSV file begins with a program code and this id of its layout, such as "QV" and "0001_V12".

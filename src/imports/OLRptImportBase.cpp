@@ -138,12 +138,12 @@ bool TOLRptImportBaseForm::ConfirmRunAndOpenTables() {
     std::optional<QString> confirmed;
     for (TImportTables::TChangeMarks marks; OpenAndLockTables();) {
         const QString question =
-            confirmed && Tables.ChangeMarks() == marks ? *confirmed : VerlusteQuestion();
+            confirmed && Tables.ReadChangeMarks() == marks ? *confirmed : VerlusteQuestion();
         if (confirmed && (question.isEmpty() || question == confirmed)) {
             close.dismiss();
             return true;
         }
-        marks = Tables.ChangeMarks();
+        marks = Tables.ReadChangeMarks();
         CloseTables();
         const QString news =
             confirmed ? MLText("Die Daten wurden inzwischen geaendert.") + '\n' : "";
@@ -245,7 +245,7 @@ TVerluste TOLRptImportBaseForm::CountOverwrittenValues() {
             IsXMLImport() ? ImportTempLines() : ImportCSVFile();
             valuesAfter = EnteredValues();
         };
-        Tables.RunAndCommit(tryLines, true);
+        Tables.RunInImportTransaction(tryLines, true);
     });
     collectsErrors_ = false;
     errorLines_.clear();
@@ -340,7 +340,7 @@ void TOLRptImportBaseForm::ImportFile() {
                               [](const QString& line) { return !line.trimmed().isEmpty(); });
     }
     collectsErrors_ = true;
-    if (!hasData || !HasDataOrReport()) {
+    if (!hasData || !HasValidRecords()) {
         WriteErrorLines();
         ReportWriter.WriteLog("*** " + MLText("Die Datei enthaelt keine Daten fuer diesen Import"));
         return;
@@ -545,7 +545,7 @@ void TOLRptImportBaseForm::RunSteps(int count, const std::function<void(int)>& s
         const TOutcome outcome = RunUnattended(BatchLockWait, [&] {
             const QDeadlineTimer end(BatchTime);
             try {
-                Tables.RunAndCommit([&] {
+                Tables.RunInImportTransaction([&] {
                     try {
                         do step(next++);
                         while (next < count && !end.hasExpired());

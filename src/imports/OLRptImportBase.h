@@ -102,7 +102,7 @@ protected:
     // rejects a file that has these columns in another order.
     virtual QString GetCSVColumns() const { return {}; }
     virtual std::unique_ptr<TXMLImport> CreateXMLImport(); // pass XMLTempFolder() to the reader
-    virtual bool HasDataOrReport() { return true; } // false if the file has only lines without data
+    virtual bool HasValidRecords() { return true; } // false if the file has only lines without data
     // If it returns false, it must have written the reason to the protocol.
     virtual bool AcceptFile() { return true; }
     // Returns German advice for the user if all lines are rejected for this reason, or an empty

@@ -33,8 +33,8 @@ TVerluste TOLRptImportKatBaseForm::CountRecordsToDelete() {
 
 bool TOLRptImportKatBaseForm::AcceptFile() {
     return ImportHandler.ImportAction != iaNeu ||
-           HasImportableLineOrReport(NotImported,
-                                     [this](const TImportLine& line) { ParseKatKey(line); });
+           HasImportableLineOrReport(
+               NotImported, [this](const TImportLine& line) { ParseKatKeyOrReject(line); });
 }
 
 void TOLRptImportKatBaseForm::BeforeImport() {
@@ -70,7 +70,7 @@ QSet<int> TOLRptImportKatBaseForm::KatNrsOfFile() const {
 
 // --- The lines ---
 
-TKatKey TOLRptImportKatBaseForm::ParseKatKey(const TImportLine& line) const {
+TKatKey TOLRptImportKatBaseForm::ParseKatKeyOrReject(const TImportLine& line) const {
     TKatKey kat(line, KatDB);
     CheckKat(line);
     return kat;
@@ -78,7 +78,7 @@ TKatKey TOLRptImportKatBaseForm::ParseKatKey(const TImportLine& line) const {
 
 void TOLRptImportKatBaseForm::ImportLine(const TImportLine& line) {
     TryLine(line.Raw(), NotImported, [&] {
-        TKatKey kat = ParseKatKey(line);
+        TKatKey kat = ParseKatKeyOrReject(line);
         const std::optional<int> formerNr = match_->Find(kat);
         const QString formerText = formerNr ? KatText() : QString();
         if (formerNr) {

@@ -54,7 +54,7 @@ protected:
     TKarteiTable& TeilnDB; // sorted by class
 
 private:
-    TKatKey ParseKatKey(const TImportLine& line) const;
+    TKatKey ParseKatKeyOrReject(const TImportLine& line) const;
     QSet<int> KatNrsOfFile() const;
     QString KatText(); // "12 H21 Herren", of KatDB's current record
 

@@ -30,5 +30,5 @@ void TQVImportKategorienForm::ReadImportOptions() {
 void TQVImportKategorienForm::WriteImportOptions() {
     ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = ident_.Value().toString();
-    ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), ident_.OptionText()};
+    ImportHandler.ImportOptions = {ChosenFormatText(), action_.OptionText(), ident_.OptionText()};
 }

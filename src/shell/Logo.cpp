@@ -23,8 +23,7 @@ void TLogo::PaintEvent(QPaintEvent*) {
     font.setPixelSize(NameHeight);
     canvas.setFont(font);
     canvas.setPen(Look::Glyph);
-    canvas.drawText(0, 0, width(), NameHeight + 7, Qt::AlignLeft | Qt::AlignVCenter,
-                    GetOwnerText());
+    canvas.drawText(0, 0, width(), NameHeight + 7, Qt::AlignLeft | Qt::AlignVCenter, ProgramName());
     font.setBold(false);
     font.setPixelSize(LineHeight - 2);
     canvas.setFont(font);

@@ -56,7 +56,7 @@ TOLCfgFormatForm::TFormat TOLCfgFormatForm::AddFormat(const QString& name, const
     zeit->setSpacing(GroupMargin);
     zeit->addWidget(format.ZeitFormat);
     zeit->addWidget(format.ZeitAbs, 1);
-    QFormLayout* fields = AddFields(group->Items);
+    QFormLayout* fields = AddFormRows(group->Items);
     fields->addRow(new TZNLabel("Zeitformat"), zeit);
     fields->addRow(new TZNLabel("Namen"), format.NameLayout);
 

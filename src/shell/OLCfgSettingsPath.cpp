@@ -42,7 +42,7 @@ TOLCfgSettingsPathForm::TOLCfgSettingsPathForm(QWidget* owner)
 
 void TOLCfgSettingsPathForm::AddFolders() {
     FolderPanel = Named("FolderPanel", new TZNGroupbox("Ordner"));
-    QFormLayout* fields = AddFields(PrepareGroup(FolderPanel));
+    QFormLayout* fields = AddFormRows(PrepareGroup(FolderPanel));
     fld_AppInstallVerz =
         AddRow<TZNTextEdit>(fields, "fld_AppInstallVerz", "Programm-Installation", EditWidth,
                             "Benutzen Sie das Installationsprogramm, um diesen Ordner zu aendern");
@@ -211,7 +211,7 @@ void TOLCfgSettingsPathForm::SaveData() {
     change(cfg.aktDatenVerz, cfg.LastWKVerz, fld_aktDatenVerz);
     if (cfg.aktDatenVerz != formerFolders[0]) cfg.PreservesStoredLastWK = false;
     change(cfg.aktArchivDatenVerz, cfg.LastArchivVerz, fld_aktArchivDatenVerz);
-    if (cfg.LastWKVerz.isEmpty()) IsWKOfApp({}, "QV", true);
+    if (cfg.LastWKVerz.isEmpty()) TidyAndTestWKOfApp({}, "QV", true);
     cfg.CopySampleBackups();
     cfg.WriteAppCfg();
     cfg.LastCfgChangeOK = true;

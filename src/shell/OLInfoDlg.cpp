@@ -107,7 +107,7 @@ void TOLInfoForm::AddLicenses() {
 
 void TOLInfoForm::InitData() {
     fld_AppTitel->setText(GetAppVersionText());
-    fld_CopyRight->setText(GetOwnerText());
+    fld_CopyRight->setText(ProgramName());
     QFont font = fld_AppTitel->font();
     font.setPixelSize(TitleHeight);
     font.setBold(true);

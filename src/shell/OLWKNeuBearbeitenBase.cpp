@@ -14,7 +14,7 @@ constexpr int ShortWidth = 120;
 
 TOLWKNeuBearbeitenBaseForm::TOLWKNeuBearbeitenBaseForm(QWidget* owner, const char* name)
     : TBaseDlgForm(owner, name) {
-    QFormLayout* fields = AddFields();
+    QFormLayout* fields = AddFormRows();
     fld_aktDatenVerz = AddRow<TZNTextEdit>(fields, "fld_aktDatenVerz", "Stamm-Ordner", EditWidth);
     fld_aktDatenVerz->setReadOnly(true);
     fld_aktWKVerz = AddRow<TZNTextEdit>(fields, "fld_aktWKVerz", "Wettkampf-Ordner", EditWidth);

@@ -58,7 +58,7 @@ bool IsMet(TNeeds needs) {
 }
 
 void ShowOpenCopiesWarning(QWidget* owner, const QString& folder) {
-    const QStringList pcs = PCsWithOpenCopy(folder);
+    const QStringList pcs = DeleteCopyMarksAndListPCs(folder);
     if (pcs.isEmpty()) return;
     ShowMeldung(owner, "Hinweis",
                 MLText("Dieser Wettkampf ist auch anderswo offen, in einer Kopie des Ordners, oder "
@@ -133,7 +133,7 @@ void TQVMainForm::InitMenus() {
     MenuItem("miErgLiveAdd")->OnClick = [this] { miErgLiveAddClick(); };
     MenuItem("miErgLiveClose")->OnClick = [this] { miErgLiveCloseClick(); };
     MenuItem("miSpMonOnlineClient")->OnClick = [this] { miSpMonOnlineClientClick(); };
-    UpdateLiveEntries();
+    UpdateLiveMenuItems();
 }
 
 void TQVMainForm::RunMenuEntry(const TMenuEntry& entry, TZNMenuItem* item) {
@@ -256,7 +256,7 @@ void TQVMainForm::OpenWK() {
     for (int i = 0; i < PortalCount; ++i) {
         Guarded([&] { portals_[i] = CreatePortal(static_cast<TPortal>(i), folder); });
     }
-    CheckForLostRunners(AktWK()->aktWKVerz);
+    ReportLostRunners(AktWK()->aktWKVerz);
     ShowConflictCopiesWarning(this, folder);
 }
 
@@ -334,7 +334,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
         // none.
         AppCfg().WriteAppCfgWKVerz();
     } else if (message.As<TLiveErgGoneMsg>()) {
-        UpdateLiveEntries();
+        UpdateLiveMenuItems();
     } else {
         TWKMainForm::HandleMessage(message);
     }
@@ -343,7 +343,7 @@ void TQVMainForm::HandleMessage(TZNMessage& message) {
 // --- Live results. The number of windows is stored, so that the same number is opened next time
 // ---
 
-void TQVMainForm::UpdateLiveEntries() {
+void TQVMainForm::UpdateLiveMenuItems() {
     const bool open = !FindOpenForms(LiveForm).empty();
     MenuItem("miErgLiveShow")->setVisible(!open);
     MenuItem("miErgLiveClose")->setVisible(open);
@@ -351,7 +351,7 @@ void TQVMainForm::UpdateLiveEntries() {
 
 void TQVMainForm::miErgLiveAddClick() {
     OpenReportForm(LiveForm, MenuItem("miErgLiveShow"), LiveCode);
-    UpdateLiveEntries();
+    UpdateLiveMenuItems();
 }
 
 void TQVMainForm::miErgLiveShowClick() {
@@ -360,7 +360,7 @@ void TQVMainForm::miErgLiveShowClick() {
 }
 
 void TQVMainForm::miErgLiveCloseClick() {
-    const auto show = qScopeGuard([this] { Guarded([this] { UpdateLiveEntries(); }); });
+    const auto show = qScopeGuard([this] { Guarded([this] { UpdateLiveMenuItems(); }); });
     int count = 0;
     for (const auto& form : FindOpenForms(LiveForm)) {
         if (form && form->close()) ++count;

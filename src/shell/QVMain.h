@@ -34,7 +34,7 @@ private:
     void ShowPortale();
     void miSpMonOnlineClientClick();
 
-    void UpdateLiveEntries();
+    void UpdateLiveMenuItems();
     void miErgLiveShowClick();
     void miErgLiveAddClick();
     void miErgLiveCloseClick();

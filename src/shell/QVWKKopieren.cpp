@@ -58,7 +58,7 @@ void TQVWKKopierenForm::AddSourceControls() {
 
     fld_CreateNewEvent = AddCheckbox(Items, "fld_CreateNewEvent", "Neuen Wettkampf anlegen");
     fld_CreateNewEvent->OnClick = [this] { ShowCopyMode(); };
-    QFormLayout* fields = AddFields();
+    QFormLayout* fields = AddFormRows();
     fld_WKBez = Named("fld_WKBez", new TZNTextEdit);
     fld_WKBez->MaxLength = BezLength;
     fld_nzDatum = Named("fld_nzDatum", new TZNDateEdit);
@@ -342,7 +342,7 @@ void TQVWKKopierenForm::SaveData() {
     Progressbar->SetStatusText({});
     QString notes = kopie.KeepsTargetTeams() ? QString() : VerzVerluste(ZielVerz, false).Text();
     if (!notes.isEmpty()) notes = "\n\n" + MLText("Mitgekommen:") + ' ' + notes;
-    const QStringList starts = KatsWithNotstartOrRestart(kopie);
+    const QStringList starts = CopiedKatsWithNotstartOrRestart(kopie);
     if (!starts.isEmpty()) {
         notes += "\n\n" +
                  MLText("Notstarts und Neustarts vom letzten Mal gelten weiter, bis Sie sie unter "

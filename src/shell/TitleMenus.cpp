@@ -77,7 +77,7 @@ void RestoreDemos(TWKMainForm& main) {
     }
 }
 
-void OpenWebPage(TWKMainForm&) {
+void OpenMakersWebPage(TWKMainForm&) {
     if (!OpenWithDesktop(MakersWebAddress())) SystemBeep();
 }
 
@@ -111,7 +111,7 @@ void ConnectTitleMenus(TWKMainForm& main) {
         {"miCfgStdFormat", ChangeFormats},
         {"miHilfeInhalt", ShowHelpContents},
         {"miHilfeDemos", RestoreDemos},
-        {"miHilfeWWW", OpenWebPage},
+        {"miHilfeWWW", OpenMakersWebPage},
         {"miHilfeUpdate", CheckForUpdates},
         {"miHilfeInfo", ShowInformation},
     };

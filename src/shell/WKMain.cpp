@@ -340,7 +340,7 @@ void TWKMainForm::SetMainCaption() {
     stf_ChipSystem->SetCaption(wk ? MLText(chips) : QString());
     stf_WKVerz->setText(wk ? ToSystemPath(wk->aktWKVerz) : QString());
     stf_WKVerz->setToolTip(stf_WKVerz->text());
-    stf_CopyRight->SetCaption(GetAppVersionText() + ' ' + GetOwnerText());
+    stf_CopyRight->SetCaption(GetAppVersionText() + ' ' + ProgramName());
     stf_AppDatum->SetCaption(MLText("Version") + GetBuildDate().toString(" d.M.yyyy"));
 
     const bool remote = wk ? wk->IsRemote() : IsNetzwerkLaufwerk(AppCfg().aktDatenVerz);

@@ -115,7 +115,7 @@ protected:
 
 private:
     // --- Building the window: WKMainFrame.cpp ---
-    void BuildTitle();
+    void BuildTitleBar();
     void BuildWorkArea();
     void BuildStatusLine();
 
@@ -125,7 +125,7 @@ private:
     void ShowMenuPictures(bool show);
     void FitMenu();
     void RunStartup();
-    bool CheckWriteAccess();
+    bool HasWriteAccessOrReport();
     void CheckHelpFile();
     void OpenLastWK();
     void FinishStartup();

@@ -30,7 +30,7 @@ TZNLabel* AddLabelField(const char* name, TZNStatusLine* line) {
 TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     : TZNTitleForm(owner, Qt::Window), splash_(splash) {
     setWindowIcon(ProgramIcon());
-    BuildTitle();
+    BuildTitleBar();
     mnHauptMenue = Named("mnHauptMenue", new TZNMenuBar(this));
     mnHauptMenue->setEnabled(false);
     MainLayout->addWidget(mnHauptMenue);
@@ -43,7 +43,7 @@ TWKMainForm::TWKMainForm(QWidget* owner, TSplashForm* splash)
     qApp->installEventFilter(this);
 }
 
-void TWKMainForm::BuildTitle() {
+void TWKMainForm::BuildTitleBar() {
     FormIcon->SetImage(&ImageModul().imlMenuMain, 0);
     btn_MinForm->show();
     btn_MinForm->OnClick = [this] { showMinimized(); };

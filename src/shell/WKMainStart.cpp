@@ -91,7 +91,7 @@ void TWKMainForm::RunStartup() {
                                         "einen anderen Ordner."));
         }
         Guarded([this] { ChangeSettingsPath(*this); });
-    } else if (!CheckWriteAccess()) {
+    } else if (!HasWriteAccessOrReport()) {
         programEnds_ = true;
         return;
     }
@@ -111,7 +111,7 @@ void TWKMainForm::CheckHelpFile() {
     ShowHelpFileMissing(this);
 }
 
-bool TWKMainForm::CheckWriteAccess() {
+bool TWKMainForm::HasWriteAccessOrReport() {
     const QString unwritableFile = AppCfg().FindUnwritableSettings();
     if (unwritableFile.isEmpty()) return true;
     SystemBeep();
@@ -153,12 +153,12 @@ void TWKMainForm::OpenLastWK() {
 
     const auto keep = qScopeGuard([&] { cfg.PreservesStoredLastWK = true; });
     cfg.LastWKVerz.clear();
-    IsWKOfApp({}, "QV", true); // removes the folder from the settings
+    TidyAndTestWKOfApp({}, "QV", true); // removes the folder from the settings
     if (!IsNetzwerkLaufwerk(folder) && folder != cfg.LastWKVerzRemote) return;
     ShowFehler(this, "Der zuletzt benutzte Netzwerk-Ordner wurde nicht gefunden.\\\\nEs wird auf "
                      "den lokalen Betrieb zurueckgesetzt.");
     if (!cfg.LastDatenVerzLokal.isEmpty()) cfg.aktDatenVerz = cfg.LastDatenVerzLokal;
-    if (!IsWKOfApp(cfg.LastWKVerzLokal, "QV", true)) return;
+    if (!TidyAndTestWKOfApp(cfg.LastWKVerzLokal, "QV", true)) return;
     cfg.LastWKVerz = cfg.LastWKVerzLokal;
     Guarded([this] { OpenWK(); });
 }

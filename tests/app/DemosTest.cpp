@@ -34,9 +34,9 @@ protected:
 TEST_F(Demos, AreRestoredCompletelyToTheDataFolders) {
     Start();
     Restore();
-    EXPECT_TRUE(IsWKOfApp(AppCfg().aktDatenVerz + "Demo1", "QV", true));
-    EXPECT_TRUE(IsWKOfApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
-    EXPECT_TRUE(IsWKOfApp(AppCfg().aktArchivDatenVerz + "Demo3", "AM", true));
+    EXPECT_TRUE(TidyAndTestWKOfApp(AppCfg().aktDatenVerz + "Demo1", "QV", true));
+    EXPECT_TRUE(TidyAndTestWKOfApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
+    EXPECT_TRUE(TidyAndTestWKOfApp(AppCfg().aktArchivDatenVerz + "Demo3", "AM", true));
     EXPECT_EQ(Table("Demo1", Chip::Table).RecordCount(), 0);
     EXPECT_GT(Table("Demo2", SpPunch::Table).RecordCount(), 0);
 

@@ -28,10 +28,11 @@ protected:
     // Creates an archive of the oldest version that can still be read.
     void CreateOldArchiv(const QString& version, const QVariantList& katTypes) {
         CreateNeuesArchiv(Verz());
-        CreateLayoutTable(Verz(), "ArTeiln",
-                          {{{"IdNr", ftInteger}, {"Name", ftString, 24}, {"ChipNr", ftInteger}},
-                           {{"", "IdNr", ixPrimary | ixUnique}}});
-        CreateLayoutTable(
+        CreateOrReplaceLayoutTable(
+            Verz(), "ArTeiln",
+            {{{"IdNr", ftInteger}, {"Name", ftString, 24}, {"ChipNr", ftInteger}},
+             {{"", "IdNr", ixPrimary | ixUnique}}});
+        CreateOrReplaceLayoutTable(
             Verz(), "ArKat",
             {{{"KatNr", ftInteger}, {"KatKurz", ftString, 12}, {"KatTyp1", ftSmallint}},
              {{"", "KatNr", ixPrimary | ixUnique}}});
@@ -64,7 +65,7 @@ protected:
 
 TEST_F(Archiv, ANewArchiveOpensAndKeepsItsSettings) {
     CreateNeuesArchiv(Verz());
-    EXPECT_TRUE(IsWKOfApp(Verz(), "AM", true));
+    EXPECT_TRUE(TidyAndTestWKOfApp(Verz(), "AM", true));
     {
         TArchivDaten archiv;
         archiv.Create(Verz());

@@ -297,7 +297,7 @@ TEST(Upgrade, AnInterruptedUpgradeIsUndoneAtTheNextOpening) {
         ASSERT_TRUE(folder.rename(name, QString("Temp_alt/") + name));
     }
     ReplaceFile(folder.filePath("Kat.dat"), "half a table");
-    EXPECT_TRUE(IsWKOfApp(wk.Verz(), "QV", true)); // must stay selectable
+    EXPECT_TRUE(TidyAndTestWKOfApp(wk.Verz(), "QV", true)); // must stay selectable
     EXPECT_TRUE(Opens(wk));
     EXPECT_EQ(Files(wk), before);
     EXPECT_FALSE(folder.exists("Temp_alt"));

@@ -90,11 +90,11 @@ TEST(WKFolders, OnlyStaleLockFilesAreDeleted) {
 
 TEST(WKFolders, ChecksFolders) {
     const Competition wk = Competition::With();
-    EXPECT_TRUE(IsWKOfApp(wk.Verz(), "QV", false));
+    EXPECT_TRUE(TidyAndTestWKOfApp(wk.Verz(), "QV", false));
     EXPECT_EQ(LastInspectedWK().Bez, "Pokal");
     EXPECT_EQ(LastInspectedWK().Nullzeit.RptText(), "10:00");
-    EXPECT_FALSE(IsWKOfApp(wk.Verz(), "AM", false));
-    EXPECT_FALSE(IsWKOfApp("", "QV", false));
+    EXPECT_FALSE(TidyAndTestWKOfApp(wk.Verz(), "AM", false));
+    EXPECT_FALSE(TidyAndTestWKOfApp("", "QV", false));
     EXPECT_EQ(LastInspectedWK().Verz, "");
 }
 

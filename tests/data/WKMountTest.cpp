@@ -38,7 +38,7 @@ TEST_F(WKMount, FolderWithoutCommonLocksIsRefused) {
         EXPECT_THAT(ShownBoxes().last().toStdString(), testing::HasSubstr("-o nolease"));
     }
     EXPECT_FALSE(QFileInfo::exists(Daten + "/Neu"));
-    EXPECT_FALSE(IsWKOfApp(WK.Verz(), "QV", true));
+    EXPECT_FALSE(TidyAndTestWKOfApp(WK.Verz(), "QV", true));
 }
 
 TEST_F(WKMount, ShareWithLeasesGetsOneWarning) {

@@ -168,9 +168,9 @@ TEST_F(PunchUpdate, TheStartTimeBelongsToThisCompetition) {
 }
 
 TEST(FirstLesezeit, ATimeBeforeTheZeroTimeStartsFromZero) {
-    EXPECT_EQ(FirstLesezeitOf({}, 20 * Zeit::Stunde), 20 * Zeit::Stunde);
-    EXPECT_EQ(FirstLesezeitOf({}, 23 * Zeit::Stunde), 0);
-    EXPECT_EQ(FirstLesezeitOf({.WKDauerSI = 24}, 23 * Zeit::Stunde), 23 * Zeit::Stunde);
+    EXPECT_EQ(FirstEvaluatedLesezeit({}, 20 * Zeit::Stunde), 20 * Zeit::Stunde);
+    EXPECT_EQ(FirstEvaluatedLesezeit({}, 23 * Zeit::Stunde), 0);
+    EXPECT_EQ(FirstEvaluatedLesezeit({.WKDauerSI = 24}, 23 * Zeit::Stunde), 23 * Zeit::Stunde);
 }
 
 } // namespace

@@ -187,7 +187,7 @@ TEST_F(MainStart, DemosAreUnpacked) {
     EXPECT_TRUE(Main->CopyDemoWettkaempfe());
     EXPECT_EQ(QDir(AppCfg().aktDatenVerz).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
               QStringList({"Demo1", "Demo2"}));
-    EXPECT_TRUE(IsWKOfApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
+    EXPECT_TRUE(TidyAndTestWKOfApp(AppCfg().aktDatenVerz + "Demo2", "QV", true));
 
     // The user has turned the demo into his own competition.
     TQVWKDaten own;

@@ -164,8 +164,8 @@ private:
 
     void Judge(int idNr, int ncKen) {
         db_.LocateOrThrow(idNr);
-        WriteRunnerResult(db_.Teiln, db_.TeilnSt, db_.Kat,
-                          {.NCKen = AcceptManualNCKen(db_, {.NCKen = ncKen})});
+        StoreRunnerResult(db_.Teiln, db_.TeilnSt, db_.Kat,
+                          {.NCKen = RememberAndComputeNCKen(db_, {.NCKen = ncKen})});
     }
 
     void Remember(const TBaseControlCard& card, const TStempelRec& punch) {
@@ -193,6 +193,6 @@ void RunRace(const TDemoText& text) {
     for (int leg = 1; leg <= legs; ++leg) race.RunLeg(leg);
     race.WriteFinishLog();
     race.ReadStations();
-    TPunchUpdate radio(*AktWK(), FirstLesezeitOf(AktWK()->ChipOptions, Zeit::Keine));
+    TPunchUpdate radio(*AktWK(), FirstEvaluatedLesezeit(AktWK()->ChipOptions, Zeit::Keine));
     while (radio.Step()) continue;
 }

@@ -65,7 +65,7 @@ TArchivTeilnFinder::TArchivTeilnFinder(TKarteiTable& teilnDB, const QString& ide
 }
 
 // Returns the line's key in the form in which the table stores it.
-QStringList TArchivTeilnFinder::KeyOf(const TImportLine& line) const {
+QStringList TArchivTeilnFinder::KeyOrReject(const TImportLine& line) const {
     QStringList key;
     int place = ident_.FirstOfLine;
     for (const QString& name : ident_.Fields) {
@@ -128,7 +128,7 @@ bool TArchivTeilnFinder::IsNamesake(const TImportLine& line, int idNr) const {
 }
 
 std::optional<int> TArchivTeilnFinder::Find(const TImportLine& line, bool mustExist) {
-    const QStringList key = KeyOf(line);
+    const QStringList key = KeyOrReject(line);
     QSet<int> exactMatches, looseMatches;
     for (const QStringList& spelling : AddToKnownSpellings(key)) {
         const QVariantList values(spelling.begin(), spelling.end());

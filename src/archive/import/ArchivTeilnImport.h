@@ -54,7 +54,7 @@ public:
 private:
     struct TIdent;
     static const TIdent& FindIdent(const QString& identField);
-    QStringList KeyOf(const TImportLine& line) const;
+    QStringList KeyOrReject(const TImportLine& line) const;
     std::vector<QStringList> AddToKnownSpellings(const QStringList& key);
     struct TPerson {
         QString Name, Vorname;

@@ -37,7 +37,7 @@ void TOLArchivImportTeilnehmerForm::ReadImportOptions() {
 void TOLArchivImportTeilnehmerForm::WriteImportOptions() {
     ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = ident_.Value().toString();
-    ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), ident_.OptionText(),
+    ImportHandler.ImportOptions = {ChosenFormatText(), action_.OptionText(), ident_.OptionText(),
                                    clubs_.OptionText(), kategorien_.OptionText()};
     IniFile ini(ImportHandler.IniFilename);
     ini.WriteBool(Section, ClubNew, clubs_.Value().toInt() == ccNeu);

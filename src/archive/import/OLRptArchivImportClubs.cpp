@@ -32,6 +32,6 @@ bool TOLRptArchivImportClubsForm::AcceptClub(const TImportLine& line) {
     return false;
 }
 
-void TOLRptArchivImportClubsForm::WriteSkippedClubs() {
+void TOLRptArchivImportClubsForm::WriteSkippedClubCount() {
     WriteCountLine("Nicht importierte Vereine (Clubnummer)", ClubMaxClubNr);
 }

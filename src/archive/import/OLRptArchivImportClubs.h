@@ -15,7 +15,7 @@ protected:
     void InitImportOptions() override;
     void InitImport() override;
     bool AcceptClub(const TImportLine& line) override;
-    void WriteSkippedClubs() override;
+    void WriteSkippedClubCount() override;
 
     bool DomaxImportClubNr = false; // skip clubs whose number is maxImportClubNr or higher
     int maxImportClubNr = DefaultMaxImportClubNr;

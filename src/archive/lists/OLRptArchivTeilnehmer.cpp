@@ -10,7 +10,7 @@ TOLRptArchivTeilnehmerForm::TOLRptArchivTeilnehmerForm(QWidget* owner)
     : TOLRptArchivTeilnBaseForm(owner, "OLRptArchivTeilnehmerForm", "Archiv - Teilnehmer einzeln",
                                 8010005) {
     SetListInfo({.Size = {1340, 700}});
-    DeclareAuswahl();
+    DefineAuswahl();
     btn_SelectAdressen = Named("btn_SelectAdressen", new TZNButton);
     btn_SelectAdressen->setText("Nur Adressen");
     btn_SelectAdressen->setToolTip("Nur die Teilnehmer mit Adressen auswaehlen");
@@ -19,7 +19,7 @@ TOLRptArchivTeilnehmerForm::TOLRptArchivTeilnehmerForm(QWidget* owner)
     Line(1).Add({AdressFelder(AdressDB, KeyFromField(TeilnDB, ArTeiln::AdressIdNr))});
 }
 
-void TOLRptArchivTeilnehmerForm::DeclareAuswahl() {
+void TOLRptArchivTeilnehmerForm::DefineAuswahl() {
     const TGridCells points(ftFloat, [](TZNGridColumn& column) {
         column.SetProperties<TGridCurrencyProperties>().Decimals = 3;
     });

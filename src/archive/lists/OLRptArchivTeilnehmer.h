@@ -14,6 +14,6 @@ protected:
     void AppendAuswahlRows() override;
 
 private:
-    void DeclareAuswahl();
+    void DefineAuswahl();
     void btn_SelectAdressenClick();
 };

@@ -18,7 +18,7 @@ constexpr int DateWidth = 120;
 
 TOLArchivNeuForm::TOLArchivNeuForm(QWidget* owner) : TBaseDlgForm(owner, "OLArchivNeuForm") {
     setWindowTitle("Neues Archiv anlegen");
-    QFormLayout* fields = AddFields();
+    QFormLayout* fields = AddFormRows();
     fld_aktArchivDatenVerz =
         AddRow<TZNTextEdit>(fields, "fld_aktArchivDatenVerz", "Stamm-Ordner", EditWidth);
     fld_aktArchivDatenVerz->setReadOnly(true);

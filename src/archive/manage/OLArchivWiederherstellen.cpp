@@ -18,7 +18,8 @@ protected:
 QString AktArchivBez() {
     const QString verz = AppCfg().LastArchivVerz;
     if (verz.isEmpty()) return "- " + MLText("Kein Archiv ausgewaehlt") + " -";
-    return IsWKOfApp(verz, ArchivKind.WKApp, true) ? LastInspectedWK().Bez : QDir(verz).dirName();
+    return TidyAndTestWKOfApp(verz, ArchivKind.WKApp, true) ? LastInspectedWK().Bez
+                                                            : QDir(verz).dirName();
 }
 
 } // namespace

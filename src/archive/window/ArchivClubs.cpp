@@ -11,7 +11,7 @@ void TOLArchivBearbeitenForm::BuildClubView() {
     view.NoDataText = "Keine Vereine gefunden";
     view.SetDataSet(&ClClubDB);
     AddClubNameColumns(view);
-    AddClubAdressColumns(view, AdressDB, cvShown);
+    AddClubDetailColumns(view, AdressDB, cvShown);
     EnableOrtAbkSorting(view);
     ClClubDB.OnStore = [this](const TStore& store) { StoreClub(store); };
 }

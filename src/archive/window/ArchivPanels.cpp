@@ -77,7 +77,7 @@ void TOLArchivBearbeitenForm::EnablePanels() {
 // Moves the focus from the grid through all open panels and back. If no panel is open, opens the
 // one with addresses.
 void TOLArchivBearbeitenForm::FocusNextPanel() {
-    if (!WorkGrid->ActiveView()->CloseEditor()) return;
+    if (!WorkGrid->ActiveView()->CommitAndCloseEditor()) return;
     if (std::ranges::all_of(Panels(), &QWidget::isHidden)) OpenPanel(AdressenPanel());
     TDetailPanel* next = nullptr;
     for (TDetailPanel* panel : Panels()) {
@@ -118,5 +118,5 @@ void TOLArchivBearbeitenForm::RestoreOrgGridLayout() {
 
 void TOLArchivBearbeitenForm::CheckSlidePanels() {
     TBaseWorkForm::CheckSlidePanels();
-    for (TDetailPanel* panel : Panels()) panel->LimitWidth();
+    for (TDetailPanel* panel : Panels()) panel->ShrinkIfTooWide();
 }

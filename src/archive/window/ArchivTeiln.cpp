@@ -125,7 +125,7 @@ void TOLArchivBearbeitenForm::SetOrderForMode() {
     }
 }
 
-void TOLArchivBearbeitenForm::SwitchArchivModus() {
+void TOLArchivBearbeitenForm::ApplyArchivModus() {
     if (Creating) return;
     WriteHint("Schalte Archiv-Modus um...");
     const auto done = qScopeGuard([this] {

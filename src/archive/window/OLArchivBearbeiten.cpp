@@ -91,7 +91,7 @@ void TOLArchivBearbeitenForm::BuildSettings() {
     TZNGroupbox* archiv = AddGroup(tbWorkLeft, "gb_Archiv", "Archiv");
     fld_ArchivQuickLoad = AddArchivQuickLoadBox(archiv);
     FormSettings.Bind(fld_ArchivQuickLoad, "ArchiveQuickLoad");
-    fld_ArchivQuickLoad->OnClick = [this] { SwitchArchivModus(); };
+    fld_ArchivQuickLoad->OnClick = [this] { ApplyArchivModus(); };
     fld_WKBez = AddLabeled<TZNTextEdit>(archiv, "fld_WKBez", "Bezeichnung");
     fld_WKBez->MaxLength = BezLength;
     fld_nzDatum = AddLabeled<TZNDateEdit>(archiv, "fld_nzDatum", "Datum");
@@ -102,7 +102,7 @@ void TOLArchivBearbeitenForm::BuildSettings() {
     fld_SortModeTeiln =
         AddSortModeCombo(AddGroup(tbWorkLeft, "gb_Teiln", "Teilnehmers"), "fld_SortModeTeiln");
     fld_SortModeTeiln->OnChange = [this] {
-        SetSortMode(*tvWorkGridDB, fld_SortModeTeiln->SortByDisplay());
+        SetClubAndKatSortMode(*tvWorkGridDB, fld_SortModeTeiln->SortByDisplay());
     };
 }
 
@@ -112,7 +112,7 @@ void TOLArchivBearbeitenForm::InitForm() {
     TBaseWorkForm::InitForm();
     HelpContext = Views[vwTeiln].HelpContext;
     fld_SortModeTeiln->SetSortByDisplay(false);
-    ArchivDaten = OpenAktArchivOrAbort();
+    ArchivDaten = OpenAktArchivOrForgetAndAbort();
 }
 
 void TOLArchivBearbeitenForm::ReadSettings() {
@@ -289,7 +289,7 @@ void TOLArchivBearbeitenForm::BeforeDelete() {
     if (View() == vwKat) CheckDeleteKat(check, KlKatDB, WorkDB);
 }
 
-QString TOLArchivBearbeitenForm::DeletedVerluste() const {
+QString TOLArchivBearbeitenForm::VerlusteIfDeleted() const {
     if (View() != vwTeiln) return {};
     const auto isLeer = [&](const char* field) {
         return WorkDB.FieldByName(field).AsString().isEmpty();

@@ -76,7 +76,7 @@ protected:
     void WorkDBAfterPost(TDataSet& table) override;
     void CancelRecord() override;
     void BeforeDelete() override;
-    QString DeletedVerluste() const override;
+    QString VerlusteIfDeleted() const override;
     void DeleteFocusedRecord() override;
 
     void GroupByChanged() override;
@@ -109,7 +109,7 @@ private:
     bool IsQuickMode() const { return fld_ArchivQuickLoad->isChecked(); }
     void ShowRunners(); // in quick mode if the checkbox is ticked
     void SetOrderForMode();
-    void SwitchArchivModus();
+    void ApplyArchivModus();
     void miJumpDoubletteClick();
     void CheckTeiln();
     void StoreTeiln(const TStore& store);

@@ -13,7 +13,7 @@ TDazeSetDlgBaseForm::TDazeSetDlgBaseForm(QWidget* owner, const char* name, int d
     : TBaseDlgForm(owner, name), dazeTyp_(dazeTyp) {
     btn_OK->setText("Lesen_CS");
     btn_Cancel->setText("Schliessen");
-    StatusRows = AddFields();
+    StatusRows = AddFormRows();
     fld_CSDevice = AddRow<TZNCombobox>(StatusRows, "fld_CSDevice", "Geraet", FieldWidth);
     fld_CSDevice->OnCloseUp = [this] { ChipTreiber->UpdateaktDevice(*fld_CSDevice); };
     fld_Typ = AddStatusRow("fld_Typ", "Typ");

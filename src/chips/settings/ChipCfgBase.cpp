@@ -30,7 +30,7 @@ TChipCfgBaseForm::TChipCfgBaseForm(QWidget* owner, const char* name) : TBaseDlgF
         return group;
     };
     gb_Nullzeit = addGroup("gb_Nullzeit", "Nullzeit");
-    QFormLayout* rows = AddFields(gb_Nullzeit->Items);
+    QFormLayout* rows = AddFormRows(gb_Nullzeit->Items);
     fld_nzDatum = AddRow<TZNDateEdit>(rows, "fld_nzDatum", "Datum");
     fld_Nullzeit = AddRow<TZNWKZeitEdit>(rows, "fld_Nullzeit", "Nullzeit");
     fld_nzDatum->setFixedWidth(ShortWidth);
@@ -39,7 +39,7 @@ TChipCfgBaseForm::TChipCfgBaseForm(QWidget* owner, const char* name) : TBaseDlgF
     fld_Nullzeit->SetWKNullzeit(0);
     fld_Nullzeit->MaxLength = ZeitLength;
 
-    rows = AddFields(addGroup("gb_Zeitmessung", "Zeitmessung")->Items);
+    rows = AddFormRows(addGroup("gb_Zeitmessung", "Zeitmessung")->Items);
     fld_WKDauer = AddRow<TZNCombobox>(rows, "fld_WKDauer", "Dauer des Wettkampfs", FieldWidth);
     fld_Genauigkeit = AddRow<TZNCombobox>(rows, "fld_Genauigkeit", "Genauigkeit", FieldWidth);
 

@@ -7,7 +7,7 @@ namespace {
 // A station's clock may be ahead, even by an hour if it still has summer time.
 constexpr int ClockTolerance = 3600; // s
 
-TStempelRec LatestPunchBefore(const QDateTime& latest, int codeNr, int zeit) {
+TStempelRec PunchDatedBefore(const QDateTime& latest, int codeNr, int zeit) {
     constexpr int HalbTag = Zeit::Tag / 2;
     if (zeit >= Zeit::Keine) return {codeNr, -1, zeit};
     const int latestZeit = TagesZeit(latest.time());
@@ -21,8 +21,8 @@ TStempelRec LatestPunchBefore(const QDateTime& latest, int codeNr, int zeit) {
 TBaseControlCard DecodeCard5(const QByteArray& block, const QDateTime& leseZeit) {
     constexpr int WithTime = 30, Capacity = 36, FirstRow = 32;
     const auto timeAt = [&](int offset, int codeNr = 0) {
-        return LatestPunchBefore(leseZeit.addSecs(ClockTolerance), codeNr,
-                                 DecodeSITime(0, SINumber(block, offset, 2)).CodeZeit);
+        return PunchDatedBefore(leseZeit.addSecs(ClockTolerance), codeNr,
+                                DecodeSITime(0, SINumber(block, offset, 2)).CodeZeit);
     };
     TBaseControlCard card{.ChipNr = SICardNumber(SINumber(block, 6) << 16 | SINumber(block, 4, 2)),
                           .ChipVersion = ChipTyp::SI5,
@@ -207,7 +207,7 @@ TSICardBlocks AssignBlockNumbers(TSICardFamily family, const QList<QByteArray>& 
 void SetSICard5Dates(TBaseControlCard& card, const QDateTime& latest) {
     if (card.ChipVersion != ChipTyp::SI5) return;
     const auto place = [&](TStempelRec& punch) {
-        punch = LatestPunchBefore(latest, punch.CodeNr, punch.CodeZeit);
+        punch = PunchDatedBefore(latest, punch.CodeNr, punch.CodeZeit);
     };
     for (TStempelRec* punch : {&card.CheckStempel, &card.StartStempel, &card.ZielStempel})
         place(*punch);

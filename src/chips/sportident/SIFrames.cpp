@@ -18,7 +18,7 @@ constexpr int Commands[] = {
 constexpr int OldEvents[] = {0x46, 0x53, 0x66};
 
 // The input must begin with 02 and a command.
-std::optional<TSIFrame> DecodeFrameAtStart(QByteArray& input, bool isStale) {
+std::optional<TSIFrame> DecodeAndRemoveFrame(QByteArray& input, bool isStale) {
     const int length = SINumber(input, 2);
     const int size = length + Overhead;
     if (input.size() < size && !isStale) return std::nullopt;
@@ -74,7 +74,7 @@ std::optional<TSIFrame> DecodeNextSIFrame(QByteArray& input, bool isInputComplet
         const int second = SINumber(input, 1);
         if (first == Begin && input.size() == 1 && !isInputComplete) return std::nullopt;
         if (first == Begin && std::ranges::count(Commands, second)) {
-            return DecodeFrameAtStart(input, isInputComplete);
+            return DecodeAndRemoveFrame(input, isInputComplete);
         }
         const bool isOld = first == Begin && std::ranges::count(OldEvents, second);
         const bool isLone = first == SICmd::Confirm || first == SICmd::Refuse;

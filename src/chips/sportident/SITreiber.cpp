@@ -193,7 +193,7 @@ void TSITreiber::ReadPostenDaten(TPostenDaten& daten) {
     if (data.size() != SIBlockSize) Fail(ChipFehler::ReadError);
     daten = state_->Station = DecodeSISystemData(data);
     if (ReceivingPunches && daten.wPeriod.CPCAutoSend && state_->Access == SIAccess::Direct) {
-        TrackBackupAddresses(daten);
+        DetectAndRequestLostPunches(daten);
     }
 }
 
@@ -473,7 +473,7 @@ void TSITreiber::ProcessPunch(const TSIFrame& frame) {
 
 // Remembers the address of the newest punch. Requests older punches only if some were lost on the
 // line.
-void TSITreiber::TrackBackupAddresses(const TPostenDaten& station) {
+void TSITreiber::DetectAndRequestLostPunches(const TPostenDaten& station) {
     const int pointer = station.BackupPointer;
     const bool isSame = std::exchange(state_->Followed, station.Boardnumber) == station.Boardnumber;
     if (isSame && state_->MayHaveLostPunch && state_->LastAddress >= 0) {

@@ -90,7 +90,7 @@ private:
     void HandleCardFailure();
     void EnsureMSMode(char mode);
     void ProcessPunch(const TSIFrame& frame);
-    void TrackBackupAddresses(const TPostenDaten& station);
+    void DetectAndRequestLostPunches(const TPostenDaten& station);
     void RequestPunchesLostBefore(int address);
     void ProcessLostPunches(const TSIFrame& frame);
     void DeliverOnce(const TSIPunch& punch);

@@ -119,7 +119,7 @@ void TBahnImportCSV::ImportRecord(const TRecord& read) {
 
 // Finds the stored course of the line, unless iaAdd adds all courses as new ones. Finds courses
 // from XML by name, since their numbers are only positions in the file.
-bool TBahnImportCSV::LocateBahnOfLine(const TImportLine& line) {
+bool TBahnImportCSV::LocateBahnOrReject(const TImportLine& line) {
     if (Handler.ImportAction == iaAdd) return false;
     const bool byName = !line.IsFromOwnExport() || Handler.ImportIdentField == Bahnen::Bez;
     const int bahnNr = line.Int(bfBahnNr);
@@ -131,7 +131,7 @@ bool TBahnImportCSV::LocateBahnOfLine(const TImportLine& line) {
 
 TBahnImportCSV::TTargetBahn TBahnImportCSV::ComputeTargetBahnOrReject(const TImportLine& line) {
     TKarteiTable& bahn = DBs.BahnenDB;
-    const bool isNew = !LocateBahnOfLine(line);
+    const bool isNew = !LocateBahnOrReject(line);
     const int former = isNew ? KeineBahn : AktBahnNr();
     const auto takesNumber = [&] {
         if (line.Int(bfBahnNr) < 1 || Handler.ImportAction == iaUpdate) return false;

@@ -22,7 +22,7 @@ private:
     TRecord WithStoredVarianteNumbers(TRecord record);
     // Makes the course the current record of BahnenDB until its last part is imported.
     void ImportBahn(const TImportLine& line);
-    bool LocateBahnOfLine(const TImportLine& line); // false if the course is new
+    bool LocateBahnOrReject(const TImportLine& line); // false if the course is new
     TTargetBahn
     // Rejects a number or name that another course has.
     ComputeTargetBahnOrReject(const TImportLine& line);

@@ -82,7 +82,7 @@ void TQVBahnImportForm::ReadSettings() {
 void TQVBahnImportForm::WriteImportOptions() {
     ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = ident_.Value().toString();
-    ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), posten_.OptionText(),
+    ImportHandler.ImportOptions = {ChosenFormatText(), action_.OptionText(), posten_.OptionText(),
                                    gb_Staffeln->Caption() + ' ' +
                                        OptionText(*fld_DeleteBahnverteilung)};
     if (rb_CSV->isChecked()) ImportHandler.ImportOptions.insert(2, ident_.OptionText());

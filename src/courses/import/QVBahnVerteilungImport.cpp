@@ -74,7 +74,7 @@ QString TQVBahnVerteilungImportForm::CSVLayoutText() const {
 void TQVBahnVerteilungImportForm::WriteImportOptions() {
     ImportHandler.ImportAction = iaUpdate;
     ImportHandler.ImportIdentField = Teiln::StartNr;
-    ImportHandler.ImportOptions = {FormatText()};
+    ImportHandler.ImportOptions = {ChosenFormatText()};
     if (rb_CSV->isChecked()) ImportHandler.ImportOptions += "    " + CSVLayoutText();
     ImportHandler.ImportOptions << action_.OptionText() << ident_.OptionText();
     TVerteilungImportOptions{fld_KurzFormat->isChecked(), fld_UseImportiert->isChecked()}.Write(

@@ -51,7 +51,7 @@ QList<TBahnImport::TRecord> TQVRptBahnImportForm::ParseRecords(const TBahnImport
 }
 
 // If the file has no valid record, writes the reason for each record into the protocol.
-bool TQVRptBahnImportForm::HasDataOrReport() {
+bool TQVRptBahnImportForm::HasValidRecords() {
     isIOFV3_ = IsXMLImport() && XMLImport->IsIOFV3;
     const std::unique_ptr<TBahnImport> import = CreateImport();
     QList<std::pair<QString, QString>> rejected;

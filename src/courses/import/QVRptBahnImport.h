@@ -15,7 +15,7 @@ protected:
     void InitImport() override;
     QString GetFehlerTitel() const override { return "Fehler und weitere Informationen"; }
     std::unique_ptr<TXMLImport> CreateXMLImport() override;
-    bool HasDataOrReport() override;
+    bool HasValidRecords() override;
     TVerluste CountRecordsToDelete() override;
     void BeforeImport() override;
     void ImportCSVFile() override { ImportRecords(); }

@@ -180,7 +180,7 @@ bool TVerteilungImport::BahnHasKombi(const QString& text, const TBahnDef& bahn) 
 }
 
 int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
-    if (format_ == kfName) return FindByName(text, bahnNr);
+    if (format_ == kfName) return FindTbNrByName(text, bahnNr);
     if (format_ != kfNumber) return FindByIdAndName(text, bahnNr);
     const QList<TVariante>& varianten = varianten_.Of(bahnNr);
     const int tbNr = ParseVarianteNumber(text);
@@ -189,7 +189,7 @@ int TVerteilungImport::FindVariante(const QString& text, int bahnNr) {
 
 // Returns 0 if variants with different controls match the name, since a wrong guess would make the
 // runner mispunch.
-int TVerteilungImport::FindByName(const QString& name, int bahnNr) {
+int TVerteilungImport::FindTbNrByName(const QString& name, int bahnNr) {
     QList<int> numbers = varianten_.FindByName(bahnNr, name);
     if (numbers.isEmpty() && IsTruncatedNameUnique(name, bahnNr)) {
         numbers = varianten_.FindByTruncatedName(bahnNr, name);
@@ -222,5 +222,5 @@ int TVerteilungImport::FindByIdAndName(const QString& text, int bahnNr) {
                                  : EqualsIgnoreCase(stored.Name, named.Name))
             return variante.TbNr;
     }
-    return FindByName(named.NameOrId(), bahnNr);
+    return FindTbNrByName(named.NameOrId(), bahnNr);
 }

@@ -52,7 +52,7 @@ private:
     bool BahnHasKombi(const QString& text, const TBahnDef& bahn);
     QString FamilyOf(const TImportLine& line) const;
     int FindVariante(const QString& text, int bahnNr); // 0 if there is none
-    int FindByName(const QString& name, int bahnNr);
+    int FindTbNrByName(const QString& name, int bahnNr);
     bool IsTruncatedNameUnique(const QString& name, int bahnNr) const;
     int FindByIdAndName(const QString& text, int bahnNr);
 

@@ -77,7 +77,7 @@ bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB) {
     return !IsInAnyRecord(bahnTeilDB, NumberedFieldNames(BahnTeil::CodeNr, MaxTeilPosten), codeNr);
 }
 
-void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB) {
+void CheckAndCompleteBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB) {
     check.CheckEingabe(bahnenDB, Keys(Bahnen::BahnNr, Bahnen::Bez, Bahnen::AnzVar, Bahnen::AnzTb));
     check.CheckFehler();
 
@@ -159,7 +159,7 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 
 // --- The courses of a class ---
 
-QList<int> CopyFirstBahnToLegs(QList<int> bahnNrs, const TBahnDef& chosen) {
+QList<int> BahnNrsAfterFirstLegChange(QList<int> bahnNrs, const TBahnDef& chosen) {
     const int former = bahnNrs.value(0, KeineBahn);
     const bool hadOne = former != KeineBahn && bahnNrs.count(former) == bahnNrs.size();
     const bool isForAll = chosen.AnzVar == bahnNrs.size() || hadOne;

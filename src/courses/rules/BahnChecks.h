@@ -17,7 +17,7 @@ bool IsBahnUnused(int bahnNr, TDataSet& katDB);
 bool IsCodeNrUnused(int codeNr, TDataSet& bahnenDB, TDataSet& bahnTeilDB);
 
 // Checks the current course. In simple mode, also sets the number of parts to 1.
-void CheckBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
+void CheckAndCompleteBahn(IEingabeCheck& check, TKarteiTable& bahnenDB, TDataSet& katDB);
 // If a new mode or number leaves the course fewer parts or variants, asks before their control
 // lists are deleted.
 void ConfirmTeilLoss(IEingabeCheck& check, const TDataSet& bahnenDB, const TUrWKDaten& wk);
@@ -34,7 +34,7 @@ void CheckDeletePosten(IEingabeCheck& check, int codeNr, TDataSet& bahnenDB, TDa
 // Returns the courses of a class's legs after `chosen` was set for leg 1. All legs get `chosen` if
 // they had the same course before, or if `chosen` has a variant for each leg. In simple mode, legs
 // without a course get it too.
-QList<int> CopyFirstBahnToLegs(QList<int> bahnNrs, const TBahnDef& chosen);
+QList<int> BahnNrsAfterFirstLegChange(QList<int> bahnNrs, const TBahnDef& chosen);
 void CheckKatBahnen(IEingabeCheck& check, const TDataSet& katDB, const TBahnDefs& bahnen);
 
 // --- Printed maps ---

@@ -47,7 +47,7 @@ TOLBahnPostenForm::TOLBahnPostenForm(QWidget* owner, QList<int>& postenListe)
     tvAlle->SetDataSet(&PosbesDB);
     for (TZNGridView* view : {tvBahn, tvAlle})
         view->Column(PosBes::CodeNr).Alignment = Qt::AlignLeft;
-    fld_CodeNr = AddRow<TZNIntegerEdit>(AddFields(), "fld_CodeNr", "Codenr", 0,
+    fld_CodeNr = AddRow<TZNIntegerEdit>(AddFormRows(), "fld_CodeNr", "Codenr", 0,
                                         "Codenummern manuell eingeben");
     fld_CodeNr->MaxLength = 4;
     const QWidgetList stops{tvBahn, tvAlle, fld_CodeNr, btn_OK, btn_Cancel};

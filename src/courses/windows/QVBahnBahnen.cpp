@@ -147,7 +147,7 @@ void TQVBahnBahnenForm::BuildTeileView(TZNGrid& grid) {
     nr.Editing = false;
     nr.OnGetDisplayText = [this, &view](TGridRecord row, QString& text) {
         text = GetTeilText(view.Value(row, BahnTeil::TbNr).toInt(),
-                           view.Value(row, BahnTeil::Var).toString(), IsSimpleModus());
+                           view.Value(row, BahnTeil::Var).toString(), IsStoredInSimpleModus());
     };
     auto& km = view.Column(BahnTeil::BahnKm).SetProperties<TGridCurrencyProperties>();
     km.Decimals = 3;
@@ -215,7 +215,7 @@ void TQVBahnBahnenForm::ShowBahnTeile() {
     EnableOwnControls();
 }
 
-bool TQVBahnBahnenForm::IsSimpleModus() const {
+bool TQVBahnBahnenForm::IsStoredInSimpleModus() const {
     if (!WorkDB.Active()) return false;
     const TField& simple = WorkDB.FieldByName(Bahnen::SimpleModus);
     return (WorkDB.State() == dsEdit ? simple.OldValue() : simple.Value()).toBool();
@@ -262,7 +262,7 @@ void TQVBahnBahnenForm::UpdateDefaultPostenBez(const TField& codeNr) {
 void TQVBahnBahnenForm::ValidateRecord() {
     TSpaltenCheck check(*this, *WorkGrid->ActiveView());
     if (!IsBahnenView()) return CheckPosten(check, PosbesDB, RefBahnenDB, RefBahnteilDB);
-    CheckBahn(check, WorkDB, KatDB);
+    CheckAndCompleteBahn(check, WorkDB, KatDB);
     ConfirmTeilLoss(check, WorkDB, *AktWK());
     const bool isWarning = WorkDB.State() == dsEdit && !isWarned_ && NeedsChipRecheck(WorkDB);
     if (isWarning) WarnIfChipsRead(MessageBoxOwner());
@@ -280,7 +280,7 @@ void TQVBahnBahnenForm::BeforeDelete() {
                       RefBahnteilDB);
 }
 
-QString TQVBahnBahnenForm::DeletedVerluste() const {
+QString TQVBahnBahnenForm::VerlusteIfDeleted() const {
     if (!IsBahnenView()) return {};
     return PostenlistenVerluste(
                *AktWK(), [nr = BahnNr()](int bahnNr, int, const QString&) { return bahnNr == nr; })
@@ -334,7 +334,7 @@ void TQVBahnBahnenForm::EditPosten() {
     if (!IsEditingDetail()) BahnTeilDB.Refresh(); // another PC may have changed the list
     AbortIfReplaced(BahnTeilDB);
     BahnPostenForm->Bahntext = WorkDB.FieldByName(Bahnen::Bez).AsString() + "   " +
-                               GetTeilText(BahnTeilDB, IsSimpleModus());
+                               GetTeilText(BahnTeilDB, IsStoredInSimpleModus());
     shownPosten_ = aktPostenListe = ReadQVBahnPostenFromDB(BahnTeilDB);
     BahnPostenForm->ShowModal();
     activateWindow();

@@ -30,7 +30,7 @@ protected:
     void ValidateRecord() override;
     void WorkDBAfterPost(TDataSet& table) override;
     void BeforeDelete() override;
-    QString DeletedVerluste() const override;
+    QString VerlusteIfDeleted() const override;
     void DeleteFocusedRecord() override;
 
 private:
@@ -41,7 +41,7 @@ private:
 
     bool IsBahnenView() const { return WorkGrid->ActiveView() == tvWorkGridDB; }
     // Returns the stored mode, not the edited one, since the parts match the stored mode.
-    bool IsSimpleModus() const;
+    bool IsStoredInSimpleModus() const;
     int BahnNr() const;
     void HandleViewChange();
     void ShowBahnTeile();

@@ -62,7 +62,7 @@ void TQVBahnKategorienForm::HandleFirstLegChange() {
     const TBahnDefs bahnen = ReadBahnDefs(BahnenDB);
     const auto chosen = isChosen ? bahnen.find(editor->EditValue().toInt()) : bahnen.end();
     const QList<int> legs =
-        chosen != bahnen.end() ? CopyFirstBahnToLegs(*legsBefore_, *chosen) : *legsBefore_;
+        chosen != bahnen.end() ? BahnNrsAfterFirstLegChange(*legsBefore_, *chosen) : *legsBefore_;
     for (int leg = 2; leg <= legs.size(); ++leg) {
         const int bahnNr = legs[leg - 1];
         WorkDB.FieldByName(Kat::BahnNr(leg)).SetValue(bahnNr == KeineBahn ? QVariant() : bahnNr);
@@ -71,7 +71,7 @@ void TQVBahnKategorienForm::HandleFirstLegChange() {
 
 // The new course may be the former one under another name, with maps already printed. So its
 // variants get the former numbers.
-void TQVBahnKategorienForm::RestoreVarianteNumbers(const TBahnDefs& bahnen) {
+void TQVBahnKategorienForm::CopyFormerVarianteNumbers(const TBahnDefs& bahnen) {
     TTableCursor kats(WorkDB);
     for (const int leg : GetKatBahnen(WorkDB).Legs()) {
         const TField& bahnNr = WorkDB.FieldByName(Kat::BahnNr(leg));
@@ -88,7 +88,7 @@ void TQVBahnKategorienForm::ValidateRecord() {
     BahnenDB.Refresh();
     const TBahnDefs bahnen = ReadBahnDefs(BahnenDB);
     CheckKatBahnen(check, WorkDB, bahnen);
-    RestoreVarianteNumbers(bahnen);
+    CopyFormerVarianteNumbers(bahnen);
     if (AktWK()) ConfirmWrongMaps(check, WorkDB, *AktWK());
     WarnIfChipsRead(this);
 }

@@ -16,7 +16,7 @@ protected:
 private:
     void AddLegColumn(int leg);
     void HandleFirstLegChange();
-    void RestoreVarianteNumbers(const TBahnDefs& bahnen);
+    void CopyFormerVarianteNumbers(const TBahnDefs& bahnen);
 
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);

@@ -8,7 +8,7 @@ TQVKombiAutoForm::TQVKombiAutoForm(QWidget* owner) : TBaseDlgForm(owner, "QVKomb
     fld_Kat = AddControl<TZNTextEdit>(Items, "fld_Kat");
     fld_Kat->setReadOnly(true);
     fld_Kat->setAlignment(Qt::AlignCenter);
-    fld_Anz = AddRow<TZNIntegerEdit>(AddFields(), "fld_Anz",
+    fld_Anz = AddRow<TZNIntegerEdit>(AddFormRows(), "fld_Anz",
                                      "Wieviele Staffeln ab der ersten sollen als Vorlage dienen?");
     fld_Anz->MaxLength = 5;
     fld_Anz->setAlignment(Qt::AlignRight);

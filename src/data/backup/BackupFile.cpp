@@ -131,7 +131,7 @@ QString OtherWKNameInBackup(const QString& fileName, const QString& verz) try {
     return {};
 }
 
-QString OtherWKNameInVerz(const QString& extractedVerz, const QString& verz) try {
+QString OtherWKNameInExtractedVerz(const QString& extractedVerz, const QString& verz) try {
     const auto read = [](const QString& folder) {
         TKarteiTable settings(folder, WKCfg::Table);
         settings.Open();

@@ -23,7 +23,7 @@ QString OtherWKNameInBackup(const QString& fileName, const QString& verz);
 
 // Returns the name and date of an extracted backup, or an empty text if the competition in `verz`
 // has the same. Clubs use the same name every year, so the date counts too.
-QString OtherWKNameInVerz(const QString& extractedVerz, const QString& verz);
+QString OtherWKNameInExtractedVerz(const QString& extractedVerz, const QString& verz);
 
 // Copies an extracted backup into the folder, which may be new. May close all tables of the
 // program.

@@ -56,9 +56,9 @@ QString LastChangeText(const QString& verz) {
 // overwritten. Leaves out what can't be determined, since the data may be damaged.
 QString OverwriteDetailsText(const QString& fileName, const QString& extractedVerz,
                              const QString& verz, bool isArchiv) {
-    const QDateTime moment = ZipCreationTime(fileName);
+    const QDateTime moment = NewestZipEntryTime(fileName);
     const std::pair<const char*, QString> lines[]{
-        {"Es ist die Sicherung von:", OtherWKNameInVerz(extractedVerz, verz)},
+        {"Es ist die Sicherung von:", OtherWKNameInExtractedVerz(extractedVerz, verz)},
         {"Die Sicherung wurde erstellt:", moment.isValid() ? MomentText(moment) : QString()},
         {"Hier wurde zuletzt etwas geaendert:", LastChangeText(verz)},
         {"Ueberschrieben werden:", VerzVerluste(verz, isArchiv).Text()},
@@ -80,7 +80,7 @@ TOLWKWiederherstellenForm::TOLWKWiederherstellenForm(QWidget* owner, const char*
     fld_Dateiname->Extensions = {BackupExt};
     fld_Dateiname->OnChange = [this] { CheckRestoreFile(); };
 
-    QFormLayout* fields = AddFields();
+    QFormLayout* fields = AddFormRows();
     fld_WKBez = AddRow<TZNLabel>(fields, "fld_WKBez", "Bezeichnung");
     fld_WKBez->SetEllipsis(ekEnd);
     fld_aktDatenVerz = AddRow<TZNLabel>(fields, "fld_aktDatenVerz", "Stamm-Ordner");
@@ -183,7 +183,7 @@ void TOLWKWiederherstellenForm::CheckRestoreFile() {
     const QString fileName = fld_Dateiname->Dateiname();
     const bool isChosen = FileVerzExists(fileName) && QFileInfo(FindPath(fileName)).isFile();
     RestoreZipOK = isChosen && fileName.endsWith(BackupExt, Qt::CaseInsensitive) &&
-                   Extract(fileName) && IsWKOfApp(TempVerz, WKapp, false);
+                   Extract(fileName) && TidyAndTestWKOfApp(TempVerz, WKapp, false);
     fld_WKBez->setText(RestoreZipOK ? LastInspectedWK().Bez
                        : isChosen   ? MLText(InvalidText)
                                     : QString());

@@ -4,7 +4,7 @@
 #include "tables/dataset/Dataset.h"
 
 struct TRepairSchema {
-    const char* WKApp;                                  // see IsWKOfApp
+    const char* WKApp;                                  // see TidyAndTestWKOfApp
     QString DBVersion;                                  // data version of this program
     QStringList Tables;                                 // the settings table first
     // Creates all tables, without records.

@@ -134,10 +134,10 @@ void TTableRepair::ReadTable(const QString& tableName) {
         tabelle.HasStoredLayout = !HasCurrentLayout(tableName, data);
         befund.WasDamaged = !IsSound(tableName);
         if (!tabelle.HasStoredLayout) {
-            ReadByCurrentLayout(tableName, data);
+            RescueByCurrentLayout(tableName, data);
         } else {
             befund.RecordsBefore = HeaderOf(data).RecordCount;
-            befund.IsMissing = !ReadByStoredLayout(tableName);
+            befund.IsMissing = !RescueByStoredLayout(tableName);
         }
     }
     if (tableName == schema_.Tables.front()) {
@@ -175,7 +175,7 @@ bool TTableRepair::HasCurrentLayout(const QString& tableName, const QByteArray& 
 }
 
 // Writes only the data file. The engine creates the index.
-void TTableRepair::ReadByCurrentLayout(const QString& tableName, const QByteArray& data) {
+void TTableRepair::RescueByCurrentLayout(const QString& tableName, const QByteArray& data) {
     const TKarteiStoredRecords records =
         DecodeRecords(data, ReadDataFile(tempVerz_, tableName), PasswordOf(tempVerz_, tableName));
     DeleteTableFiles(readVerz_.path(), tableName);
@@ -188,7 +188,7 @@ void TTableRepair::ReadByCurrentLayout(const QString& tableName, const QByteArra
 }
 
 // Returns false if the table can't be read at all.
-bool TTableRepair::ReadByStoredLayout(const QString& tableName) {
+bool TTableRepair::RescueByStoredLayout(const QString& tableName) {
     static const QRegularExpression damaged("^Checksum .*logical record ID of (\\d+)");
     static const QRegularExpression deleted("(physical record # \\d+).*record deleted$");
     TTableState& tabelle = tabellen_[tableName];

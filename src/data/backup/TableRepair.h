@@ -70,8 +70,8 @@ private:
 
     bool IsSound(const QString& tableName) const;
     bool HasCurrentLayout(const QString& tableName, const QByteArray& data) const;
-    void ReadByCurrentLayout(const QString& tableName, const QByteArray& data);
-    bool ReadByStoredLayout(const QString& tableName);
+    void RescueByCurrentLayout(const QString& tableName, const QByteArray& data);
+    bool RescueByStoredLayout(const QString& tableName);
     QString StoredDBVersion() const;
     QString DBVersionFromLayouts() const;
     bool HasFormerDBVersion() const { return !dbVersion_.startsWith(schema_.DBVersion); }

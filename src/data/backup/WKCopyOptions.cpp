@@ -80,7 +80,7 @@ private:
 
     void StepProgress(const QString& text);
     void CopyTables(const QString& verz, const QStringList& names);
-    void CopyAdressen(const QString& tableName, const QStringList& fields);
+    void CopyReferencedAdressen(const QString& tableName, const QStringList& fields);
     void EditAllRecords(const QString& tableName, const std::function<void(TDataSet& table)>& edit);
     void SetInAllRecords(const QString& tableName, const TValues& values);
 
@@ -229,12 +229,13 @@ void TWKCopier::CopyClubs() {
     StepProgress(MLText("Kopiere Vereine"));
     CopyTables(kopie_.QuellVerz, {Adress::Table, Club::Table});
     TKarteiTable(neuVerz_, Adress::Table).EmptyTable();
-    CopyAdressen(Club::Table, {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
+    CopyReferencedAdressen(Club::Table,
+                           {Club::AdressIdNr(1), Club::AdressIdNr(2), Club::AdressIdNr(3)});
     if (!kopie_.Teiln) EditAllRecords(Club::Table, ClearPayments);
 }
 
 // Copies the addresses to which the copied table refers.
-void TWKCopier::CopyAdressen(const QString& tableName, const QStringList& fields) {
+void TWKCopier::CopyReferencedAdressen(const QString& tableName, const QStringList& fields) {
     TOpenedTable quellDB(kopie_.QuellVerz, Adress::Table);
     TOpenedTable zielDB(neuVerz_, Adress::Table, true);
     TOpenedTable table(neuVerz_, tableName, true);
@@ -323,7 +324,7 @@ void TWKCopier::CopyTeiln() {
     StepProgress(MLText("Kopiere Teilnehmer"));
     CopyTables(kopie_.QuellVerz, QStringList{Teiln::Table, TeilnSt::Table} + RaceDataTables);
     swap_.ReplaceImportHistory(kopie_.QuellVerz);
-    CopyAdressen(TeilnSt::Table, {TeilnSt::AdressIdNr});
+    CopyReferencedAdressen(TeilnSt::Table, {TeilnSt::AdressIdNr});
     ClearTeilnData();
 }
 
@@ -449,7 +450,7 @@ void CopyWK(const TWKCopyOptions& kopie) {
     TWKCopier(kopie).Run();
 }
 
-QStringList KatsWithNotstartOrRestart(const TWKCopyOptions& kopie) {
+QStringList CopiedKatsWithNotstartOrRestart(const TWKCopyOptions& kopie) {
     QStringList kats;
     if (!kopie.All && !kopie.Kat) return kats;
     TOpenedTable katDB(kopie.ZielVerz, Kat::Table);

@@ -41,4 +41,4 @@ void CopyWK(const TWKCopyOptions& kopie);
 
 // Returns the copied classes with mass starts or restarts. The user has to be warned, since their
 // times are those of the source competition.
-QStringList KatsWithNotstartOrRestart(const TWKCopyOptions& kopie);
+QStringList CopiedKatsWithNotstartOrRestart(const TWKCopyOptions& kopie);

@@ -14,7 +14,7 @@ struct TDataKind {
         QString TAppCfg::*DatenVerz; // the root folder
         QString TAppCfg::*LastVerz;  // the competition or archive in it
     };
-    const char* WKApp; // see IsWKOfApp
+    const char* WKApp; // see TidyAndTestWKOfApp
     TVerzSettings Akt, Lokal, Remote;
     const char *NoneFoundText, *NotSelectedText, *OverwriteQuestion;
 

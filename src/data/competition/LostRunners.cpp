@@ -89,7 +89,7 @@ TLostRunners FindLostRunners(const QString& wkVerz) {
     return Find(katDB, clubDB, teilnDB, teilnStDB);
 }
 
-void CheckForLostRunners(const QString& wkVerz) {
+void ReportLostRunners(const QString& wkVerz) {
     TLostRunners lost;
     const TOutcome outcome = RunUnattended(LockWait, [&] { lost = FindLostRunners(wkVerz); });
     if (!outcome || lost.IsEmpty()) return;

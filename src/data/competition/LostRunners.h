@@ -26,7 +26,7 @@ struct TLostRunners {
 TLostRunners FindLostRunners(const QString& wkVerz);
 
 // Call this after opening a competition. Tells the user which tables don't fit together.
-void CheckForLostRunners(const QString& wkVerz);
+void ReportLostRunners(const QString& wkVerz);
 // Adds empty places to teams without runners. If a runner's team is missing, creates it without a
 // class.
 void RepairLostRunners(const QString& wkVerz, const TLostRunners& lost);

@@ -50,7 +50,7 @@ QStringList PCsWithOpenWK(const QString& verz) {
     return pcs;
 }
 
-QStringList PCsWithOpenCopy(const QString& verz) {
+QStringList DeleteCopyMarksAndListPCs(const QString& verz) {
     if (IsNetzwerkLaufwerk(verz)) return {};
     const QDir folder(FindPath(verz));
     QStringList pcs;

@@ -12,4 +12,4 @@ QStringList PCsWithOpenWK(const QString& verz); // names of the PCs
 
 // Returns the PCs that have a synchronised copy of the folder open on their own disk, or had it
 // open when the program was killed.
-QStringList PCsWithOpenCopy(const QString& verz);
+QStringList DeleteCopyMarksAndListPCs(const QString& verz);

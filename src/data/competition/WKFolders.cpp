@@ -138,7 +138,7 @@ TWKContent TidyAndInspectWKFolder(const QString& wkVerz, const QString& wkApp, b
     return wiUnreadable;
 }
 
-bool IsWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
+bool TidyAndTestWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet) {
     return TidyAndInspectWKFolder(wkVerz, wkApp, keepQuiet) == wiThisApp;
 }
 

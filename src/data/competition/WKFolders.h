@@ -16,8 +16,8 @@ struct TNewWKTable {
 // EAbort.
 void CreateWKFolder(const QString& wkVerz, std::span<const TNewWKTable> tables);
 
-// Describes the folder that IsWKOfApp() last inspected. Don't use it for the open competition,
-// since the user may have looked at another folder.
+// Describes the folder that TidyAndTestWKOfApp() last inspected. Don't use it for the open
+// competition, since the user may have looked at another folder.
 struct TWKSummary {
     QString Bez;
     QDateTime NzDatum;
@@ -37,7 +37,7 @@ bool AreSettingsSound(TKarteiTable& wkCfg);
 // Returns what the folder holds. First undoes an upgrade that was interrupted while it moved the
 // settings table. With `keepQuiet` no message is shown.
 TWKContent TidyAndInspectWKFolder(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
-bool IsWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
+bool TidyAndTestWKOfApp(const QString& wkVerz, const QString& wkApp, bool keepQuiet);
 
 // Opens memDB, and fills it with the competitions or archives of a data folder. memDB must have the
 // fields WKOrdner (folder), WKBez, WKNzDatum, WKNullzeit (text) and WKIstEtappenAnz. If the

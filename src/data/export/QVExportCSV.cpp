@@ -66,11 +66,11 @@ QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs&
            CSVTexts({r.DBIdNr, r.IOFIdNr});
 }
 
-QString LoadExportCSVLabelTeam() {
+QString TeamColumnHeadsCSV() {
     return CSVLabels({"Verein", "Katnr", "Kurz", "Bez"});
 }
 
-QString LoadExportCSVTeam(const TQVExportDBs& dbs) {
+QString TeamColumnsCSV(const TQVExportDBs& dbs) {
     const auto value = [&](const char* field) { return dbs.TeilnDB.FieldByName(field).Value(); };
     return CSVTexts({GetClubText(value(Teiln::ClubNr), dbs.ClubDB, true)}) +
            CSVValues({value(Teiln::KatNr).toString()}) +

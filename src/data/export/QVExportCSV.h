@@ -23,8 +23,8 @@ QString LoadExportCSVTeilnSt(int idNr, TWKZeitFormat format, const TQVExportDBs&
 
 // The last columns, which identify a runner's team. With them, a list of runners can be imported
 // again after the start numbers were drawn.
-QString LoadExportCSVLabelTeam();
-QString LoadExportCSVTeam(const TQVExportDBs& dbs); // of TeilnDB's current team
+QString TeamColumnHeadsCSV();
+QString TeamColumnsCSV(const TQVExportDBs& dbs); // of TeilnDB's current team
 
 // The heads of CSV columns. The windows of classes and courses write the other lines.
 QString LoadExportCSVLabelKat();

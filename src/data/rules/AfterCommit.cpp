@@ -7,7 +7,7 @@ namespace {
 using TWork = std::vector<std::function<void()>>;
 
 // Deferred work by folder, while a transaction is open.
-std::map<TKarteiDatabase*, TWork>& DeferredWorkByFolder() {
+std::map<TKarteiDatabase*, TWork>& DeferredWorkByDatabase() {
     static std::map<TKarteiDatabase*, TWork> open;
     return open;
 }
@@ -15,16 +15,16 @@ std::map<TKarteiDatabase*, TWork>& DeferredWorkByFolder() {
 } // namespace
 
 void RunAfterCommit(TKarteiDatabase& database, std::function<void()> work) {
-    const auto open = DeferredWorkByFolder().find(&database);
-    if (open == DeferredWorkByFolder().end()) return work();
+    const auto open = DeferredWorkByDatabase().find(&database);
+    if (open == DeferredWorkByDatabase().end()) return work();
     open->second.push_back(std::move(work));
 }
 
-void BeginDeferredWork(TKarteiDatabase& database) {
-    DeferredWorkByFolder()[&database].clear();
+void BeginDeferringWork(TKarteiDatabase& database) {
+    DeferredWorkByDatabase()[&database].clear();
 }
 
-std::vector<std::function<void()>> EndDeferredWork(TKarteiDatabase& database) {
-    const auto open = DeferredWorkByFolder().extract(&database);
+std::vector<std::function<void()>> EndDeferringWork(TKarteiDatabase& database) {
+    const auto open = DeferredWorkByDatabase().extract(&database);
     return open ? open.mapped() : TWork();
 }

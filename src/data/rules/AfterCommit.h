@@ -16,5 +16,5 @@ void RunAfterCommit(TKarteiDatabase& database, std::function<void()> work);
 
 // --- For TTableTransaction ---
 
-void BeginDeferredWork(TKarteiDatabase& database);
-std::vector<std::function<void()>> EndDeferredWork(TKarteiDatabase& database);
+void BeginDeferringWork(TKarteiDatabase& database);
+std::vector<std::function<void()>> EndDeferringWork(TKarteiDatabase& database);

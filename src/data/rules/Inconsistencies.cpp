@@ -182,7 +182,7 @@ void CheckStartsOnRaceDay(const TWKSnapshot& stand, TFindings& funde) {
     }
 }
 
-void CheckLegsEndWithin24Hours(const TWKSnapshot& stand, TFindings& funde) {
+void CheckLegStartsWithin22Hours(const TWKSnapshot& stand, TFindings& funde) {
     if (stand.IsLong) return;
     for (const TRaceKat& kat : stand.Race.Kats) {
         for (int leg = 2; leg <= kat.AnzL; ++leg) {
@@ -246,7 +246,7 @@ constexpr TRuleEntry Rules[] = {
     {CheckLegsHaveBahn, "Zuordnung Kategorie - Bahn"},
     {CheckStartOrder, "Notstart, Neustart"},
     {CheckStartsOnRaceDay, "Startlisten-Organisation, Nullzeit, Dauer des Wettkampfs"},
-    {CheckLegsEndWithin24Hours, "Chip-System"},
+    {CheckLegStartsWithin22Hours, "Chip-System"},
     {CheckStartNrsUnique, "Startliste erstellen"},
     {CheckNoTeamEnteredTwice, "Meldungen"},
     {CheckFunkpostenOnBahn, "Funkpostens"},

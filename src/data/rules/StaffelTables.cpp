@@ -65,8 +65,8 @@ void TStaffelTables::AdjustAllTeamsToKat(TDataSet& katDB) {
 // --- Deleting ---
 
 // Calls `change` for each record that matches the filter. The record must not match afterwards.
-static void ChangeAllMatching(TDataSet& table, const QString& filter,
-                              const std::function<void()>& change) {
+static void ChangeUntilNoneMatches(TDataSet& table, const QString& filter,
+                                   const std::function<void()>& change) {
     const TFilterGuard guard(table);
     table.SetFilter(filter);
     table.SetFiltered(true);
@@ -91,15 +91,16 @@ static int StartNrInFinishLog(const TKarteiTable& teilnDB, const QVariant& team)
 }
 
 void TStaffelTables::DeleteStaffel() {
-    DeleteAllLaeufer();
+    DeleteLaeuferOfTeam();
     Teiln.Delete();
 }
 
-void TStaffelTables::DeleteAllLaeufer() {
+void TStaffelTables::DeleteLaeuferOfTeam() {
     const QScopedValueRollback whole(isDeletingTeam_, true);
     const QVariant team = Teiln.FieldByName(Teiln::IdNr).Value();
-    DeleteRunners(Teiln, TeilnSt);
-    ChangeAllMatching(SpPunch, FilterText(SpPunch::StIdNr, team), [this] { SpPunch.Delete(); });
+    DeleteRunnersOfTeam(Teiln, TeilnSt);
+    ChangeUntilNoneMatches(SpPunch, FilterText(SpPunch::StIdNr, team),
+                           [this] { SpPunch.Delete(); });
     if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0) {
         ReassignFinishTimes(FilterText(FinishLog::StartNr, startNr));
     }
@@ -108,7 +109,7 @@ void TStaffelTables::DeleteAllLaeufer() {
 void TStaffelTables::DeleteDependentRecords() {
     const int runner = TeilnSt.FieldByName(TeilnSt::IdNr).AsInteger();
     while (Chip.Locate(Chip::IdNr, runner)) Chip.Delete();
-    DeleteAdresse();
+    DeleteAdresseIfUnshared();
     if (!isDeletingTeam_) DeletePunchesAndUnassignTimes();
 }
 
@@ -119,7 +120,7 @@ static QVariant DuplicateLNr(const TKarteiTable& teilnStDB) {
     return LocateDuplicateRecord(runners) ? runners.FieldByName(TeilnSt::LNr).Value() : QVariant();
 }
 
-void TStaffelTables::DeleteAdresse() {
+void TStaffelTables::DeleteAdresseIfUnshared() {
     const QVariant adresse = TeilnSt.FieldByName(TeilnSt::AdressIdNr).Value();
     if (adresse.isNull() || IsAdresseShared(TeilnSt) || !DuplicateLNr(TeilnSt).isNull()) return;
     if (Adress.Locate(Adress::IdNr, adresse)) Adress.Delete();
@@ -137,7 +138,7 @@ void TStaffelTables::DeletePunchesAndUnassignTimes() {
         QString filter =
             FilterText(SpPunch::StIdNr, team) + " and " + FilterText(SpPunch::LNr, leg);
         if (xtraNr > 0) filter += " and " + FilterText(SpPunch::ChipNr, chipNr);
-        ChangeAllMatching(SpPunch, filter, [this] { SpPunch.Delete(); });
+        ChangeUntilNoneMatches(SpPunch, filter, [this] { SpPunch.Delete(); });
     }
     if (const int startNr = StartNrInFinishLog(Teiln, team); startNr > 0) {
         const QString startNrFilter = FilterText(FinishLog::StartNr, startNr) + " and ";
@@ -158,7 +159,7 @@ static void UnassignFinishTime(TDataSet& finishLogDB) {
 }
 
 void TStaffelTables::ReassignFinishTimes(const QString& filter, const QVariant& newLNr) {
-    ChangeAllMatching(FinishLog, filter, [&] {
+    ChangeUntilNoneMatches(FinishLog, filter, [&] {
         if (newLNr.isNull()) return UnassignFinishTime(FinishLog);
         FinishLog.StoreValues(FinishLog.FieldList(FinishLog::LNr), {newLNr});
     });
@@ -226,8 +227,8 @@ void MoveFinishTimesAfterCommit(const TKarteiTable& teilnDB, int formerStartNr) 
                    FilterText(FinishLog::FCode, StartNrUnknown, "<>");
         };
         // The team that had this number before has no number now, so its times belong to no runner.
-        ChangeAllMatching(times, timesOfTeam(startNr), [&] { UnassignFinishTime(times); });
-        ChangeAllMatching(times, timesOfTeam(formerStartNr), [&] {
+        ChangeUntilNoneMatches(times, timesOfTeam(startNr), [&] { UnassignFinishTime(times); });
+        ChangeUntilNoneMatches(times, timesOfTeam(formerStartNr), [&] {
             times.StoreValues(times.FieldList(FinishLog::StartNr), {startNr});
         });
         transaction.Commit();
@@ -298,7 +299,7 @@ void DeleteKategorie(TKarteiTable& katDB) {
         throw EKarteiEngineError(kartei::KARTEI_KEYORRECDELETED, {.TableName = Kat::Table});
     }
     kats.Delete();
-    ChangeAllMatching(controls, FilterText(SpKat::KatNr, katNr), [&] { controls.Delete(); });
+    ChangeUntilNoneMatches(controls, FilterText(SpKat::KatNr, katNr), [&] { controls.Delete(); });
     transaction.Commit();
 }
 
@@ -307,8 +308,9 @@ void MoveFunkpostenToKat(const TKarteiTable& katDB, int formerKatNr) {
     const QVariant katNr = katDB.FieldByName(Kat::KatNr).Value();
     if (katNr == formerKatNr) return;
     TTableTransaction transaction({&controls});
-    ChangeAllMatching(controls, FilterText(SpKat::KatNr, formerKatNr),
-                      [&] { controls.StoreValues(controls.FieldList(SpKat::KatNr), {katNr}); });
+    ChangeUntilNoneMatches(controls, FilterText(SpKat::KatNr, formerKatNr), [&] {
+        controls.StoreValues(controls.FieldList(SpKat::KatNr), {katNr});
+    });
     transaction.Commit();
 }
 

@@ -45,7 +45,7 @@ public:
     // class allows them. Deletes all runners for whom the class has no place. katDB may be in edit
     // state.
     void AdjustTeamToKat(TDataSet& katDB);
-    void DeleteAllLaeufer();
+    void DeleteLaeuferOfTeam();
     void DeleteStaffel(); // deletes its runners too
 
     // Calls AdjustTeamToKat() for all teams of katDB's current class.
@@ -56,7 +56,7 @@ public:
 
 private:
     void DeleteDependentRecords(); // call it before the runner is deleted
-    void DeleteAdresse();
+    void DeleteAdresseIfUnshared();
     void DeletePunchesAndUnassignTimes();
     void ReassignFinishTimes(const QString& filter, const QVariant& newLNr = {});
 

@@ -87,7 +87,7 @@ void AdjustRunnersToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnS
     });
 }
 
-void DeleteRunners(TDataSet& teilnDB, TKarteiTable& teilnStDB) {
+void DeleteRunnersOfTeam(TDataSet& teilnDB, TKarteiTable& teilnStDB) {
     const int team = IdNrOf(teilnDB);
     TTableTransaction transaction(teilnStDB);
     while (teilnStDB.Locate(TeilnSt::StIdNr, team)) teilnStDB.Delete();
@@ -246,7 +246,7 @@ bool LocateDuplicateRecord(TDataSet& teilnStDB) {
     return LocateDuplicateOf(teilnStDB, TPersonKey(teilnStDB));
 }
 
-void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, const QVariant& value) {
+void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVariant& value) {
     TTableCursor runners(teilnStDB);
     if (!runners.Locate(TeilnSt::IdNr, IdNrOf(teilnStDB))) return;
     const auto set = [&] { runners.StoreValues({&runners.FieldByName(field)}, {value}); };
@@ -398,7 +398,7 @@ int InsertXtraLeg(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& 
 
     runners.Locate(TeilnSt::IdNr, runner);
     runners.StoreValues(fields, values);
-    SetLegResult(teams, katDB, lNr, {ziel, result[1].toInt()});
+    SetLegResultAndNextStart(teams, katDB, lNr, {ziel, result[1].toInt()});
     teams.FinishEditing();
     // If the new runner has no card, deletes the former runner's card from this record. A copy is
     // in the record that keeps the former runner's result.

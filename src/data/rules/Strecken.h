@@ -17,7 +17,7 @@
 // teilnDB on the team. Ignores errors.
 void AdjustRunnersToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
 // Call this before deleting the team. If it throws, keep the team.
-void DeleteRunners(TDataSet& teilnDB, TKarteiTable& teilnStDB);
+void DeleteRunnersOfTeam(TDataSet& teilnDB, TKarteiTable& teilnStDB);
 
 // Appends a runner with default values. Post the record with PostWithNewIdNr().
 void AppendUnpostedTeilnSt(TKarteiTable& teilnStDB, int team, int lNr);
@@ -61,7 +61,7 @@ struct TPersonKey {
 // the record that isn't the current one. Returns false if the runner has only one.
 bool LocateDuplicateRecord(TDataSet& teilnStDB);
 // Sets the field of the current runner, in both records if the runner has two.
-void SetInRecordAndDuplicate(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
+void StoreInBothRecords(TKarteiTable& teilnStDB, const QString& field, const QVariant& value);
 
 // Copies the current runner's data, without the result, to the runner's second record, which still
 // has the key `former`. With chipDB the read card is copied or deleted there too. Call this within

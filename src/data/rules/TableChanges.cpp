@@ -67,12 +67,12 @@ void TTableTransaction::Start() {
     for (const TKarteiTable* table : tables_) names.append(table->TableName());
     database->StartTransaction(names);
     database_ = database;
-    BeginDeferredWork(*database_);
+    BeginDeferringWork(*database_);
 }
 
 TTableTransaction::~TTableTransaction() {
     if (!database_) return;
-    EndDeferredWork(*database_);
+    EndDeferringWork(*database_);
     try {
         for (TKarteiTable* table : tables_) table->Cancel();
         database_->Rollback();
@@ -84,7 +84,7 @@ TTableTransaction::~TTableTransaction() {
 void TTableTransaction::Commit() {
     if (!database_) return;
     database_->Commit();
-    for (const auto& work : EndDeferredWork(*std::exchange(database_, nullptr))) work();
+    for (const auto& work : EndDeferringWork(*std::exchange(database_, nullptr))) work();
 }
 
 void TryChanges(TDataSet& table, const std::function<void()>& changes) noexcept {

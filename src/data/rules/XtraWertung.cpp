@@ -29,7 +29,7 @@ TPriority PriorityOf(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
 }
 
 // Returns the current runner's leg, or 0 if the leg has no extra runners.
-int LegWithXtras(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
+int LegIfXtrasAllowed(TDataSet& teilnStDB, TDataSet& teilnDB, TDataSet& katDB) {
     const QVariant katNr = teilnDB.FieldByName(Teiln::KatNr).Value();
     const int leg = GetTeilnStLNr(teilnStDB);
     if (katDB.FieldByName(Kat::KatNr).Value() != katNr && !katDB.Locate(Kat::KatNr, katNr)) {
@@ -79,7 +79,7 @@ bool IsBetterResult(const TWKZeit& a, const TWKZeit& b) {
 
 TXtraStatus PromoteBestRunner(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TKarteiTable& chipDB,
                               TDataSet& katDB) {
-    const int leg = LegWithXtras(teilnStDB, teilnDB, katDB);
+    const int leg = LegIfXtrasAllowed(teilnStDB, teilnDB, katDB);
     if (leg == 0) return TXtraStatus::NoXtra;
     TTableCursor runners(teilnStDB);
     if (!LocateRunner(runners, teilnDB, leg)) return TXtraStatus::NoXtra;
@@ -114,20 +114,20 @@ static bool LocateRunnerToPromote(TTableCursor& runners, TDataSet& teilnDB, TDat
 TXtraStatus StoreResultAndPromoteBest(TKarteiTable& teilnDB, TKarteiTable& teilnStDB,
                                       TKarteiTable& chipDB, TDataSet& katDB,
                                       const TLegResult& result) {
-    if (LegWithXtras(teilnStDB, teilnDB, katDB) == 0) {
-        WriteRunnerResult(teilnDB, teilnStDB, katDB, result);
+    if (LegIfXtrasAllowed(teilnStDB, teilnDB, katDB) == 0) {
+        StoreRunnerResult(teilnDB, teilnStDB, katDB, result);
         return TXtraStatus::NoXtra;
     }
     TTableCursor teams(teilnDB), runners(teilnStDB), cards(chipDB);
     TTableTransaction transaction({&teams, &runners, &cards});
-    // If the team or runner was deleted, leaves it to WriteRunnerResult() to throw.
+    // If the team or runner was deleted, leaves it to StoreRunnerResult() to throw.
     const bool isThere = teams.Locate(Teiln::IdNr, teilnDB.FieldByName(Teiln::IdNr).Value()) &&
                          runners.Locate(TeilnSt::IdNr, RunnerIdNrOf(teilnStDB));
     if (isThere && LocateRunnerToPromote(runners, teams, katDB, result)) {
         PromoteXtraRunner(runners, teams, teilnStDB, cards, katDB);
         teilnDB.Refresh();
     }
-    WriteRunnerResult(teilnDB, teilnStDB, katDB, result);
+    StoreRunnerResult(teilnDB, teilnStDB, katDB, result);
     const TXtraStatus stand = PromoteBestRunner(teilnDB, teilnStDB, cards, katDB);
     transaction.Commit();
     return stand;
@@ -150,7 +150,7 @@ bool LocateRunnerAgain(const TPersonKey& laeufer, TKarteiTable& teilnStDB) {
     return false;
 }
 
-int FindPresentIdNr(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB) {
+int FindCurrentIdNrOfRunner(const TPersonKey& laeufer, int idNr, TKarteiTable& teilnStDB) {
     if (!teilnStDB.Locate(TeilnSt::IdNr, idNr)) return -1;
     LocateRunnerAgain(laeufer, teilnStDB);
     return RunnerIdNrOf(teilnStDB);

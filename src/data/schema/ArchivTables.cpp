@@ -72,7 +72,7 @@ static const TTableLayout KatLayout{
 };
 
 void CreateArWKCfgDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, WKCfgLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, WKCfgLayout);
     TKarteiTable table(wkVerz, tableName);
     table.Open();
     table.Append();
@@ -81,11 +81,11 @@ void CreateArWKCfgDB(const QString& wkVerz, const QString& tableName) {
 }
 
 void CreateArTeilnDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, TeilnLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, TeilnLayout);
 }
 
 void CreateArKatDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, KatLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, KatLayout);
 }
 
 void CreateArAdressDB(const QString& wkVerz, const QString& tableName) {

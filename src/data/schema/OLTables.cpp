@@ -65,15 +65,15 @@ static TTableLayout ClubLayout(bool isArchiv) {
 }
 
 void CreateKatTypTable(const QString& folder, const QString& tableName) {
-    CreateLayoutTable(folder, tableName, KatTypLayout);
+    CreateOrReplaceLayoutTable(folder, tableName, KatTypLayout);
 }
 
 void CreateAdressTable(const QString& folder, const QString& tableName) {
-    CreateLayoutTable(folder, tableName, AdressLayout);
+    CreateOrReplaceLayoutTable(folder, tableName, AdressLayout);
 }
 
 void CreateClubTable(const QString& folder, const QString& tableName, bool isArchiv) {
-    CreateLayoutTable(folder, tableName, ClubLayout(isArchiv));
+    CreateOrReplaceLayoutTable(folder, tableName, ClubLayout(isArchiv));
 }
 
 void InitClubSGFelder(TDataSet& clubDB, bool isArchiv) {
@@ -269,7 +269,7 @@ void CreateClubDB(const QString& wkVerz, const QString& tableName) {
 }
 
 void CreateChipDB(const QString& wkVerz, const QString& tableName, bool isLogDB) {
-    CreateLayoutTable(wkVerz, tableName, ChipLayout(isLogDB));
+    CreateOrReplaceLayoutTable(wkVerz, tableName, ChipLayout(isLogDB));
 }
 
 void CreateRealChipDB(const QString& wkVerz, const QString& tableName) {
@@ -281,27 +281,27 @@ void CreateChipLogDB(const QString& wkVerz, const QString& tableName) {
 }
 
 void CreateSIStationDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, SIStationLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, SIStationLayout);
 }
 
 void CreateSIPunchDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, SIPunchLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, SIPunchLayout);
 }
 
 void CreatePunchLogDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, PunchLogLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, PunchLogLayout);
 }
 
 void CreatePosbesDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, PosbesLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, PosbesLayout);
 }
 
 void CreatePosReservDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, PosReservLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, PosReservLayout);
 }
 
 void CreateFinishLogDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, FinishLogLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, FinishLogLayout);
 }
 
 void InitClubRec(TDataSet& table) {

@@ -73,7 +73,7 @@ static TTableLayout WKCfgLayout() {
 
 void CreateWKCfgDB(const QString& wkVerz, const QString& tableName) {
     const TTableLayout layout = WKCfgLayout();
-    CreateLayoutTable(wkVerz, tableName, layout, FixedKey("SettingsTables"));
+    CreateOrReplaceLayoutTable(wkVerz, tableName, layout, FixedKey("SettingsTables"));
     TKarteiTable table(wkVerz, tableName);
     OpenTable(table);
     table.Append();
@@ -269,31 +269,31 @@ static const TTableLayout SpPunchLayout{
 // --- Creators and new records ---
 
 void CreateTeilnDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, TeilnLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, TeilnLayout);
 }
 
 void CreateTeilnStDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, TeilnStLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, TeilnStLayout);
 }
 
 void CreateKatDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, KatLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, KatLayout);
 }
 
 void CreateBahnenDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, BahnenLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, BahnenLayout);
 }
 
 void CreateBahnTeilDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, BahnTeilLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, BahnTeilLayout);
 }
 
 void CreateSpKatDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, SpKatLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, SpKatLayout);
 }
 
 void CreateSpPunchDB(const QString& wkVerz, const QString& tableName) {
-    CreateLayoutTable(wkVerz, tableName, SpPunchLayout);
+    CreateOrReplaceLayoutTable(wkVerz, tableName, SpPunchLayout);
 }
 
 void InitTeilnRec(TDataSet& table) {

@@ -3,8 +3,8 @@
 #include "framework/basics/ZNML.h"
 #include "framework/tabledb/DBEngine.h"
 
-void CreateLayoutTable(const QString& folder, const QString& tableName, const TTableLayout& layout,
-                       const QString& password) {
+void CreateOrReplaceLayoutTable(const QString& folder, const QString& tableName,
+                                const TTableLayout& layout, const QString& password) {
     TKarteiTable table(folder, tableName);
     table.SetExclusive(true);
     if (table.Exists()) table.DeleteTable();

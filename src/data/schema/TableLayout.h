@@ -2,7 +2,7 @@
 //     const TTableLayout layout{
 //         {{"IdNr", ftInteger}, {"Name", ftString, 60}, {"Xtra", ftBoolean, 0, false}},
 //         {{"", "IdNr", ixPrimary | ixUnique}, {"Name", "Name"}}};
-//     CreateLayoutTable(folder, "Teiln", layout);
+//     CreateOrReplaceLayoutTable(folder, "Teiln", layout);
 #pragma once
 
 #include "tables/engine/KarteiTable.h"
@@ -30,8 +30,8 @@ struct TTableLayout {
 
 // Creates the table, encrypted if a password is given. Replaces an existing table with this name.
 // Throws the engine's errors.
-void CreateLayoutTable(const QString& folder, const QString& tableName, const TTableLayout& layout,
-                       const QString& password = {});
+void CreateOrReplaceLayoutTable(const QString& folder, const QString& tableName,
+                                const TTableLayout& layout, const QString& password = {});
 
 // Sets the default values of the record in edit state, without posting or numbering it.
 void SetLayoutDefaults(TDataSet& table, const TTableLayout& layout);

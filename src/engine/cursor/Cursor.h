@@ -439,7 +439,7 @@ public:
         CheckLocal();
         return {Index(), Keys(indexPos)};
     }
-    void ReloadIndexes(); // after definitions have changed
+    void ResetIndexKeys(); // after definitions have changed
 
     // Finding (CursorFind.cpp)
 

@@ -211,8 +211,8 @@ const TKarteiFieldDefinition& TKarteiCursor::GetFieldDefinitionByNumber(int fiel
     return FieldOrRaise(*this, field != FFieldDefinitions.end() ? &*field : nullptr, fieldNum);
 }
 
-static const TKarteiFieldDefinition* FindName(const std::vector<TKarteiFieldDefinition>& fields,
-                                              std::string_view name) {
+static const TKarteiFieldDefinition*
+FindFieldNamed(const std::vector<TKarteiFieldDefinition>& fields, std::string_view name) {
     const auto field =
         std::find_if(fields.begin(), fields.end(),
                      [=](const TKarteiFieldDefinition& f) { return SameName(f.FieldName, name); });
@@ -221,7 +221,7 @@ static const TKarteiFieldDefinition* FindName(const std::vector<TKarteiFieldDefi
 
 const TKarteiFieldDefinition&
 TKarteiCursor::GetFieldDefinitionByName(std::string_view nameOfField) const {
-    return FieldOrRaise(*this, FindName(FFieldDefinitions, nameOfField), nameOfField);
+    return FieldOrRaise(*this, FindFieldNamed(FFieldDefinitions, nameOfField), nameOfField);
 }
 
 int TKarteiCursor::GetFieldPos(std::string_view nameOfField) const {
@@ -229,7 +229,7 @@ int TKarteiCursor::GetFieldPos(std::string_view nameOfField) const {
 }
 
 bool TKarteiCursor::FieldExists(std::string_view nameOfField) const {
-    return FindName(FFieldDefinitions, nameOfField) != nullptr;
+    return FindFieldNamed(FFieldDefinitions, nameOfField) != nullptr;
 }
 
 void TKarteiCursor::UpdateFieldDefinitionByPos(int fieldIndex,
@@ -296,7 +296,7 @@ void TKarteiCursor::SetDefaultFieldMapping() {
     for (TKarteiFieldDefinition& field : FFieldDefinitions) {
         field.FieldOrigin = FTableName + "." + field.FieldName.Str();
         field.OriginFieldNum = field.FieldNum;
-        field.FieldDatabaseOrigin = FDatabaseManager.FieldOriginName();
+        field.FieldDatabaseOrigin = FDatabaseManager.FieldDatabaseOriginName();
     }
 }
 

@@ -24,12 +24,12 @@ void TKarteiCursor::RaiseKeyViolation(int indexPos) const {
 
 void TKarteiCursor::SetIndexDefinition(int indexPos, const TKarteiIndexDefinition& definition) {
     Index().SetIndexDefinition(indexPos, definition);
-    ReloadIndexes();
+    ResetIndexKeys();
 }
 
 void TKarteiCursor::UpdateIndexDefinition(int indexPos, const TKarteiIndexDefinition& definition) {
     Index().UpdateIndexDefinition(indexPos, definition);
-    ReloadIndexes();
+    ResetIndexKeys();
 }
 
 // Adding indexes
@@ -69,7 +69,7 @@ void TKarteiCursor::AddIndex(const TKarteiIndexDefinition& definition, bool isPr
         const TKarteiIndexDefinition verified = CompleteNewIndex(definition, isPrimary);
         if (isPrimary && AutoPrimaryIndex()) FreeIndexPages(PrimaryIndexPos);
         isPrimary ? Index().AddPrimaryIndex(verified) : Index().AddSecondaryIndex(verified);
-        ReloadIndexes();
+        ResetIndexKeys();
         if (!isPrimary) indexPos = IndexCount();
         duplicates = BuildIndexAndFindDuplicates(indexPos, suppressKeyViolation);
     };
@@ -90,7 +90,7 @@ void TKarteiCursor::ChangeIndexes(int indexPosToShow, TChange change, TFollow fo
         bool keepChange = false;
         TKarteiScopeGuard finish([&] { // errors are ignored: a leftover backup does no harm
             FTableManager->InternalRestoreIndex(FDatabaseManager, keepChange, true);
-            if (!keepChange) ReloadIndexes();
+            if (!keepChange) ResetIndexKeys();
         });
         change();
         FlushBuffers(true, false, true, true, false);
@@ -205,7 +205,7 @@ void TKarteiCursor::DeleteIndexByPos(int indexPos, bool addPrimaryIfNeeded,
     SelectIndexPos(NaturalOrderPos);
     FreeIndexPages(indexPos);
     Index().DeleteIndex(indexPos, adjustIndexDefinitions);
-    ReloadIndexes();
+    ResetIndexKeys();
 
     if (activePos == indexPos) activePos = PrimaryIndexPos;
     if (adjustIndexDefinitions && activePos > indexPos && activePos <= MaxSecondaryIndexCount)

@@ -27,7 +27,7 @@ void TKarteiCursor::SelectIndexPos(int indexPos) {
     UpdateFiltersInEffect();
 }
 
-void TKarteiCursor::ReloadIndexes() {
+void TKarteiCursor::ResetIndexKeys() {
     FActiveKeys = &FNaturalOrder;
     for (auto& keys : FIndexKeys) keys.reset();
     SelectIndexPos(FIndexPos);

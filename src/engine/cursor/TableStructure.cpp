@@ -286,7 +286,7 @@ void RenumberFields(TKarteiCursor& cursor) {
         field.FieldNum = static_cast<std::uint16_t>(i);
         cursor.UpdatePhysicalFieldDefinitionByPos(i, field);
     }
-    cursor.ReloadIndexes();
+    cursor.ResetIndexKeys();
 }
 
 } // namespace kartei

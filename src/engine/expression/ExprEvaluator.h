@@ -45,7 +45,7 @@ private:
     void EvaluateRoundingOrSign(TKarteiExprToken& token) const;
     void EvaluateMathematical(TKarteiExprToken& token) const;
     void EvaluateRand(TKarteiExprToken& token) const;
-    void EvaluateNow(TKarteiExprToken& token) const;
+    void EvaluateCurrentTimeOrGUID(TKarteiExprToken& token) const;
     void EvaluateChoice(TKarteiExprToken& token) const;
     void EvaluateTextSearch(TKarteiExprToken& token) const;
     void Assign(TKarteiExprToken& token, TKarteiExprToken& source) const;

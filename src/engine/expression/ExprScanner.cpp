@@ -48,7 +48,7 @@ void TKarteiExprScanner::SetExpression(std::string_view text, int lineOffset, in
 char TKarteiExprScanner::NextToken() {
     FLastEnd = FPos;
     SkipBlanksAndComments();
-    MarkToken();
+    MarkTokenStart();
     FToken = ScanToken();
     return FToken;
 }
@@ -176,7 +176,7 @@ void TKarteiExprScanner::SkipComment() {
     while (CharAt(FPos) != '*' || CharAt(FPos + 1) != '/') {
         if (SkipLineBreak()) continue;
         if (FPos == FExpression.size()) {
-            MarkToken();
+            MarkTokenStart();
             ExpectedTokenError('/');
         }
         ++FPos;
@@ -184,7 +184,7 @@ void TKarteiExprScanner::SkipComment() {
     FPos += 2;
 }
 
-void TKarteiExprScanner::MarkToken() {
+void TKarteiExprScanner::MarkTokenStart() {
     FCurrent = {FPos, FLine, static_cast<int>(FPos - FLineStart) + FColumnOffset};
 }
 

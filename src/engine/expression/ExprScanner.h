@@ -101,7 +101,7 @@ private:
     bool SkipBlank();     // also skips a line break; returns false if there is neither
     void SkipBlanksAndComments();
     void SkipComment();
-    void MarkToken();
+    void MarkTokenStart();
 
     char ScanToken();
     char ScanQuoted(char end, bool canBeDoubled, char code);

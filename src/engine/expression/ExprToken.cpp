@@ -116,24 +116,24 @@ bool TKarteiExprToken::CheckBitmap() {
     return true;
 }
 
-bool TKarteiExprToken::IsLongParam() const {
+bool TKarteiExprToken::NeedsBlobParam() const {
     return DataType == dtBlob || (DataType == dtString && FDataSize - 1 > MaxStringLength);
 }
 
 int TKarteiExprToken::GetParamDataType() const {
-    return IsLongParam() ? +dtBlob : DataType;
+    return NeedsBlobParam() ? +dtBlob : DataType;
 }
 
 int TKarteiExprToken::GetParamSubType() const {
-    return IsLongParam() && DataType == dtString ? +subMemo : SubType;
+    return NeedsBlobParam() && DataType == dtString ? +subMemo : SubType;
 }
 
 int TKarteiExprToken::GetParamDataSize() const {
-    return IsLongParam() ? static_cast<int>(sizeof(TKarteiBlobSlot)) : FDataSize;
+    return NeedsBlobParam() ? static_cast<int>(sizeof(TKarteiBlobSlot)) : FDataSize;
 }
 
 void TKarteiExprToken::GetParamData(void* dest, TKarteiParamBlobs& blobs) const {
-    if (!IsLongParam()) {
+    if (!NeedsBlobParam()) {
         std::memcpy(dest, Value.Data(), static_cast<std::size_t>(FDataSize));
         return;
     }

@@ -156,7 +156,7 @@ public:
     bool CompareValue(const void* value, int size) const;
 
 private:
-    bool IsLongParam() const;
+    bool NeedsBlobParam() const;
 
     int FDataSize = 0;
 };

@@ -55,7 +55,7 @@ std::optional<std::int64_t> Truncated(const TKarteiExprToken& token) {
     return value;
 }
 
-std::optional<std::int64_t> RoundedTo(const TKarteiExprToken& token, bool roundUp) {
+std::optional<std::int64_t> FloorOrCeiling(const TKarteiExprToken& token, bool roundUp) {
     const std::optional<std::int64_t> whole = Truncated(token);
     if (!whole) return {};
     double rest = 0;
@@ -197,7 +197,7 @@ void TKarteiExprEvaluator::EvaluateFunction(TKarteiExprToken& token) const {
     case eoCURTIME:
     case eoCURTIMESTAMP:
     case eoCURGUID:
-        return EvaluateNow(token);
+        return EvaluateCurrentTimeOrGUID(token);
     case eoCASEOPTION:
     case eoCASERESULT:
         return EvaluateArguments(token);
@@ -297,7 +297,7 @@ void TKarteiExprEvaluator::EvaluateRoundingOrSign(TKarteiExprToken& token) const
         return token.Value.Put<std::int32_t>((value > 0) - (value < 0));
     }
     if (op == eoCEILING || op == eoFLOOR) {
-        const std::optional<std::int64_t> value = RoundedTo(source, op == eoCEILING);
+        const std::optional<std::int64_t> value = FloorOrCeiling(source, op == eoCEILING);
         return value ? token.Value.Put<std::int64_t>(*value) : AssignNull(token);
     }
 
@@ -347,7 +347,7 @@ void TKarteiExprEvaluator::EvaluateRand(TKarteiExprToken& token) const {
         range && !range->IsNull ? std::floor(value * std::max(IntegerOf(*range), 0)) : value);
 }
 
-void TKarteiExprEvaluator::EvaluateNow(TKarteiExprToken& token) const {
+void TKarteiExprEvaluator::EvaluateCurrentTimeOrGUID(TKarteiExprToken& token) const {
     switch (token.TokenOperator) {
     case eoCURDATE:
         return token.Value.Put<std::int32_t>(DateTimeToDayNumber(Now()));

@@ -196,7 +196,7 @@ bool TimeToTimestamp(TConversion& c) {
     return true;
 }
 
-bool TimestampToOther(TConversion& c) {
+bool TimestampToTextDateOrTime(TConversion& c) {
     const double timestamp = std::nearbyint(Read<double>(c.Buffer));
     if (!(timestamp >= double(MSecsPerDay) &&
           timestamp < double((LastDayNumber + 1) * MSecsPerDay))) {
@@ -314,7 +314,7 @@ const struct {
     {{dtBcd}, {dtFloat}, BcdToFloat},
     {{dtTime}, {dtString}, TimeToText},
     {{dtTime}, {dtTimestamp}, TimeToTimestamp},
-    {{dtTimestamp}, {dtString, dtDate, dtTime}, TimestampToOther},
+    {{dtTimestamp}, {dtString, dtDate, dtTime}, TimestampToTextDateOrTime},
     {bytes, TKarteiDataTypeSet::AllBut({}), BytesToOther},
     {TKarteiDataTypeSet::AllBut({}), bytes, ToBytes},
 };

@@ -32,7 +32,7 @@ static_assert(sizeof(off_t) == 8);
 
 const int MaxAttempts = 10; // to open a file that others rename, delete or create meanwhile
 
-bool Fail(int error) {
+bool FailWithErrno(int error) {
     errno = error;
     return false;
 }
@@ -109,7 +109,8 @@ bool SetLock(int file, short type, std::int64_t offset, std::int64_t length) {
     lock.l_start = offset;
     lock.l_len = length;
     while (fcntl(file, F_OFD_SETLK, &lock) != 0) {
-        if (errno != EINTR) return errno == EAGAIN || errno == EACCES ? Fail(EBUSY) : false;
+        if (errno != EINTR)
+            return errno == EAGAIN || errno == EACCES ? FailWithErrno(EBUSY) : false;
     }
     return true;
 }
@@ -131,7 +132,7 @@ bool LockExclusively(int file, std::int64_t offset, std::int64_t length) {
     if (!SetLock(file, F_RDLCK, offset, length)) return false;
     if (!OthersHoldLock(file, offset, length)) return true;
     SetLock(file, F_UNLCK, offset, length);
-    return Fail(EBUSY);
+    return FailWithErrno(EBUSY);
 }
 
 bool LockOpenByte(int file, bool exclusive) {
@@ -154,7 +155,7 @@ bool IsStillNamed(int file, const std::string& path) {
 
 bool IsPlainFile(int file) {
     struct stat info;
-    return fstat(file, &info) == 0 && (S_ISREG(info.st_mode) || Fail(EACCES));
+    return fstat(file, &info) == 0 && (S_ISREG(info.st_mode) || FailWithErrno(EACCES));
 }
 
 TOpenedFile Open(const std::string& path, int access, bool exclusive) {
@@ -199,7 +200,7 @@ bool Move(const std::string& path, const std::string& newPath, TFallback fallbac
         if (link(path.c_str(), newPath.c_str()) == 0) return unlink(path.c_str()) == 0;
         if (errno == EEXIST) return false;
     }
-    if (access(newPath.c_str(), F_OK) == 0) return Fail(EEXIST);
+    if (access(newPath.c_str(), F_OK) == 0) return FailWithErrno(EEXIST);
     return rename(path.c_str(), newPath.c_str()) == 0;
 }
 
@@ -231,7 +232,7 @@ bool MoveByCopy(int file, const std::string& path, const std::string& newPath) {
     if (count == 0 && SysFlushFile(target.Get()) && unlink(path.c_str()) == 0) return true;
     const int error = errno;
     unlink(newPath.c_str());
-    return Fail(error);
+    return FailWithErrno(error);
 }
 
 // Returns the folder's entry that has this name in any letter case, or else the name itself.
@@ -296,7 +297,7 @@ TSysFile SysCreateFile(const std::string& name, bool, bool) {
     for (int attempt = 1; attempt <= MaxAttempts; ++attempt) {
         TOpenedFile existing = Open(path, O_RDWR, true);
         if (existing) {
-            if (IsMarkedReadOnly(path)) return Fail(EACCES), InvalidSysFile;
+            if (IsMarkedReadOnly(path)) return FailWithErrno(EACCES), InvalidSysFile;
             return ftruncate(existing.Get(), 0) == 0 ? existing.Release() : InvalidSysFile;
         }
         if (errno != ENOENT) break;
@@ -385,7 +386,7 @@ bool SysIsReplaced(TSysFile file, const std::string& name) {
     if (statx(own, "", AT_EMPTY_PATH | AT_STATX_DONT_SYNC, STATX_NLINK, &info) != 0) return false;
     // Some file systems always report a link count of 0, so also check whether the file still has
     // its name.
-    return info.stx_nlink == 0 && !IsStillNamed(own, FindPath(name)) && !Fail(ESTALE);
+    return info.stx_nlink == 0 && !IsStillNamed(own, FindPath(name)) && !FailWithErrno(ESTALE);
 }
 
 bool SysLockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
@@ -399,7 +400,7 @@ bool SysUnlockFile(TSysFile file, std::int64_t offset, std::int64_t length) {
 bool SysFileExists(const std::string& name) {
     struct stat info;
     return stat(FindUncachedPath(name).c_str(), &info) == 0 &&
-           (!S_ISDIR(info.st_mode) || Fail(ENOENT));
+           (!S_ISDIR(info.st_mode) || FailWithErrno(ENOENT));
 }
 
 int SysFileReadOnly(const std::string& name) {
@@ -414,7 +415,7 @@ bool SysDeleteFile(const std::string& name) {
     const std::string path = FindPath(name);
     const TOpenedFile file = OpenExclusively(path);
     if (!file) return false;
-    return IsMarkedReadOnly(path) ? Fail(EACCES) : unlink(path.c_str()) == 0;
+    return IsMarkedReadOnly(path) ? FailWithErrno(EACCES) : unlink(path.c_str()) == 0;
 }
 
 bool SysRenameFile(const std::string& name, const std::string& newName) {
@@ -426,7 +427,7 @@ bool SysRenameFile(const std::string& name, const std::string& newName) {
         const std::string newPath = ExtractFilePath(path) + ExtractFileName(newName);
         return rename(path.c_str(), newPath.c_str()) == 0;
     }
-    if (access(found.c_str(), F_OK) == 0) return Fail(EEXIST);
+    if (access(found.c_str(), F_OK) == 0) return FailWithErrno(EEXIST);
     return Move(path, found, LookFirst) || (errno == EXDEV && MoveByCopy(file.Get(), path, found));
 }
 
@@ -476,7 +477,7 @@ void SysCopyRights(const std::string& name, const std::vector<std::string>& mode
 }
 
 bool SysFolderAnswers(TFolderAnswer& folder) {
-    return folder.Answers() || Fail(ETIMEDOUT);
+    return folder.Answers() || FailWithErrno(ETIMEDOUT);
 }
 
 int SysLastError() {

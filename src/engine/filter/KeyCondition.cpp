@@ -82,7 +82,7 @@ std::optional<TKarteiKeyCondition> TKarteiKeyCondition::Make(TKarteiCursor& curs
     TKarteiKeyCondition result(cursor, condition, field, *indexPos);
     for (const TKarteiExprToken* constant : test.Constants)
         if (!result.AddBound(*constant, *test.Column)) return {};
-    result.SortBounds();
+    result.SortAndDeduplicateBounds();
     return result;
 }
 
@@ -140,7 +140,7 @@ bool TKarteiKeyCondition::IsPrefixContiguous(const TBound& bound) const {
     return true;
 }
 
-void TKarteiKeyCondition::SortBounds() {
+void TKarteiKeyCondition::SortAndDeduplicateBounds() {
     std::sort(FBounds.begin(), FBounds.end(),
               [&](const TBound& a, const TBound& b) { return Compare(a.Low, b.Low) < 0; });
     const auto same = [&](const TBound& a, const TBound& b) { return Compare(a.Low, b.Low) == 0; };

@@ -42,7 +42,7 @@ private:
     bool AddBound(const TKarteiExprToken& constant, const TKarteiExprToken& column);
     bool AddTextBound(const TKarteiExprToken& constant);
     bool IsPrefixContiguous(const TBound& bound) const;
-    void SortBounds();
+    void SortAndDeduplicateBounds();
 
     bool IsText() const { return FField.DataType == dtString; }
     int PartialLength() const {

@@ -142,7 +142,7 @@ static bool AlterInPlace(TKarteiCursor& cursor, const TKarteiTableDefinition& de
         if (copy) copy->Restore();
         cursor.FreeBuffers(false, true, true);
         cursor.Data().ReadFieldDefinitions();
-        cursor.ReloadIndexes();
+        cursor.ResetIndexKeys();
     });
 
     for (int indexPos = cursor.IndexCount(); indexPos > indexCount; indexPos--) {

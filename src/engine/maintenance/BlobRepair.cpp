@@ -16,10 +16,10 @@ TKarteiBlobRepair::TKarteiBlobRepair(TKarteiCursor& cursor, const TKarteiRepairO
 void TKarteiBlobRepair::CheckRecord(int recordNumber, std::uint8_t* record) {
     if (FFields.empty()) return;
     FPlace = RecordLogText(recordNumber, TKarteiCursor::RecordHeader(record).ID);
-    for (const int fieldPos : FFields) CheckField(fieldPos, record);
+    for (const int fieldPos : FFields) CheckAndRepairField(fieldPos, record);
 }
 
-void TKarteiBlobRepair::CheckField(int fieldPos, std::uint8_t* record) {
+void TKarteiBlobRepair::CheckAndRepairField(int fieldPos, std::uint8_t* record) {
     std::int32_t firstBlock = 0;
     const bool hasValue = FCursor.GetPhysicalField(fieldPos, record, &firstBlock);
     if (firstBlock == 0 && !hasValue) return;
@@ -35,7 +35,7 @@ void TKarteiBlobRepair::CheckField(int fieldPos, std::uint8_t* record) {
 }
 
 // New BLOBs overwrite the free blocks, so none of them may belong to a BLOB.
-void TKarteiBlobRepair::CheckFreeBlocks() {
+void TKarteiBlobRepair::CheckAndRepairFreeBlocks() {
     TKarteiBlobFile& file = FCursor.Blob();
     int number = file.GetNextFreeBlockNumber();
     if (FFields.empty() || number == file.IOBlocksUsed() + 1) return; // no free blocks
@@ -76,7 +76,7 @@ void TKarteiBlobRepair::VerifyBlobChain(std::int32_t& firstBlock, int signature)
     content.Total = first->TotalLength() < 0 ? INT64_MAX : first->TotalLength();
     TKarteiHeld<TKarteiBlock> block = FCursor.GetTableBlock(firstBlock);
     for (;;) {
-        if (content.Count < content.Total) CheckLength(*block, content);
+        if (content.Count < content.Total) CheckAndRepairLength(*block, content);
         const std::string problem = LinkProblem(*block);
         if (!problem.empty() && ReportAndMayRepair(problem)) block->SetNextNumber(0);
         if (!problem.empty() || block->NextNumber() == 0) break;
@@ -86,14 +86,14 @@ void TKarteiBlobRepair::VerifyBlobChain(std::int32_t& firstBlock, int signature)
         if (mends) next->SetPrevNumber(block->Number());
         block = std::move(next);
     }
-    CheckTotal(*first, content);
+    CheckAndRepairTotal(*first, content);
 }
 
 static void SetLength(TKarteiBlock& block, int length) {
     block.PutBlockData(length, 0, block.Buffer());
 }
 
-void TKarteiBlobRepair::CheckLength(TKarteiBlock& block, TContent& content) {
+void TKarteiBlobRepair::CheckAndRepairLength(TKarteiBlock& block, TContent& content) {
     const int length = static_cast<int>(
         std::min<std::int64_t>(FCursor.BlobBlockBufferSize(), content.Total - content.Count));
     const int stored = block.Length();
@@ -108,7 +108,7 @@ void TKarteiBlobRepair::CheckLength(TKarteiBlock& block, TContent& content) {
     content.Count += length;
 }
 
-void TKarteiBlobRepair::CheckTotal(TKarteiBlock& firstBlock, const TContent& content) {
+void TKarteiBlobRepair::CheckAndRepairTotal(TKarteiBlock& firstBlock, const TContent& content) {
     if (content.Count == firstBlock.TotalLength() ||
         !ReportAndMayRepair("BLOB size mismatch in BLOB file"))
         return;

@@ -20,15 +20,15 @@ public:
 
     // Repairs the blocks in the file and the fields in `record`, which the caller must write back.
     void CheckRecord(int recordNumber, std::uint8_t* record);
-    void CheckFreeBlocks(); // after all records
+    void CheckAndRepairFreeBlocks(); // after all records
 
 private:
     struct TContent;
 
-    void CheckField(int fieldPos, std::uint8_t* record);
+    void CheckAndRepairField(int fieldPos, std::uint8_t* record);
     void VerifyBlobChain(std::int32_t& firstBlock, int signature);
-    void CheckLength(TKarteiBlock& block, TContent& content);
-    void CheckTotal(TKarteiBlock& firstBlock, const TContent& content);
+    void CheckAndRepairLength(TKarteiBlock& block, TContent& content);
+    void CheckAndRepairTotal(TKarteiBlock& firstBlock, const TContent& content);
     std::string LinkProblem(const TKarteiBlock& block);
     bool BelongsBehind(const TKarteiBlock& block, int previous);
     bool IsBlock(int number) const {

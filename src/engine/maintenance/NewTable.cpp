@@ -118,7 +118,7 @@ bool BuildIndexes(TKarteiCursor& cursor, const TKarteiTableDefinition& definitio
     cursor.Index().SetIndexCount(static_cast<int>(definition.SecondaryIndexes.size()));
     for (const int indexPos : positions)
         cursor.Index().SetIndexDefinition(indexPos, IndexAt(definition, indexPos));
-    cursor.ReloadIndexes();
+    cursor.ResetIndexKeys();
 
     TKarteiScopeGuard restoreProgress([&, onProgress = std::exchange(cursor.OnProgress, nullptr)] {
         cursor.OnProgress = onProgress;

@@ -22,9 +22,9 @@ TKarteiTableRepair::TKarteiTableRepair(TKarteiCursor& cursor, const TKarteiRepai
 
 bool TKarteiTableRepair::Run() {
     CheckHeaders();
-    CheckRecords();
-    CheckIndexes();
-    CheckCounters();
+    CheckAndRepairRecords();
+    CheckAndRepairIndexes();
+    CheckAndRepairCounters();
     return FHeadersAreValid && !FFindings.HasProblems();
 }
 
@@ -37,7 +37,7 @@ TKarteiProgress TKarteiTableRepair::Progress(const std::string& step) const {
 // Headers
 
 // Returns whether the list of free records has only deleted ones. New records overwrite them.
-static bool AreFreeRecordsDeleted(TKarteiDataFile& file) {
+static bool IsFreeRecordListValid(TKarteiDataFile& file) {
     const int used = std::min(file.IOBlocksUsed(), BlocksInFile(file));
     int number = file.GetNextFreeRecordNumber();
     for (int count = 0; count < used && number >= 1 && number <= used; count++) {
@@ -52,7 +52,7 @@ void TKarteiTableRepair::CheckHeaders() {
     const std::string step = std::string(Doing()) + "headers";
     if (FOnSteppedProgress) FOnSteppedProgress(step, 0);
     const bool freeRecordsAreValid =
-        AreFreeRecordsDeleted(FCursor.Data()); // checked first, since a repair resets the list
+        IsFreeRecordListValid(FCursor.Data()); // checked first, since a repair resets the list
     if (!FOptions.VerifyOnly) RepairDataHeader();
     const auto valid = FCursor.TableManager()->RepairHeaders(FOnLog, FOptions.VerifyOnly);
     FHeadersAreValid &= valid.Data && valid.Index && valid.Blob;
@@ -127,7 +127,7 @@ void TKarteiTableRepair::RepairDataHeader() {
 
 // Records
 
-void TKarteiTableRepair::CheckRecords() {
+void TKarteiTableRepair::CheckAndRepairRecords() {
     FBlobs.emplace(FCursor, FOptions, FFindings);
     FRecord.resize(FCursor.PhysicalRecordSize());
     FLastRecordID = FCursor.Data().GetLastRecordID();
@@ -156,7 +156,7 @@ void TKarteiTableRepair::CheckRecords() {
     // If no record matches the repaired header, the header is still wrong.
     if (FDataHeaderIsMended && FRecordCount > 0 && FSoundRecords == 0)
         FCursor.RaiseTableError(KARTEI_HEADERCORRUPT);
-    if (!FOptions.VerifyOnly || FHeadersAreValid) FBlobs->CheckFreeBlocks();
+    if (!FOptions.VerifyOnly || FHeadersAreValid) FBlobs->CheckAndRepairFreeBlocks();
     progress.Finish();
 }
 
@@ -165,10 +165,10 @@ void TKarteiTableRepair::CheckRecord(int number) {
     const TKarteiHeld<TKarteiRecord> stored = FCursor.GetTableRecord(number, dirForward);
     stored->CopyToBuffer(FRecord.data());
     const bool isBlank = IsBlank(number);
-    CheckRecordID(number);
+    CheckAndRepairRecordID(number);
     const bool isDeleted =
         isBlank || (stored->Status() == rsDeleted && !FOptions.RecoverDeletedRecords);
-    if (!isDeleted) CheckActiveRecord(number);
+    if (!isDeleted) CheckAndRepairActiveRecord(number);
     FBlobs->CheckRecord(number, FRecord.data());
     if (FOptions.VerifyOnly) return;
     if (!stored->IsEqualToBuffer(FRecord.data())) stored->CopyBuffer(FRecord.data());
@@ -191,7 +191,7 @@ bool TKarteiTableRepair::IsNewID(int recordID) const {
     return recordID > 0 && recordID < INT32_MAX && !FRecordIDBitmap.BitSet(recordID);
 }
 
-void TKarteiTableRepair::CheckRecordID(int number) {
+void TKarteiTableRepair::CheckAndRepairRecordID(int number) {
     TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
     if (!IsNewID(header.ID)) {
         FFindings.ReportAndMayRepair("Record ID " + std::to_string(header.ID) +
@@ -207,7 +207,7 @@ void TKarteiTableRepair::CheckRecordID(int number) {
     FHighestRecordID = std::max<int>(FHighestRecordID, header.ID);
 }
 
-void TKarteiTableRepair::CheckActiveRecord(int number) {
+void TKarteiTableRepair::CheckAndRepairActiveRecord(int number) {
     TKarteiRecordHeader header = TKarteiCursor::RecordHeader(FRecord.data());
     const TMD5Digest hash = FCursor.CalcRecordHash(FRecord.data());
     if (TMD5Digest(header.Hash) == hash && header.Status <= rsDeleted)
@@ -221,7 +221,7 @@ void TKarteiTableRepair::CheckActiveRecord(int number) {
     TKarteiCursor::SetRecordHeader(FRecord.data(), header);
 
     FRecordCount++;
-    if (!FOptions.ForceIndexRebuild && FIndexValid) FIndexValid = KeysMatch(number);
+    if (!FOptions.ForceIndexRebuild && FIndexValid) FIndexValid = VerifyKeysAndCountWords(number);
     for (const int fieldPos : FAutoIncFields) {
         std::int32_t value = 0;
         if (FCursor.GetPhysicalField(fieldPos, FRecord.data(), &value))
@@ -229,7 +229,7 @@ void TKarteiTableRepair::CheckActiveRecord(int number) {
     }
 }
 
-bool TKarteiTableRepair::KeysMatch(int number) {
+bool TKarteiTableRepair::VerifyKeysAndCountWords(int number) {
     try {
         TKarteiKey key;
         for (int indexPos = PrimaryIndexPos; indexPos <= FCursor.IndexCount(); indexPos++) {
@@ -248,7 +248,7 @@ bool TKarteiTableRepair::KeysMatch(int number) {
 
 // Indexes
 
-void TKarteiTableRepair::CheckIndexes() {
+void TKarteiTableRepair::CheckAndRepairIndexes() {
     if (FOptions.ForceIndexRebuild) return RebuildIndexes();
     if (FIndexValid) {
         TKarteiProgress progress = Progress(std::string(Doing()) + "index data");
@@ -343,7 +343,7 @@ bool TKarteiTableRepair::IsDuplicate(const std::uint8_t* record) {
 
 // Counters
 
-void TKarteiTableRepair::CheckCounters() {
+void TKarteiTableRepair::CheckAndRepairCounters() {
     TKarteiDataFile& data = FCursor.Data();
     if (ReportIfCounterTooLow(FLastRecordID, FHighestRecordID, "record ID"))
         FLastRecordID = FHighestRecordID;

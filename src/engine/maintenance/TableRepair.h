@@ -25,15 +25,15 @@ private:
     void CheckHeaders();
     void RepairDataHeader();
 
-    void CheckRecords();
+    void CheckAndRepairRecords();
     void CheckRecord(int number);
     bool IsBlank(int number);
-    void CheckRecordID(int number);
-    void CheckActiveRecord(int number);
+    void CheckAndRepairRecordID(int number);
+    void CheckAndRepairActiveRecord(int number);
     bool IsNewID(int recordID) const;
-    bool KeysMatch(int number);
+    bool VerifyKeysAndCountWords(int number);
 
-    void CheckIndexes();
+    void CheckAndRepairIndexes();
     void RebuildIndexes();
     void ClearIndexes();
     bool BuildIndexes(TKarteiProgress& progress);
@@ -41,7 +41,7 @@ private:
     void AddKeysOrDeleteRecord(TKarteiRecord& record);
     bool IsDuplicate(const std::uint8_t* record);
 
-    void CheckCounters();
+    void CheckAndRepairCounters();
     bool ReportIfCounterTooLow(int counter, int highest, const char* name);
 
     void Log(const std::string& line) const {

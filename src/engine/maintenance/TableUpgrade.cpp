@@ -250,7 +250,7 @@ void TKarteiTableUpgrade::WriteBlobs(TKarteiEngineFile& file) {
     std::vector<bool> isTaken(count + 1);
     std::int64_t done = 0;
     for (const int firstBlock : FFirstBlocks) {
-        WriteChain(firstBlock, old, file, isTaken);
+        CopyBlobChain(firstBlock, old, file, isTaken);
         progress.Reached(++done, std::ssize(FFirstBlocks));
     }
     for (int number = count; number >= 1; number--) {
@@ -268,8 +268,8 @@ void TKarteiTableUpgrade::WriteBlobs(TKarteiEngineFile& file) {
 
 // Writes the readable part of a broken chain. The following repair reports that the BLOB is too
 // short.
-void TKarteiTableUpgrade::WriteChain(int firstBlock, TKarteiEngineFile& old,
-                                     TKarteiEngineFile& file, std::vector<bool>& isTaken) {
+void TKarteiTableUpgrade::CopyBlobChain(int firstBlock, TKarteiEngineFile& old,
+                                        TKarteiEngineFile& file, std::vector<bool>& isTaken) {
     TKarteiBytes block(FOldHeader.BlobBlockSize);
     TKarteiBlockHeader first;
     TKarteiBytes content;

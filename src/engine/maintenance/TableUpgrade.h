@@ -34,8 +34,8 @@ private:
     void WriteIndexes(TKarteiEngineFile& file);
 
     void WriteBlobs(TKarteiEngineFile& file);
-    void WriteChain(int firstBlock, TKarteiEngineFile& old, TKarteiEngineFile& file,
-                    std::vector<bool>& isTaken);
+    void CopyBlobChain(int firstBlock, TKarteiEngineFile& old, TKarteiEngineFile& file,
+                       std::vector<bool>& isTaken);
     void WriteBlock(TKarteiEngineFile& file, int number, const TKarteiBlockHeader& header,
                     std::span<const std::uint8_t> content) const;
     int BlockNumber(std::int32_t reference) const;

@@ -67,7 +67,7 @@ std::string TKarteiDatabaseManager::ProperDatabaseName() const {
     return Utf8ToAnsi(FDirectory.empty() ? FName : RemoveTrailingSlash(FDirectory));
 }
 
-std::string TKarteiDatabaseManager::FieldOriginName() const {
+std::string TKarteiDatabaseManager::FieldDatabaseOriginName() const {
     return FSession.OnGetPath || FSession.Server() ? ProperDatabaseName() : Utf8ToAnsi(FDirectory);
 }
 

@@ -54,7 +54,8 @@ public:
     const std::string& Directory() const { return FDirectory; }
     bool InMemory() const;
     std::string ProperDatabaseName() const; // for messages, 8-bit text
-    std::string FieldOriginName() const;    // the folder; on a server and its clients, the name
+    std::string
+    FieldDatabaseOriginName() const; // the folder; on a server and its clients, the name
     // Returns true if this user may only read the folder.
     bool ReadOnly() const { return RemoteID != 0 ? RemoteReadOnly : FLockManager.ReadOnly(); }
     void CheckNotReadOnly(const std::string& tableName) const; // throws KARTEI_OSEACCES

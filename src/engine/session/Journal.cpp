@@ -108,7 +108,8 @@ void TKarteiJournal::Write(bool flush,
         if (flush) FlushTogether(batch.Files());
         // If the connection to the server was interrupted, our locks were released, and another PC
         // may have undone the first part of the write.
-        if (!HoldsSavedRecord()) RaiseError(KARTEI_WRITEERR, {.TableName = FFile.ProperFileName()});
+        if (!StillHoldsOwnRecord())
+            RaiseError(KARTEI_WRITEERR, {.TableName = FFile.ProperFileName()});
         Clear();
         takeBack.Dismiss();
         AfterWrite([&] { Shrink(); });
@@ -123,7 +124,7 @@ void TKarteiJournal::Write(bool flush,
 void TKarteiJournal::UndoOwnWrite(const TKarteiUndoRecord& record, bool isApplied) {
     if (record.Tables.empty()) return;
     RunLocked([&] {
-        if (isApplied && !HoldsSavedRecord()) {
+        if (isApplied && !StillHoldsOwnRecord()) {
             UndoWrite();
             Save(record);
             Flush();
@@ -260,7 +261,7 @@ void TKarteiJournal::Save(const TKarteiUndoRecord& record) {
     FFile.Write(FBytes.data(), static_cast<int>(FBytes.size()));
 }
 
-bool TKarteiJournal::HoldsSavedRecord() {
+bool TKarteiJournal::StillHoldsOwnRecord() {
     std::uint8_t head[sizeof(THead)] = {};
     FFile.Seek(0);
     FFile.Read(head, sizeof head, true);

@@ -66,7 +66,7 @@ private:
     void Open();
     bool IsEmpty();
     void Save(const TKarteiUndoRecord& record);
-    bool HoldsSavedRecord();
+    bool StillHoldsOwnRecord();
     TKarteiUndoRecord Load();
     void Clear();
     void Shrink();

@@ -122,7 +122,7 @@ int TKarteiLockFile::AddTable(std::string_view tableName) {
     TKarteiScopeGuard unlock([&] {
         if (!Unlock(DirectoryRange)) Raise(KARTEI_LOCKWRITEUNLOCK);
     });
-    if (!FReadOnly) LoadTables();
+    if (!FReadOnly) AddTablesFromFile();
     int number = FindTable(tableName);
     if (!number) {
         CheckTableLimit(FTableNames.size() + 1);
@@ -153,13 +153,13 @@ void TKarteiLockFile::ReadTables() {
     TKarteiScopeGuard unlock([&] {
         if (!Unlock(slot)) Raise(KARTEI_LOCKREADUNLOCK);
     });
-    LoadTables();
+    AddTablesFromFile();
     unlock.Run();
 }
 
 // Reads the tables that other users have added. If a crash has cut the file short, keeps the
 // complete entries, since running programs use the numbers of these entries for locks.
-void TKarteiLockFile::LoadTables() {
+void TKarteiLockFile::AddTablesFromFile() {
     std::int32_t header[2] = {};
     FFile.Seek(0);
     FFile.Read(header, HeaderSize, true);

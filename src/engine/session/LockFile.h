@@ -55,7 +55,7 @@ private:
     void Create();
     void CopyRightsFromTables(bool keepOwnRights);
     void ReadTables();
-    void LoadTables(); // this and the next one need a lock on the list
+    void AddTablesFromFile(); // this and the next one need a lock on the list
     void WriteTables();
     int FindTable(std::string_view tableName) const; // 0 if it isn't in the list
     void CheckTableLimit(std::size_t tableCount) const;

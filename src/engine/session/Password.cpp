@@ -8,7 +8,7 @@ TKarteiPassword::TKarteiPassword(std::string text, const TKarteiCipherMaker& cre
     FCipher = createCipher(FDigest);
 }
 
-TMD5Digest TKarteiPassword::CheckValue() const {
+TMD5Digest TKarteiPassword::VerificationDigest() const {
     TMD5Digest value = FDigest;
     Encrypt(&value, sizeof value);
     return value;

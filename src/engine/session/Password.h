@@ -17,7 +17,7 @@ public:
     const std::string& Text() const { return FText; }
 
     // Returns the value in an encrypted table's header by which the table recognises its password.
-    TMD5Digest CheckValue() const;
+    TMD5Digest VerificationDigest() const;
     bool Fits(const TMD5Digest& checkValue) const;
 
     void Encrypt(void* buffer, std::size_t size) const { FCipher->Encrypt(buffer, size); }

@@ -149,7 +149,7 @@ void TKarteiTableManager::OpenOrCreateIndexFile() {
     TKarteiScopeGuard unlock([&] {
         if (FTableManagerLocks) FTableManagerLocks->WriteUnlock(true);
     });
-    if (IndexFileIsMissing()) {
+    if (IsIndexFileMissingOrCut()) {
         FIndexFile.CreateFile();
         FIndexFile.AddPrimaryIndex(AutoPrimaryIndexDefinition());
         FIndexFile.SetIndexDefinition(TextIndexPos, EmptyTextIndexDefinition());
@@ -162,7 +162,7 @@ void TKarteiTableManager::OpenOrCreateIndexFile() {
     FIndexFile.OpenFile();
 }
 
-bool TKarteiTableManager::IndexFileIsMissing() {
+bool TKarteiTableManager::IsIndexFileMissingOrCut() {
     if (!FIndexFile.Exists()) return true;
     TKarteiEngineFile file(FDatabaseManager.Engine().Files);
     file.FileName = FIndexFile.FileName;
@@ -422,7 +422,7 @@ void TKarteiTableManager::UpdateDataHeader(const TKarteiTableSettings& settings)
         FDataPassword = FindOrAskPassword([&](const TKarteiSessionManager& session) {
             return session.GetDataPassword(settings.Password);
         });
-        digest = FDataPassword->CheckValue();
+        digest = FDataPassword->VerificationDigest();
     }
     FDataFile.UpdateHeader(settings.LocaleID, settings.UserMajorVersion, settings.UserMinorVersion,
                            settings.Encrypted, digest, settings.Description, settings.IndexPageSize,

@@ -201,7 +201,7 @@ private:
     void AssignTableParams(bool deleteOnClose, bool isResultSet);
     void OpenFiles(bool doHeaderChecks);
     void OpenOrCreateIndexFile();
-    bool IndexFileIsMissing();
+    bool IsIndexFileMissingOrCut();
     void FinishCrashedEmptying();
     void CutOldBlocks();
     void CloseFiles();

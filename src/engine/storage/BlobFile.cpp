@@ -130,7 +130,8 @@ void TKarteiBlobFile::CheckHeader() {
 
 bool TKarteiBlobFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) {
     THeaderFindings findings(log, verifyOnly);
-    if (IOBlockSize() > 0) CheckBlocks(findings); // a bad size is reported with the data file
+    if (IOBlockSize() > 0)
+        CheckAndRepairBlocks(findings); // a bad size is reported with the data file
     if (!FreeBlockIsValid() &&
         findings.ReportAndMayRepair("Invalid free BLOB block pointer in header"))
         FHeader.NextFreeBlock = 0;
@@ -141,7 +142,7 @@ bool TKarteiBlobFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) 
     return !findings.HasProblems();
 }
 
-void TKarteiBlobFile::CheckBlocks(THeaderFindings& findings) {
+void TKarteiBlobFile::CheckAndRepairBlocks(THeaderFindings& findings) {
     const std::int64_t bytes = std::max<std::int64_t>(GetSize() - HeaderSize(), 0);
     const std::int64_t blocks = bytes / IOBlockSize();
     if (bytes % IOBlockSize() != 0 &&

@@ -62,7 +62,7 @@ protected:
 
 private:
     bool FreeBlockIsValid() const;
-    void CheckBlocks(THeaderFindings& findings);
+    void CheckAndRepairBlocks(THeaderFindings& findings);
 
     TKarteiEngineFiles& FEngine;
     const TKarteiDataFile& FDataFile;

@@ -142,12 +142,12 @@ private:
     int Advance(TKarteiInt32 TKarteiDataHeader::*counter);
     void AdjustRecordCount(int difference);
     void UpdateFieldPositions();
-    void CheckFields(THeaderFindings& findings);
-    void CheckName(THeaderFindings& findings, TKarteiFieldDefinition& field);
-    void CheckType(THeaderFindings& findings, TKarteiFieldDefinition& field);
-    void CheckValueTexts(THeaderFindings& findings, TKarteiFieldDefinition& field);
-    void CheckRecords(THeaderFindings& findings);
-    void CheckIndexAndBlobSettings(THeaderFindings& findings);
+    void CheckAndRepairFields(THeaderFindings& findings);
+    void CheckAndRepairName(THeaderFindings& findings, TKarteiFieldDefinition& field);
+    void CheckAndRepairType(THeaderFindings& findings, TKarteiFieldDefinition& field);
+    void CheckAndRepairValueTexts(THeaderFindings& findings, TKarteiFieldDefinition& field);
+    void CheckAndRepairRecordNumbers(THeaderFindings& findings);
+    void CheckAndRepairIndexAndBlobSettings(THeaderFindings& findings);
 
     TKarteiEngineFiles& FEngine;
     TKarteiDataHeader FHeader;

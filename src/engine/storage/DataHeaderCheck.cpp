@@ -20,17 +20,17 @@ static std::string FieldProblem(const char* problem, const TKarteiFieldDefinitio
 void TKarteiDataFile::CheckHeader() {
     if (!IsValidLocaleID(FHeader.LocaleID)) Raise(KARTEI_CANNOTLOADLDDRV);
     THeaderFindings findings;
-    CheckFields(findings);
-    CheckRecords(findings);
-    CheckIndexAndBlobSettings(findings);
+    CheckAndRepairFields(findings);
+    CheckAndRepairRecordNumbers(findings);
+    CheckAndRepairIndexAndBlobSettings(findings);
     if (findings.HasProblems()) Raise(KARTEI_HEADERCORRUPT);
 }
 
 bool TKarteiDataFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) {
     THeaderFindings findings(log, verifyOnly);
-    CheckFields(findings);
-    CheckRecords(findings);
-    CheckIndexAndBlobSettings(findings);
+    CheckAndRepairFields(findings);
+    CheckAndRepairRecordNumbers(findings);
+    CheckAndRepairIndexAndBlobSettings(findings);
     if (!IsValidLocaleID(FHeader.LocaleID) &&
         findings.ReportAndMayRepair("Invalid locale in table header"))
         FHeader.LocaleID = 0;
@@ -44,7 +44,7 @@ bool TKarteiDataFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) 
 }
 
 // Checks the numbers that are needed to read the index file and the BLOB file.
-void TKarteiDataFile::CheckIndexAndBlobSettings(THeaderFindings& findings) {
+void TKarteiDataFile::CheckAndRepairIndexAndBlobSettings(THeaderFindings& findings) {
     const auto isBlob = [](const TKarteiFieldDefinition& f) { return f.DataType == dtBlob; };
     const auto blobs = std::count_if(FFieldDefinitions.begin(), FFieldDefinitions.end(), isBlob);
     if (blobs != FHeader.BlobFieldCount &&
@@ -71,15 +71,15 @@ static bool HaveUniqueNames(const std::vector<TKarteiFieldDefinition>& fields) {
     return std::adjacent_find(names.begin(), names.end(), SameName) == names.end();
 }
 
-void TKarteiDataFile::CheckFields(THeaderFindings& findings) {
+void TKarteiDataFile::CheckAndRepairFields(THeaderFindings& findings) {
     if (findings.IsForOpening() && !HaveUniqueNames(FFieldDefinitions))
         findings.ReportAndMayRepair("Duplicate field names in table header");
     int offset = RecordHeaderSize;
     for (std::size_t i = 0; i < FFieldDefinitions.size(); i++) {
         TKarteiFieldDefinition& field = FFieldDefinitions[i];
-        CheckName(findings, field);
-        CheckType(findings, field);
-        CheckValueTexts(findings, field);
+        CheckAndRepairName(findings, field);
+        CheckAndRepairType(findings, field);
+        CheckAndRepairValueTexts(findings, field);
         if (field.Decimals != 0 && field.DataType != dtBcd &&
             findings.ReportAndMayRepair(FieldProblem("field decimals", field))) {
             field.Decimals = 0;
@@ -104,7 +104,7 @@ void TKarteiDataFile::CheckFields(THeaderFindings& findings) {
     if (length > MaxRecordLength) FFieldsEnd = static_cast<int>(length);
 }
 
-void TKarteiDataFile::CheckName(THeaderFindings& findings, TKarteiFieldDefinition& field) {
+void TKarteiDataFile::CheckAndRepairName(THeaderFindings& findings, TKarteiFieldDefinition& field) {
     const std::string number = std::to_string(field.FieldPos);
     if (TrimText(field.FieldName).empty()) {
         if (findings.ReportAndMayRepair("Invalid field name (blank) for field # " + number +
@@ -118,7 +118,7 @@ void TKarteiDataFile::CheckName(THeaderFindings& findings, TKarteiFieldDefinitio
         findings.ReportAndMayRepair(FieldProblem("field name (too long)", field)))
         field.FieldName = field.FieldName.Str();
 
-    // When a table is opened, skip duplicate names: CheckFields() finds them faster.
+    // When a table is opened, skip duplicate names: CheckAndRepairFields() finds them faster.
     if (findings.IsForOpening()) return;
     const auto taken = [&](std::string_view name) {
         return std::any_of(FFieldDefinitions.begin(), FFieldDefinitions.end(),
@@ -137,7 +137,7 @@ void TKarteiDataFile::CheckName(THeaderFindings& findings, TKarteiFieldDefinitio
     }
 }
 
-void TKarteiDataFile::CheckType(THeaderFindings& findings, TKarteiFieldDefinition& field) {
+void TKarteiDataFile::CheckAndRepairType(THeaderFindings& findings, TKarteiFieldDefinition& field) {
     if (field.DataType == dtUnknown)
         findings.ReportUnfixable(FieldProblem("field data type (Unknown)", field));
 
@@ -160,7 +160,8 @@ void TKarteiDataFile::CheckType(THeaderFindings& findings, TKarteiFieldDefinitio
     ComputeDataDecimals(field);
 }
 
-void TKarteiDataFile::CheckValueTexts(THeaderFindings& findings, TKarteiFieldDefinition& field) {
+void TKarteiDataFile::CheckAndRepairValueTexts(THeaderFindings& findings,
+                                               TKarteiFieldDefinition& field) {
     if (!IsValidValueText(field.Default, field.DataType) &&
         findings.ReportAndMayRepair(FieldProblem("default value", field)))
         field.Default = "";
@@ -173,9 +174,9 @@ void TKarteiDataFile::CheckValueTexts(THeaderFindings& findings, TKarteiFieldDef
 }
 
 // Checks the header's counts against the size of the file.
-void TKarteiDataFile::CheckRecords(THeaderFindings& findings) {
+void TKarteiDataFile::CheckAndRepairRecordNumbers(THeaderFindings& findings) {
     const int length = IOBlockSize();
-    if (length == 0) return; // already reported by CheckFields
+    if (length == 0) return; // already reported by CheckAndRepairFields
     const std::int64_t recordBytes = std::max<std::int64_t>(GetSize() - HeaderSize(), 0);
     const std::int64_t records = recordBytes / length;
     if (recordBytes % length != 0 &&

@@ -101,13 +101,13 @@ private:
                                     std::string_view fieldName = {}) const;
     bool NameIsTaken(int indexPos, std::string_view name) const;
 
-    void CheckIndexCount(THeaderFindings& findings);
-    void CheckIndexes(THeaderFindings& findings);
-    void CheckName(THeaderFindings& findings, int indexPos);
-    void CheckPrimaryIndex(THeaderFindings& findings);
-    void CheckTextIndex(THeaderFindings& findings);
-    void CheckKeyFields(THeaderFindings& findings, int indexPos);
-    void CheckKeySize(THeaderFindings& findings, int indexPos, int computed);
+    void CheckAndRepairIndexCount(THeaderFindings& findings);
+    void CheckAndRepairIndexes(THeaderFindings& findings);
+    void CheckAndRepairName(THeaderFindings& findings, int indexPos);
+    void CheckAndRepairPrimaryIndex(THeaderFindings& findings);
+    void CheckAndRepairTextIndex(THeaderFindings& findings);
+    void CheckAndRepairKeyFields(THeaderFindings& findings, int indexPos);
+    void CheckAndRepairKeySize(THeaderFindings& findings, int indexPos, int computed);
     void CheckRootPages(THeaderFindings& findings, int indexPos);
 
     TKarteiEngineFiles& FEngine;

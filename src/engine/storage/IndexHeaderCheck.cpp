@@ -16,13 +16,13 @@ static std::string Problem(const std::string& problem, const TKarteiIndexDefinit
 
 void TKarteiIndexFile::CheckHeader() {
     THeaderFindings findings;
-    CheckIndexes(findings);
+    CheckAndRepairIndexes(findings);
     if (findings.HasProblems()) Raise(KARTEI_HEADERCORRUPT);
 }
 
 bool TKarteiIndexFile::RepairHeader(const TKarteiLogEvent& log, bool verifyOnly) {
     THeaderFindings findings(log, verifyOnly);
-    CheckIndexes(findings);
+    CheckAndRepairIndexes(findings);
     if (verifyOnly) return !findings.HasProblems();
 
     for (int i = IndexCount(); i >= 0; i--)
@@ -37,7 +37,7 @@ bool TKarteiIndexFile::IsValidPage(int pageNum) const {
 }
 
 // Checks the number of indexes. If it were too low, the remaining indexes would miss all changes.
-void TKarteiIndexFile::CheckIndexCount(THeaderFindings& findings) {
+void TKarteiIndexFile::CheckAndRepairIndexCount(THeaderFindings& findings) {
     if (FDefinitionsAreDirty) return; // the definitions in the file are outdated
     if (FHeader.IndexCount >= FStoredIndexCount && FHeader.IndexCount <= MaxSecondaryIndexCount)
         return;
@@ -46,25 +46,25 @@ void TKarteiIndexFile::CheckIndexCount(THeaderFindings& findings) {
     ReadIndexDefinitions();
 }
 
-void TKarteiIndexFile::CheckIndexes(THeaderFindings& findings) {
-    CheckIndexCount(findings);
+void TKarteiIndexFile::CheckAndRepairIndexes(THeaderFindings& findings) {
+    CheckAndRepairIndexCount(findings);
     if (!IsValidPage(FHeader.NextFreePage))
         findings.ReportAndMayRepair("Invalid free index page pointer");
     for (int i = 0; i <= IndexCount(); i++) {
         FIndexDefinitions[i].RemoveIndex = false;
         if (i == PrimaryIndexPos)
-            CheckPrimaryIndex(findings);
+            CheckAndRepairPrimaryIndex(findings);
         else
-            CheckName(findings, i);
-        CheckKeyFields(findings, i);
+            CheckAndRepairName(findings, i);
+        CheckAndRepairKeyFields(findings, i);
         CheckRootPages(findings, i);
     }
-    CheckTextIndex(findings);
-    CheckKeyFields(findings, TextIndexPos);
+    CheckAndRepairTextIndex(findings);
+    CheckAndRepairKeyFields(findings, TextIndexPos);
     CheckRootPages(findings, TextIndexPos);
 }
 
-void TKarteiIndexFile::CheckName(THeaderFindings& findings, int indexPos) {
+void TKarteiIndexFile::CheckAndRepairName(THeaderFindings& findings, int indexPos) {
     TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
     const std::string number = std::to_string(indexPos);
     if (TrimText(index.IndexName).empty()) {
@@ -88,7 +88,7 @@ void TKarteiIndexFile::CheckName(THeaderFindings& findings, int indexPos) {
     }
 }
 
-void TKarteiIndexFile::CheckPrimaryIndex(THeaderFindings& findings) {
+void TKarteiIndexFile::CheckAndRepairPrimaryIndex(THeaderFindings& findings) {
     TKarteiIndexDefinition& index = FIndexDefinitions[PrimaryIndexPos];
     const bool hasFields = index.KeyFields[0] != 0;
     if (index.IndexName.Empty() && index.KeyUnique && hasFields) return;
@@ -98,7 +98,7 @@ void TKarteiIndexFile::CheckPrimaryIndex(THeaderFindings& findings) {
     index.KeyUnique = true;
 }
 
-void TKarteiIndexFile::CheckTextIndex(THeaderFindings& findings) {
+void TKarteiIndexFile::CheckAndRepairTextIndex(THeaderFindings& findings) {
     TKarteiIndexDefinition& index = FIndexDefinitions[TextIndexPos];
     if (SameName(index.IndexName, TextIndexName) && index.KeySize == TextIndexKeySize &&
         index.KeyCompressionType == icFull && index.NoKeyStatistics)
@@ -128,7 +128,7 @@ static std::string KeyFieldProblem(int fieldNum, const TKarteiFieldDefinition* f
            FieldTypeText(field->DataType, field->SubType, field->DataSize, field->Decimals);
 }
 
-void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
+void TKarteiIndexFile::CheckAndRepairKeyFields(THeaderFindings& findings, int indexPos) {
     TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
     const bool isText = indexPos == TextIndexPos;
     int count = 0;
@@ -148,7 +148,7 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
         }
         i++;
     }
-    if (!isText) CheckKeySize(findings, indexPos, keySize);
+    if (!isText) CheckAndRepairKeySize(findings, indexPos, keySize);
 
     // When a table is opened, report a wrong number of key fields only if it is 0 or too high.
     const bool none = index.KeyFieldCount == 0 && !isText;
@@ -160,7 +160,8 @@ void TKarteiIndexFile::CheckKeyFields(THeaderFindings& findings, int indexPos) {
 }
 
 // `computed` is the size of the key's fields, without the record ID of a non-unique index.
-void TKarteiIndexFile::CheckKeySize(THeaderFindings& findings, int indexPos, int computed) {
+void TKarteiIndexFile::CheckAndRepairKeySize(THeaderFindings& findings, int indexPos,
+                                             int computed) {
     TKarteiIndexDefinition& index = FIndexDefinitions[indexPos];
     if (computed == 0 || computed > std::min(MaxKeySize, BufferSize() / 3)) {
         index.RemoveIndex = findings.ReportAndMayRepair(

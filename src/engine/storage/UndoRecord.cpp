@@ -161,7 +161,7 @@ static bool IsOldOrNewHeader(const TKarteiUndoRecord::TTable& table, const THead
 
 // Returns whether the header differs from table.NewHeader only in the stamp. If so, the power
 // failed during a later write: its stamp has reached the disk, but its undo record hasn't.
-static bool HasNewerStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
+static bool DiffersOnlyInStamp(const TKarteiUndoRecord::TTable& table, const THeader& header) {
     return std::equal(header.begin() + StampSize, header.end(),
                       table.NewHeader.begin() + StampSize);
 }
@@ -198,7 +198,7 @@ void TKarteiUndoRecord::Restore(const TOpenFile& openFile) const {
             continue;
         if (IsOldOrNewHeader(table, header)) {
             written.push_back(&table);
-        } else if (HasNewerStamp(table, header)) {
+        } else if (DiffersOnlyInStamp(table, header)) {
             return;
         }
     }

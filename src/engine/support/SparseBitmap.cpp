@@ -13,7 +13,7 @@ const TKarteiBitmap& TKarteiSparseBitmap::Part(int index) const {
     return HasPart(index) ? FParts[index] : nothing;
 }
 
-TKarteiBitmap& TKarteiSparseBitmap::MakePart(int index) {
+TKarteiBitmap& TKarteiSparseBitmap::EnsurePart(int index) {
     if (index >= static_cast<int>(FParts.size())) FParts.resize(index + 1);
     if (!HasPart(index)) FParts[index].SetBitCount(PartSize);
     return FParts[index];
@@ -46,7 +46,7 @@ bool TKarteiSparseBitmap::BitSet(int value) const {
 
 void TKarteiSparseBitmap::SetBit(int value) {
     if (value < 1 || value > FBitCount) return;
-    MakePart((value - 1) / PartSize).SetBit((value - 1) % PartSize + 1);
+    EnsurePart((value - 1) / PartSize).SetBit((value - 1) % PartSize + 1);
 }
 
 void TKarteiSparseBitmap::ClearBit(int value) {
@@ -127,21 +127,21 @@ void TKarteiSparseBitmap::AndBits(const TKarteiSparseBitmap& source) {
 
 void TKarteiSparseBitmap::OrBits(const TKarteiSparseBitmap& source) {
     for (int i = 0; i < PartCount(); ++i) {
-        if (source.HasPart(i)) MakePart(i).OrBits(source.FParts[i]);
+        if (source.HasPart(i)) EnsurePart(i).OrBits(source.FParts[i]);
     }
     ClearBitsBeyondCount();
 }
 
 void TKarteiSparseBitmap::NotBits() {
     for (int i = 0; i < PartCount(); ++i) {
-        MakePart(i).NotBits();
+        EnsurePart(i).NotBits();
         DropPartIfEmpty(i);
     }
     ClearBitsBeyondCount();
 }
 
 void TKarteiSparseBitmap::SetBits() {
-    for (int i = 0; i < PartCount(); ++i) MakePart(i).SetBits();
+    for (int i = 0; i < PartCount(); ++i) EnsurePart(i).SetBits();
     ClearBitsBeyondCount();
 }
 

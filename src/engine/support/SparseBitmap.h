@@ -46,7 +46,7 @@ private:
     int PartCount() const { return FBitCount == 0 ? 0 : (FBitCount - 1) / PartSize + 1; }
     bool HasPart(int index) const;
     const TKarteiBitmap& Part(int index) const; // empty if the set has no numbers there
-    TKarteiBitmap& MakePart(int index);
+    TKarteiBitmap& EnsurePart(int index);
     void DropPartIfEmpty(int index);
     void ClearBitsBeyondCount();
     bool FindAbove(int& value, bool isSet) const;

@@ -22,15 +22,15 @@ TKarteiValueType TypeOf(const TKarteiFieldDefinition& field) {
 
 // Returns false if the number is too large. The engine's own conversion would keep its low bits.
 template <class T>
-bool ReadShort(std::string_view text, std::uint8_t* value) {
+bool TryParseShort(std::string_view text, std::uint8_t* value) {
     std::int64_t number = 0;
     if (!TryTextToInt(TrimText(text), number) || !std::in_range<T>(number)) return false;
     StoreValue(value, static_cast<T>(number));
     return true;
 }
 
-bool ReadValue(std::string_view text, const TKarteiFieldDefinition& field,
-               const TKarteiTextFormat& format, std::uint8_t* value) {
+bool ParseFieldValue(std::string_view text, const TKarteiFieldDefinition& field,
+                     const TKarteiTextFormat& format, std::uint8_t* value) {
     const int window = format.TwoDigitYearWindow;
     switch (field.DataType) {
     case dtDate:
@@ -52,9 +52,9 @@ bool ReadValue(std::string_view text, const TKarteiFieldDefinition& field,
                                         StrToCurrWithDecimalChar(text, format.DecSeparator)));
         return true;
     case dtSmallInt:
-        return ReadShort<std::int16_t>(text, value);
+        return TryParseShort<std::int16_t>(text, value);
     case dtWord:
-        return ReadShort<std::uint16_t>(text, value);
+        return TryParseShort<std::uint16_t>(text, value);
     default:
         text.copy(reinterpret_cast<char*>(value), MaxStringLength);
         return ConvertDataValue({dtString, ValueBufferSize}, value, TypeOf(field), 0);
@@ -77,7 +77,7 @@ bool TextToFieldValue(std::string_view text, const TKarteiFieldDefinition& field
                       const TKarteiTextFormat& format, std::uint8_t* value) {
     std::memset(value, 0, ValueBufferSize);
     try {
-        return ReadValue(text, field, format, value);
+        return ParseFieldValue(text, field, format, value);
     } catch (const EConvertError&) {
         return false;
     }

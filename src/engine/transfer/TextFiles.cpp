@@ -32,7 +32,7 @@ public:
         FCursor.InitRecord(FRecord.data());
     }
 
-    void ReadLines(std::string_view text);
+    void ImportLines(std::string_view text);
     int Count() const { return FCount; }
 
 private:
@@ -54,7 +54,7 @@ private:
     int FCount = 0;
 };
 
-void TImport::ReadLines(std::string_view text) {
+void TImport::ImportLines(std::string_view text) {
     using enum TKarteiImportParser::TToken;
     FParser.SetExpression(text);
     for (;;) {
@@ -174,11 +174,11 @@ int ImportTable(TKarteiCursor& cursor, const std::string& fileToImport, std::vec
         file.Read(text.data() + rest, count);
         const std::size_t lineFeed = std::string_view(text).substr(rest).rfind('\n');
         if (lineFeed == std::string_view::npos) continue;
-        import.ReadLines(std::string_view(text).substr(0, rest + lineFeed + 1));
+        import.ImportLines(std::string_view(text).substr(0, rest + lineFeed + 1));
         text.erase(0, rest + lineFeed + 1);
         if (file.GetPos() < size) progress.Reached(file.GetPos(), size);
     }
-    import.ReadLines(text);
+    import.ImportLines(text);
     refresh.Run();
     progress.Finish();
     return import.Count();

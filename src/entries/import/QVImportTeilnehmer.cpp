@@ -46,12 +46,10 @@ void TQVImportTeilnehmerForm::ReadImportOptions() {
 void TQVImportTeilnehmerForm::WriteImportOptions() {
     ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = ident_.Value().toString();
-    ImportHandler.ImportOptions = {FormatText(),
-                                   action_.OptionText(),
-                                   ident_.OptionText(),
-                                   clubs_.OptionText(),
-                                   kategorien_.OptionText(),
-                                   gb_ZeitFormat->Caption() + ": " + fld_ZeitFormat->currentText()};
+    ImportHandler.ImportOptions = {
+        ChosenFormatText(),       action_.OptionText(),
+        ident_.OptionText(),      clubs_.OptionText(),
+        kategorien_.OptionText(), gb_ZeitFormat->Caption() + ": " + fld_ZeitFormat->currentText()};
     IniFile ini(ImportHandler.IniFilename);
     ini.WriteBool(Section, ClubNew, clubs_.Deletes());
     ini.WriteBool(Section, ClassNew, kategorien_.Deletes());

@@ -97,7 +97,7 @@ void TQVMldImportForm::ValidateData() {
 
 void TQVMldImportForm::WriteImportOptions() {
     using namespace MldImportKey;
-    SaveZuschlag();
+    SaveNachmeldungSettings();
     ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = ident_.Value().toString();
     ImportHandler.ImportOptions = OptionTexts();
@@ -109,7 +109,7 @@ void TQVMldImportForm::WriteImportOptions() {
     ini.Save();
 }
 
-void TQVMldImportForm::SaveZuschlag() {
+void TQVMldImportForm::SaveNachmeldungSettings() {
     TQVWKDaten& wk = *AktWK();
     wk.StgAdd = fld_StgAdd->Value().toDouble();
     wk.StgAddUnit = fld_StgAddUnit->currentIndex();
@@ -121,7 +121,7 @@ void TQVMldImportForm::SaveZuschlag() {
 }
 
 QStringList TQVMldImportForm::OptionTexts() const {
-    QStringList texts{FormatText(), action_.OptionText(), ident_.OptionText()};
+    QStringList texts{ChosenFormatText(), action_.OptionText(), ident_.OptionText()};
     const QString late = gb_Nachmeldungen->Caption() + ", ";
     const bool hasZuschlag = fld_MldUseStgAdd->isChecked();
     if (rb_XML->isChecked() && hasZuschlag) {

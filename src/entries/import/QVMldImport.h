@@ -39,7 +39,7 @@ protected:
 
 private:
     void BuildNachmeldungGroup();
-    void SaveZuschlag();
+    void SaveNachmeldungSettings();
     QStringList OptionTexts() const;
 
     TImportChoice action_;

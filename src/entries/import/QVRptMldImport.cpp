@@ -184,7 +184,7 @@ void TQVRptMldImportForm::BeforeImport() {
     followUp_.emplace(TeilnDB);
     if (DeletesFirst()) {
         DeleteOldData();
-        followUp_->DiscardVakantCounts();
+        followUp_->KeepPlannedVakantCounts();
     }
     kombis_.emplace(*Staffeln);
     MatchTeamsAndClubs(TeamsOfFile());

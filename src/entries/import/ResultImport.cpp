@@ -104,8 +104,8 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
     const int ncKen = runner.NCKen.toInt();
     const bool hasStarted = ncKen == Wertung::OK && stored.NCKen == Wertung::NichtAngetreten;
     if (hasNCKen && ncKen != stored.NCKen && ncKen != Wertung::NichtAngetreten && !hasStarted) {
-        SetInRecordAndDuplicate(teilnStDB, TeilnSt::Gesagt,
-                                QString::number(ncKen)); // takes precedence over the card's result
+        StoreInBothRecords(teilnStDB, TeilnSt::Gesagt,
+                           QString::number(ncKen)); // takes precedence over the card's result
     }
     if (hasXtras) {
         TLegResult result;
@@ -127,7 +127,7 @@ void WriteImportedResult(const TRunnerFields& runner, TWKZeitFormat format, TDat
     table.Edit();
     if (!hasXtras) {
         setZeit(Teiln::Ziel(runner.Leg), runner.Ziel);
-        if (hasNCKen) SetLegResult(table, katDB, runner.Leg, {.NCKen = ncKen});
+        if (hasNCKen) SetLegResultAndNextStart(table, katDB, runner.Leg, {.NCKen = ncKen});
     }
     if (isXtra) {
         setZeit(TeilnSt::Start, runner.Start);

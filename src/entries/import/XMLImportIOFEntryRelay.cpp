@@ -50,7 +50,7 @@ TXMLImportIOFEntryRelay::TChildReader TXMLImportIOFEntryRelay::BeginList(const T
 
 // --- What both versions read ---
 
-void TXMLImportIOFEntryRelay::AddMember() {
+void TXMLImportIOFEntryRelay::BeginMember() {
     if (team_.Members.size() == MaxMembers) team_.Members.pop_back();
     person_ = &team_.Members.emplace_back();
 }

@@ -36,7 +36,7 @@ private:
     };
 
     TChildReader BeginList(const TTag& root) override;
-    void AddMember();
+    void BeginMember();
     TMember& CurrentMember() { return team_.Members.back(); }
     TElement ReadLegOrder();
     static TElement AmountAddedTo(QString& sum);

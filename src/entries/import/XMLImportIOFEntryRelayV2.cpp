@@ -39,12 +39,12 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadEntryChild(const TT
     }
     if (tag.Is("TeamCompetitor")) {
         team_.IsTeam = true;
-        AddMember();
+        BeginMember();
         return TElement{&TXMLImportIOFEntryRelay::ReadTeamCompetitorChild};
     }
     // Each of these tags begins a runner: in the IOF standard, the elements of all runners are
     // direct children of the entry.
-    if (tag.Is("Person") || tag.Is("PersonId")) AddMember();
+    if (tag.Is("Person") || tag.Is("PersonId")) BeginMember();
     return team_.Members.empty() ? TChild() : ReadTeamCompetitorChild(tag);
 }
 

@@ -32,7 +32,7 @@ TXMLImportIOFEntryRelay::TChild TXMLImportIOFEntryRelay::ReadTeamEntryChild(cons
                                : TElement{&TXMLImportIOFEntryRelay::ReadOrganisationChild};
     }
     if (tag.Is("TeamEntryPerson")) {
-        AddMember();
+        BeginMember();
         return TElement{&TXMLImportIOFEntryRelay::ReadTeamEntryPersonChild};
     }
     return {};

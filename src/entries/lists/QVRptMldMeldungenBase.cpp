@@ -127,7 +127,7 @@ const TMeldungen& TQVRptMldMeldungenBaseForm::Meldungen() {
     return *meldungen_;
 }
 
-TQVExportDBs TQVRptMldMeldungenBaseForm::ExportDBs() {
+TQVExportDBs TQVRptMldMeldungenBaseForm::OwnExportDBs() {
     return {TeilnDB, TeilnStDB, ClubDB, KatDB, &BahnTeilDB, &AdressDB};
 }
 
@@ -253,13 +253,14 @@ void TQVRptMldMeldungenBaseForm::WriteLabelFields(int idNr) {
     const TListStyle style = Style();
     label.WriteFeld(WKTitel, Feld::Wettkampf);
     const TMldStaffel* const staffel = Meldungen().FindStaffel(idNr);
-    if (!staffel || !LoadLabelTeiln(label, idNr, style.Anzeige, ExportDBs())) return;
+    if (!staffel || !LoadLabelTeiln(label, idNr, style.Anzeige, OwnExportDBs())) return;
     ClubLabelLoad(label, TeilnDB.FieldByName(Teiln::ClubNr).Value(), ClubDB);
 
     const QVariant katNr = TeilnDB.FieldByName(Teiln::KatNr).Value();
     int index = 0;
     for (const TTeilnStZeile& laeufer : staffel->Laeufer) {
-        if (!LoadLabelTeilnSt(label, laeufer.IdNr, index + 1, style.NameLayout, false, ExportDBs()))
+        if (!LoadLabelTeilnSt(label, laeufer.IdNr, index + 1, style.NameLayout, false,
+                              OwnExportDBs()))
             continue;
         ++index;
         const TField* const bahnNr = KatDB.FindField(Kat::BahnNr(SplitLNr(laeufer.LNr).Leg));
@@ -281,25 +282,25 @@ QString TQVRptMldMeldungenBaseForm::GetCSVHeader() {
     if (!IsRunnerExport()) return AktWK()->InitCSVLabel("0001_V12") + LoadExportCSVLabelTeiln();
     return AktWK()->InitCSVLabel("0018_V12") + CSVLabels({"Stnr", "Melde Id"}) +
            LoadExportCSVLabelTeilnSt({}, !IsMietChipList()) +
-           (IsMietChipList() ? QString() : LoadExportCSVLabelTeam());
+           (IsMietChipList() ? QString() : TeamColumnHeadsCSV());
 }
 
 QString TQVRptMldMeldungenBaseForm::GetCSVRecord(int idNr) {
     const QString start = AktWK()->InitCSVLine();
     const TWKZeitFormat format = fld_ZeitFormat->WKZeitFormat();
-    if (!IsRunnerExport()) return start + LoadExportCSVTeiln(idNr, format, ExportDBs());
-    const QString runner = LoadExportCSVTeilnSt(idNr, format, ExportDBs(), true);
+    if (!IsRunnerExport()) return start + LoadExportCSVTeiln(idNr, format, OwnExportDBs());
+    const QString runner = LoadExportCSVTeilnSt(idNr, format, OwnExportDBs(), true);
     if (IsMietChipList() || runner.isEmpty()) return start + runner;
     const QString adresse =
         AdressCSVLine(TeilnStDB.FieldByName(TeilnSt::AdressIdNr).Value(), &AdressDB);
     const bool hasTeam =
         TeilnDB.Locate(Teiln::IdNr, TeilnStDB.FieldByName(TeilnSt::StIdNr).Value());
-    return start + runner + adresse + (hasTeam ? LoadExportCSVTeam(ExportDBs()) : QString());
+    return start + runner + adresse + (hasTeam ? TeamColumnsCSV(OwnExportDBs()) : QString());
 }
 
 QString TQVRptMldMeldungenBaseForm::WriteXMLRecord(int idNr) {
     return LoadExportXMLV3Teiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(),
-                                ExportDBs());
+                                OwnExportDBs());
 }
 
 void TQVRptMldMeldungenBaseForm::miExportLegsClick() {

@@ -54,7 +54,8 @@ void TQVRptMldMeldungenClubsForm::InitXMLExport() {
 
 QString TQVRptMldMeldungenClubsForm::WriteXMLRecord(int idNr) {
     if (IsXML3()) return TQVRptMldMeldungenBaseForm::WriteXMLRecord(idNr);
-    return LoadExportXMLTeiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(), ExportDBs());
+    return LoadExportXMLTeiln(xlEntry, *AktWK(), idNr, fld_ZeitFormat->WKZeitFormat(),
+                              OwnExportDBs());
 }
 
 QString TQVRptMldMeldungenClubsForm::WriteXMLGroup(int clubNr) {

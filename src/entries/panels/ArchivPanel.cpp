@@ -166,7 +166,7 @@ void TArchivPanel::RestoreDefaultLayout(const QString& iniFile) {
 
 // --- The archive ---
 
-std::unique_ptr<TArchivDaten> OpenAktArchivOrAbort() {
+std::unique_ptr<TArchivDaten> OpenAktArchivOrForgetAndAbort() {
     try {
         auto daten = std::make_unique<TArchivDaten>();
         daten->Create(AppCfg().LastArchivVerz);
@@ -181,7 +181,7 @@ std::unique_ptr<TArchivDaten> OpenAktArchivOrAbort() {
 
 void TArchivPanel::LinkArchiv() {
     try {
-        ArchivDaten = OpenAktArchivOrAbort();
+        ArchivDaten = OpenAktArchivOrForgetAndAbort();
         for (TKarteiTable* table : Tables()) ArchivDaten->LinkDB(*table);
     } catch (...) {
         // Ignores the error, since users can enter teams without an archive.

@@ -11,7 +11,7 @@
 
 // Opens the archive that is chosen in the settings. If that fails, shows a message and aborts, and
 // removes the archive from the settings unless a repair may help.
-std::unique_ptr<TArchivDaten> OpenAktArchivOrAbort();
+std::unique_ptr<TArchivDaten> OpenAktArchivOrForgetAndAbort();
 
 // Either Enter key, without Shift, Ctrl or Alt.
 bool IsPlainEnter(const QKeyEvent& e);

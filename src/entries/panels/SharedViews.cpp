@@ -59,7 +59,7 @@ void AddClubNameColumns(TZNGridView& view) {
     });
 }
 
-void AddClubAdressColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility) {
+void AddClubDetailColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility) {
     for (int k = 1; k <= 3; ++k) {
         const QString caption = "Club_Address" + QString::number(k);
         ShowAsAdresse(view.AddColumn({Club::AdressIdNr(k), caption, 160, visibility}), adressDB,
@@ -105,7 +105,7 @@ TZNSortModeCombo* AddSortModeCombo(TZNGroupbox* group, const char* name) {
                                         "Sortier-Modus fuer Kategorien und Vereine");
 }
 
-void SetSortMode(TZNGridView& view, bool byDisplay) {
+void SetClubAndKatSortMode(TZNGridView& view, bool byDisplay) {
     const TWaitCursor wait;
     const TGridUpdate update(view);
     for (const char* field : {Club::ClubNr, Kat::KatNr}) {

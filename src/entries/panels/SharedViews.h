@@ -19,7 +19,7 @@ void ShowAsAdresse(TZNGridColumn& column, TDataSet& adressDB, bool withName);
 // Adds the first columns of a view of clubs: number, name and origin.
 void AddClubNameColumns(TZNGridView& view);
 // Adds the columns of a club's three addresses, and of its extra fields.
-void AddClubAdressColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility);
+void AddClubDetailColumns(TZNGridView& view, TDataSet& adressDB, TColumnVisibility visibility);
 // A click on the header of the column Ort sorts by the abbreviation too.
 void EnableOrtAbkSorting(TZNGridView& view);
 
@@ -28,7 +28,7 @@ void EnableOrtAbkSorting(TZNGridView& view);
 void FillGroupBy(TZNCombobox& choice);
 void GroupByClubOrKat(TZNGridView& view, const TZNCombobox& choice);
 TZNSortModeCombo* AddSortModeCombo(TZNGroupbox* group, const char* name);
-void SetSortMode(TZNGridView& view, bool byDisplay);
+void SetClubAndKatSortMode(TZNGridView& view, bool byDisplay);
 
 // Adds the checkbox for opening large archives quickly.
 TZNCheckbox* AddArchivQuickLoadBox(TZNGroupbox* group);

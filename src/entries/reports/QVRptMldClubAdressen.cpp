@@ -23,7 +23,7 @@ TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner, const char*
           {.Title = "Adressen Vereine", .ReportId = 2010006, .Help = 2200, .Size = {1220, 700}}),
       ClubDB(AddTable(tables.Clubs)),
       AdressDB(AddTable(tables.Adressen)) {
-    DeclareAuswahl();
+    DefineAuswahl();
     fld_SelectAdressTyp = AddSchnellauswahl(
         "fld_SelectAdressTyp", "Schnellauswahl",
         {GetNativeAdressTypText(1), GetNativeAdressTypText(2), GetNativeAdressTypText(3)},
@@ -39,7 +39,7 @@ TQVRptMldClubAdressenForm::TQVRptMldClubAdressenForm(QWidget* owner, const char*
 
 // --- Selection ---
 
-void TQVRptMldClubAdressenForm::DeclareAuswahl() {
+void TQVRptMldClubAdressenForm::DefineAuswahl() {
     DefineMemAuswahl({{Adress::IdNr, ftInteger},
                       {Club::ClubNr, ftInteger},
                       {ClubAdresse::Club, ftString},

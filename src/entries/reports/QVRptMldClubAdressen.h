@@ -31,7 +31,7 @@ private:
     };
     // Makes the address and its club the current records.
     bool LocateAdresse(const TClubAdresse& adresse);
-    void DeclareAuswahl();
+    void DefineAuswahl();
 
     TKarteiTable& ClubDB;
     TKarteiTable& AdressDB;

@@ -30,8 +30,8 @@ int LegOf(const TDataSet& runner) {
 // Returns another runner who has the card and may not share it. Teammates may share a card, unless
 // their legs are successive and the card was just read: then the other runner has probably inserted
 // his own card again.
-std::optional<QString> FindOtherChipHolder(const TKarteiTable& teilnStDB, int chipNr,
-                                           int letzteChipNr, bool movesWithRunner) {
+std::optional<QString> FindConflictingChipHolder(const TKarteiTable& teilnStDB, int chipNr,
+                                                 int letzteChipNr, bool movesWithRunner) {
     TTableCursor runners(teilnStDB), teams(TKarteiTable(teilnStDB.DatabaseName(), Teiln::Table));
     runners.SetIndexName(TeilnSt::ByStLNr);
     runners.SetFilter(FilterText(TeilnSt::ChipNr, chipNr));
@@ -111,9 +111,9 @@ bool LocateChipRecord(TDataSet& cards, const TDataSet& teilnStDB) {
 // Call this if the user has typed the name of a runner who is entered in another record. Unless
 // this record has got a card, asks whether the runner's card moves here. If so, both records have
 // the card until another name is typed in the former one.
-bool MoveChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
-                         const TKarteiTable& chipDB,
-                         const std::optional<TPersonalData>& personalData) {
+bool TakeOverChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
+                             const TKarteiTable& chipDB,
+                             const std::optional<TPersonalData>& personalData) {
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
     const bool isOther = personalData && personalData->ChipNr.toInt() > 0 &&
                          personalData->ChipNr != chipNr.Value() &&
@@ -130,9 +130,10 @@ bool MoveChipIfConfirmed(IEingabeCheck& check, const TKarteiTable& teilnStDB,
     return true;
 }
 
-void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKarteiTable& chipDB,
-                 const TChipReading& lesung, const std::optional<TPersonalData>& personalData) {
-    const bool movesWithRunner = MoveChipIfConfirmed(check, teilnStDB, chipDB, personalData);
+void CheckAndConfirmChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB,
+                           const TKarteiTable& chipDB, const TChipReading& lesung,
+                           const std::optional<TPersonalData>& personalData) {
+    const bool movesWithRunner = TakeOverChipIfConfirmed(check, teilnStDB, chipDB, personalData);
     TField& field = teilnStDB.FieldByName(TeilnSt::ChipNr);
     if (field.IsNull()) return;
     const int chipNr = field.AsInteger();
@@ -144,7 +145,7 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     // If only the runner's name was corrected, his card isn't checked.
     const bool isChipNew = field.Value() != field.OldValue() || IsPersonReplaced(teilnStDB);
     if (isChipNew)
-        holder = FindOtherChipHolder(teilnStDB, chipNr, lesung.LetzteChipNr, movesWithRunner);
+        holder = FindConflictingChipHolder(teilnStDB, chipNr, lesung.LetzteChipNr, movesWithRunner);
     if (holder) lines += MLText("Diese Chipnummer hat schon:") + ' ' + *holder;
     if (field.Value() != field.OldValue()) lines += OtherRunWithChipText(teilnStDB, chipDB, chipNr);
     lines.removeAll(QString());
@@ -178,8 +179,8 @@ void CheckChipNr(IEingabeCheck& check, const TKarteiTable& teilnStDB, const TKar
     check.CheckFehler();
 }
 
-TChipRecordAction CheckChipRecord(IEingabeCheck& check, const TDataSet& teilnStDB,
-                                  const TKarteiTable& chipDB) {
+TChipRecordAction ConfirmChipRecordAction(IEingabeCheck& check, const TDataSet& teilnStDB,
+                                          const TKarteiTable& chipDB) {
     TTableCursor cards(chipDB);
     if (!LocateChipRecord(cards, teilnStDB)) return caKeep;
     TField& chipNr = teilnStDB.FieldByName(TeilnSt::ChipNr);
@@ -251,8 +252,8 @@ TChipRecordAction CheckLaeufer(IEingabeCheck& check, TKarteiTable& teilnStDB,
     check.CheckFehler();
     TChipRecordAction folge = caKeep;
     if (spalten.ChipNr) {
-        CheckChipNr(check, teilnStDB, chipDB, lesung, personalData);
-        folge = CheckChipRecord(check, teilnStDB, chipDB);
+        CheckAndConfirmChipNr(check, teilnStDB, chipDB, lesung, personalData);
+        folge = ConfirmChipRecordAction(check, teilnStDB, chipDB);
     }
     return folge;
 }

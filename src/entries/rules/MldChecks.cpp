@@ -118,8 +118,9 @@ void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB) {
     }
 }
 
-void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
-                      const TKarteiTable& clubDB, bool checksStartNr, bool isClubNeu) {
+void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
+                                 const TKarteiTable& katDB, const TKarteiTable& clubDB,
+                                 bool checksStartNr, bool isClubNeu) {
     if (teilnDB.FieldByName(Teiln::KatNr).IsNull() && !HasAnyKategorie(katDB)) {
         check.SetFehler(Teiln::KatNr, "Legen Sie zuerst eine Kategorie an: Esc, dann der Reiter "
                                       "Kategorien");
@@ -254,7 +255,7 @@ void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTabl
     check.CheckFehler();
 }
 
-void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
+void CheckAndCompleteStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
     const int anzL = katDB.FieldByName(Kat::AnzL).AsInteger();
     bool hasXtra = false;
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {
@@ -275,8 +276,8 @@ void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB) {
     }
 }
 
-bool HasKatLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
-                            const TKarteiTable& teilnDB, const TUrWKDaten& wk) {
+bool HasConfirmedLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
+                                  const TKarteiTable& teilnDB, const TUrWKDaten& wk) {
     const int katNr = NrOf(katDB, Kat::KatNr);
     const int added = NrOf(katDB, Kat::AnzL) - FormerNr(katDB, Kat::AnzL);
     bool isLess = added < 0;
@@ -301,8 +302,8 @@ bool HasKatLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
     return true;
 }
 
-TNewStartgelder AskNewStartgelder(IEingabeCheck& check, const TDataSet& katDB,
-                                  const TKarteiTable& teilnDB, const TZuschlag& zuschlag) {
+TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,
+                                          const TKarteiTable& teilnDB, const TZuschlag& zuschlag) {
     TTableCursor teams(teilnDB);
     const TNewStartgelder fees = ComputeNewStartgelder(teams, katDB, zuschlag);
     const bool isForAll =

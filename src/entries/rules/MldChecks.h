@@ -29,8 +29,9 @@ void RejectZusatzTeamChange(IEingabeCheck& check, TKarteiTable& teilnDB);
 void ConfirmMissingStartNr(IEingabeCheck& check, const TDataSet& teilnDB);
 // Checks the team's fields, except those that have their own function here. Set checksStartNr if
 // start numbers are visible, and isClubNeu if a new club is stored together with the team.
-void CheckTeilnFelder(IEingabeCheck& check, TKarteiTable& teilnDB, const TKarteiTable& katDB,
-                      const TKarteiTable& clubDB, bool checksStartNr, bool isClubNeu);
+void CheckTeilnAndClearVakantFee(IEingabeCheck& check, TKarteiTable& teilnDB,
+                                 const TKarteiTable& katDB, const TKarteiTable& clubDB,
+                                 bool checksStartNr, bool isClubNeu);
 // If another PC has taken the start number proposed for a new team, assigns the next free one.
 void ReplaceTakenStartNr(TKarteiTable& teilnDB);
 void CheckClubExists(IEingabeCheck& check, const TDataSet& teilnDB, const TKarteiTable& clubDB);
@@ -55,16 +56,16 @@ void CheckDeleteTeiln(IEingabeCheck& check, TKarteiTable& teilnDB);
 void CheckKatFelder(IEingabeCheck& check, TKarteiTable& katDB, const TKarteiTable& teilnDB);
 // Checks the fee of extra runners. Deletes the setting for extra runners on legs that the class
 // doesn't have.
-void CheckKatStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
+void CheckAndCompleteStartgeldXtra(IEingabeCheck& check, TDataSet& katDB);
 // Call this before saving a class. If its number of legs or its legs with extra runners have
 // changed, asks whether to add and delete runners in its teams. Returns false if no team has to be
 // adjusted, and aborts if the user refuses.
-bool HasKatLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
-                            const TKarteiTable& teilnDB, const TUrWKDaten& wk);
+bool HasConfirmedLegChangeOrAbort(IEingabeCheck& check, const TDataSet& katDB,
+                                  const TKarteiTable& teilnDB, const TUrWKDaten& wk);
 // If the class gets other fees, asks whether its teams have to pay them too, and returns their new
 // fees. Teams that have paid keep theirs.
-TNewStartgelder AskNewStartgelder(IEingabeCheck& check, const TDataSet& katDB,
-                                  const TKarteiTable& teilnDB, const TZuschlag& zuschlag);
+TNewStartgelder NewStartgelderIfConfirmed(IEingabeCheck& check, const TDataSet& katDB,
+                                          const TKarteiTable& teilnDB, const TZuschlag& zuschlag);
 void CheckDeleteKat(IEingabeCheck& check, const TDataSet& katDB, const TKarteiTable& teilnDB);
 
 // --- Clubs ---

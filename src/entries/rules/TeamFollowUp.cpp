@@ -75,7 +75,7 @@ TTeamFollowUp::TTeamStates TTeamFollowUp::Read(const TKarteiTable& teilnDB) {
     return plaetze;
 }
 
-void TTeamFollowUp::DiscardVakantCounts() {
+void TTeamFollowUp::KeepPlannedVakantCounts() {
     for (auto& [team, platz] : before_) platz.IsVakant = false;
 }
 
@@ -92,7 +92,7 @@ void TTeamFollowUp::Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB
         for (const int team : moved) {
             const int former = before_.at(team).KatNr, newKatNr = plaetze.at(team).KatNr;
             if (!HaveDifferentGabelungen(gabelungen[former], gabelungen[newKatNr])) continue;
-            CopyKombis(runners, team, ReadLaeuferKombis(runners, team), {});
+            CopyKombisAndXtraPlaces(runners, team, ReadLaeuferKombis(runners, team), {});
         }
     }
     RecheckCardsOfTeams(*katDB.Database(), moved);

@@ -27,7 +27,7 @@ public:
 
     // Call this after all teams were deleted, and before others are added. Keeps the planned
     // numbers of vacant places, so that the next draw creates these places again.
-    void DiscardVakantCounts();
+    void KeepPlannedVakantCounts();
     void Apply(const TKarteiTable& teilnDB, const TKarteiTable& katDB) const;
 
 private:

@@ -208,8 +208,8 @@ static std::map<int, QVariant> SexesOf(TTableCursor& runners, const QVariant& te
     return sexes;
 }
 
-static void SetSexes(TTableCursor& runners, const QVariant& team,
-                     const std::map<int, QVariant>& sexes) {
+static void StoreSexes(TTableCursor& runners, const QVariant& team,
+                       const std::map<int, QVariant>& sexes) {
     const TFilterGuard filter(runners);
     runners.SetFilter(FilterText(TeilnSt::StIdNr, team));
     runners.SetFiltered(true);
@@ -237,8 +237,8 @@ void ConvertTeamToVakantPlace(TStaffelTables& staffeln, TDataSet& katDB) {
     const std::map<int, QVariant> sexes = SexesOf(staffeln.TeilnSt, team);
     const auto readKombis = [&] { return ReadLaeuferKombis(staffeln.TeilnSt).value(team.toInt()); };
     const TLaeuferKombis kombis = readKombis();
-    staffeln.DeleteAllLaeufer();
+    staffeln.DeleteLaeuferOfTeam();
     staffeln.AdjustTeamToKat(katDB);
-    CopyKombis(staffeln.TeilnSt, team.toInt(), readKombis(), kombis);
-    SetSexes(staffeln.TeilnSt, team, sexes);
+    CopyKombisAndXtraPlaces(staffeln.TeilnSt, team.toInt(), readKombis(), kombis);
+    StoreSexes(staffeln.TeilnSt, team, sexes);
 }

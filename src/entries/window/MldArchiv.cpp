@@ -45,7 +45,7 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
     Archiv->miArchivClub->OnClick = [this] { InsertArchivClub(); };
     Archiv->miRestoreArchiv->OnClick = [this] { Archiv->RestoreDefaultLayout(FormIniDateiName); };
 
-    fld_ArchivQuickLoad->OnClick = [this] { SwitchArchivModus(); };
+    fld_ArchivQuickLoad->OnClick = [this] { ApplyArchivModus(); };
     for (TZNCheckbox* box : {fld_ArchivFilterClub, fld_UseArchivClubNr}) {
         box->OnClick = [this] {
             const TWaitCursor wait;
@@ -54,7 +54,7 @@ void TQVMldTeilnehmerForm::BuildArchiv() {
         };
     }
     fld_SortModeArchiv->OnChange = [this] {
-        SetSortMode(*Archiv->tvArchiv, fld_SortModeArchiv->SortByDisplay());
+        SetClubAndKatSortMode(*Archiv->tvArchiv, fld_SortModeArchiv->SortByDisplay());
     };
 }
 
@@ -81,7 +81,7 @@ void TQVMldTeilnehmerForm::OpenArchiv(bool testSize) {
     Archiv->ShowRunners(fld_ArchivQuickLoad->isChecked());
 }
 
-void TQVMldTeilnehmerForm::SwitchArchivModus() {
+void TQVMldTeilnehmerForm::ApplyArchivModus() {
     if (!Archiv->IsOpen()) return;
     WriteHint("Schalte Archiv-Modus um...");
     const auto done = qScopeGuard([this] { ShowHint(); });

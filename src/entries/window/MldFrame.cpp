@@ -146,7 +146,7 @@ void TQVMldTeilnehmerForm::BuildSettings() {
     gb_Staffeln = AddGroup(tbWorkLeft, "gb_Staffeln", "Staffeln");
     fld_SortModeTeiln = AddSortModeCombo(gb_Staffeln, "fld_SortModeTeiln");
     fld_SortModeTeiln->OnChange = [this] {
-        SetSortMode(*tvWorkGridDB, fld_SortModeTeiln->SortByDisplay());
+        SetClubAndKatSortMode(*tvWorkGridDB, fld_SortModeTeiln->SortByDisplay());
     };
 
     gb_Archiv = AddGroup(tbWorkLeft, "gb_Archiv", "Archiv");
@@ -242,7 +242,7 @@ void TQVMldTeilnehmerForm::BuildTeilnView() {
         // Updates start number and fee, which may be outdated if the empty row was open for long.
         if (WorkDB.State() != dsInsert || WorkDB.Modified()) return;
         ReplaceTakenStartNr(WorkDB);
-        SetStartgeld();
+        UpdateStartgeld();
     };
     view.OnEditValueChanged = [this, changed = view.OnEditValueChanged](TZNGridColumn& column) {
         changed(column);
@@ -279,7 +279,7 @@ void TQVMldTeilnehmerForm::BuildClubView() {
         {"BezEinzeln", "Bez.-Einzeln", 90, cvShown, ftCurrency},
     });
     for (int k = 1; k <= 5; ++k) view.AddColumn({Club::SGAnz(k), "", 95});
-    AddClubAdressColumns(view, AdressDB, cvShown);
+    AddClubDetailColumns(view, AdressDB, cvShown);
     TZNGridColumn& paid = view.Column("BezEinzeln");
     paid.Editing = false;
     paid.Alignment = Qt::AlignRight;

@@ -144,7 +144,8 @@ void TQVMldTeilnehmerForm::ShowTeilnSt() {
 
 bool TQVMldTeilnehmerForm::PrepareToFillLaeufer() {
     return View() == vwTeiln && !BottomPanel->isHidden() && TeilnStDB.Active() &&
-           !TeilnStDB.IsEmpty() && tvWorkGridDB->CloseEditor() && tvTeilnSt->CloseEditor();
+           !TeilnStDB.IsEmpty() && tvWorkGridDB->CommitAndCloseEditor() &&
+           tvTeilnSt->CommitAndCloseEditor();
 }
 
 // --- Runner and team are edited together ---
@@ -201,7 +202,7 @@ void TQVMldTeilnehmerForm::TeilnStBeforePost() {
     CheckTeilnSt();
     if (IsBeingEdited(WorkDB)) WorkDB.UpdateRecord();
     if (isSave || WorkDB.Modified()) {
-        CheckTeiln();
+        CheckAndConfirmTeiln();
         isTeilnChecked_ = true;
     } else {
         TSpaltenCheck check(*this, *tvWorkGridDB);
@@ -225,7 +226,7 @@ void TQVMldTeilnehmerForm::CancelUnchangedLaeufer() {
 
 // If the user has typed another runner over the former one, replaces the former runner's ids and
 // address by those of the new runner.
-void TQVMldTeilnehmerForm::ReplacePersonalData(const TPersonKey& former) {
+void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
     const auto personalData = formerRunners_.RememberFormerAndFindNew(
         TeilnStDB, WorkDB.FieldByName(Teiln::ClubNr).AsInteger());
     if (!personalData || isFromArchiv_) return;
@@ -253,7 +254,7 @@ void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
             for (std::size_t i = 0; i < idFields.size(); ++i) idFields[i]->SetValue(values[i]);
         });
     });
-    if (TRunnerIdentity(former).Key != TRunnerIdentity(TeilnStDB).Key) ReplacePersonalData(former);
+    if (TRunnerIdentity(former).Key != TRunnerIdentity(TeilnStDB).Key) ReplaceIdsAndAdresse(former);
     TTableCursor runners(TeilnStDB), cards(ChipDB), addresses(AdressDB);
     TTableTransaction transaction({&runners, &cards, &addresses});
     ApplyChipRecordAction(chipRecordAction_, TeilnStDB, cards);

@@ -75,7 +75,7 @@ void TQVMldTeilnehmerForm::CancelRecord() {
 void TQVMldTeilnehmerForm::ValidateRecord() {
     switch (View()) {
     case vwTeiln:
-        if (!std::exchange(isTeilnChecked_, false)) CheckTeiln();
+        if (!std::exchange(isTeilnChecked_, false)) CheckAndConfirmTeiln();
         if (!spClubDetails->IsGeaendert() && !spClubDetails->IsNewRecord()) return;
         spClubDetails->Save();
         return ClClubDB.Refresh();
@@ -111,7 +111,7 @@ void TQVMldTeilnehmerForm::RejectUntouchedTeiln(IEingabeCheck& check) const {
     check.CheckFehler();
 }
 
-void TQVMldTeilnehmerForm::CheckTeiln() {
+void TQVMldTeilnehmerForm::CheckAndConfirmTeiln() {
     TSpaltenCheck check(*this, *tvWorkGridDB);
     RejectUntouchedTeiln(check);
     const bool withStartNr = tvWorkGridDB->Column(Teiln::StartNr).Visible();
@@ -122,9 +122,10 @@ void TQVMldTeilnehmerForm::CheckTeiln() {
     if (edited_.ClubNr == VakantClubNr && clubNr.AsInteger() != VakantClubNr)
         ChargeForTakenVakantPlace();
     const bool isNrTyped = withStartNr && (WorkDB.State() != dsInsert || !edited_.IsNrProposed);
-    CheckTeilnFelder(check, WorkDB, KatDB, ClubDB, isNrTyped, spClubDetails->IsNewRecord());
+    CheckTeilnAndClearVakantFee(check, WorkDB, KatDB, ClubDB, isNrTyped,
+                                spClubDetails->IsNewRecord());
     const bool isOtherClub = edited_.ClubNr > VakantClubNr && clubNr.Value() != edited_.ClubNr;
-    if (isOtherClub) ConfirmClubChange(check, DeletedVerluste());
+    if (isOtherClub) ConfirmClubChange(check, VerlusteIfDeleted());
     ConfirmDuplicateTeamName(check, WorkDB);
     ConfirmKatChange(check, WorkDB, KatDB, *AktWK(), IsEditingDetail() ? &TeilnStDB : nullptr);
     ConfirmStartNrChange(check, WorkDB, *AktWK());
@@ -175,9 +176,9 @@ void TQVMldTeilnehmerForm::CheckKatAndUpdateTeams() {
     TSpaltenCheck check(*this, *tvKatDB);
     CheckKatFelder(check, KlKatDB, WorkDB);
     spKatTyp->Check();
-    CheckKatStartgeldXtra(check, KlKatDB);
-    const bool changesLaeufer = HasKatLegChangeOrAbort(check, KlKatDB, WorkDB, *AktWK());
-    const TNewStartgelder fees = AskNewStartgelder(check, KlKatDB, WorkDB, TypedStgAdd());
+    CheckAndCompleteStartgeldXtra(check, KlKatDB);
+    const bool changesLaeufer = HasConfirmedLegChangeOrAbort(check, KlKatDB, WorkDB, *AktWK());
+    const TNewStartgelder fees = NewStartgelderIfConfirmed(check, KlKatDB, WorkDB, TypedStgAdd());
 
     spKatTyp->Save();
     if (!changesLaeufer && fees.empty()) return;
@@ -293,7 +294,7 @@ void TQVMldTeilnehmerForm::InitNewRecord() {
         SetValues(WorkDB, {{Teiln::KatNr, neuKatNr},
                            {Teiln::ClubNr, neuClubNr},
                            {Teiln::Bezahlt, fld_MldSetBezahlt->isChecked()}});
-        SetStartgeld();
+        UpdateStartgeld();
         if (tvWorkGridDB->Column(Teiln::StartNr).Visible()) {
             WorkDB.FieldByName(Teiln::StartNr).SetValue(GetNextIdNr(WorkDB, Teiln::StartNr, 1));
         }
@@ -350,7 +351,7 @@ QString TQVMldTeilnehmerForm::RecordText(const TDataSet& table) const {
     return parts.join("  ");
 }
 
-QString TQVMldTeilnehmerForm::DeletedVerluste() const {
+QString TQVMldTeilnehmerForm::VerlusteIfDeleted() const {
     if (View() == vwClub) return ClubVerluste(ClClubDB).Text();
     if (View() != vwTeiln) return {};
     const int idNr = WorkDB.FieldByName(Teiln::IdNr).AsInteger();

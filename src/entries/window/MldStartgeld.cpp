@@ -10,7 +10,7 @@ double TQVMldTeilnehmerForm::CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB
 
 // Sets the team's entry fee. If the user hasn't typed a surcharge, rereads it from the settings,
 // which another PC may have changed.
-void TQVMldTeilnehmerForm::SetStartgeld() {
+void TQVMldTeilnehmerForm::UpdateStartgeld() {
     if (TypedStgAdd() == stgAdd_) {
         AktWK()->ReadWKCfgOrThrow();
         ShowStgAdd();
@@ -24,11 +24,11 @@ void TQVMldTeilnehmerForm::SetStartgeld() {
 // the fee of the class.
 void TQVMldTeilnehmerForm::AdjustStartgeldToKat() {
     if (Creating || (WorkDB.State() != dsEdit && WorkDB.State() != dsInsert)) return;
-    if (WorkDB.State() == dsInsert) return SetStartgeld();
+    if (WorkDB.State() == dsInsert) return UpdateStartgeld();
     TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
     if (fee.IsNull() || !VarEqual(fee.Value(), edited_.KatStartgeld)) return;
     const auto done = qScopeGuard([&] { edited_.KatStartgeld = fee.Value(); });
-    if (edited_.ClubNr == VakantClubNr) return SetStartgeld();
+    if (edited_.ClubNr == VakantClubNr) return UpdateStartgeld();
     const auto feesOf = [&](const QVariant& katNr) {
         return KatStartgelder(katNr, KatDB, TypedStgAdd());
     };
@@ -39,14 +39,14 @@ void TQVMldTeilnehmerForm::AdjustStartgeldToKat() {
 }
 
 void TQVMldTeilnehmerForm::fld_Startgeld2Click() {
-    if (!Creating && WorkDB.State() == dsInsert) SetStartgeld();
+    if (!Creating && WorkDB.State() == dsInsert) UpdateStartgeld();
 }
 
 // A team that takes a vacant place pays like any late entry. A fee that was typed stays.
 void TQVMldTeilnehmerForm::ChargeForTakenVakantPlace() {
     const TField& fee = WorkDB.FieldByName(Teiln::IstStartgeld);
     if (VarEqual(fee.Value(), edited_.KatStartgeld)) {
-        SetStartgeld();
+        UpdateStartgeld();
         edited_.KatStartgeld = fee.Value();
     }
     // Marks the team as paid only at the first attempt to save: before a second one, the user may

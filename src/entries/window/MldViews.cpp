@@ -143,7 +143,7 @@ void TQVMldTeilnehmerForm::RestoreOrgGridLayout() {
 void TQVMldTeilnehmerForm::CheckSlidePanels() {
     TBaseWorkForm::CheckSlidePanels();
     for (TDetailPanel* panel : DetailPanels()) {
-        if (panel) panel->LimitWidth();
+        if (panel) panel->ShrinkIfTooWide();
     }
 }
 

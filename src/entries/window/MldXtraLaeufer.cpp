@@ -95,7 +95,7 @@ void TQVMldTeilnehmerForm::miVakantClick() {
     const QVariant team = WorkDB.FieldByName(Teiln::IdNr).Value();
     const QString seen = WorkDB.RecordHash();
     constexpr char question[] = "Die Staffel wird auf einen Vakantplatz zurueckgesetzt.";
-    if (!check.FrageNein({}, VerlusteQuestionText(question, DeletedVerluste()))) return;
+    if (!check.FrageNein({}, VerlusteQuestionText(question, VerlusteIfDeleted()))) return;
     try {
         TTableCursor clubs(ClubDB);
         EnsureVakantClub(clubs);

@@ -14,7 +14,7 @@ TOLMoveKatForm::TOLMoveKatForm(QWidget* owner, const TKarteiTable& katDB)
     AssignTableLink(katDB, KatDB);
     Items->addWidget(
         new TZNLabel("Verschieben Sie die Teilnehmer aus der ersten in die zweite Kategorie"));
-    QFormLayout* fields = AddFields();
+    QFormLayout* fields = AddFormRows();
     fld_KatVon = Named("fld_KatVon", new TZNCombobox);
     fld_KatNach = Named("fld_KatNach", new TZNCombobox);
     fields->addRow(new TZNLabel("von"), fld_KatVon);

@@ -169,14 +169,14 @@ protected:
     void BeforeDelete() override;
     QString DeletedRecordText() const override;
     QString RecordText(const TDataSet& table) const override;
-    QString DeletedVerluste() const override;
+    QString VerlusteIfDeleted() const override;
     void WorkDBAfterPost(TDataSet& table) override;
 
     void ConnectRecordEvents();
 
     // Checks the team and asks the user, but stores nothing. If saving a runner has already called
     // this, saving the team doesn't repeat the check.
-    void CheckTeiln();
+    void CheckAndConfirmTeiln();
     void RejectUntouchedTeiln(IEingabeCheck& check) const;
     bool IsNewRecordEmpty() const override;
     bool isTeilnChecked_ = false;
@@ -234,7 +234,7 @@ protected:
     void LaeuferBackTab(const QKeyEvent& e, bool& handled);
     void TeilnStBeforePost();
     void CancelUnchangedLaeufer();
-    void ReplacePersonalData(const TPersonKey& former);
+    void ReplaceIdsAndAdresse(const TPersonKey& former);
     TFormerRunners formerRunners_;
     void StoreTeilnSt(const std::function<void()>& store);
     void DetailAfterPost() override;
@@ -270,7 +270,7 @@ protected:
     // --- Fees: MldStartgeld.cpp ---
     double CalcStartgeld(bool useStartgeld2, TDataSet& teilnDB, TDataSet& katDB);
     // Writes the fee into the team being edited, unless it is negative.
-    void SetStartgeld();
+    void UpdateStartgeld();
     void AdjustStartgeldToKat(); // the user has chosen another class for the team
     void fld_Startgeld2Click();
     void ChargeForTakenVakantPlace(); // for a team that takes a vacant place
@@ -314,7 +314,7 @@ protected:
     void LinkArchiv();
     void OpenArchiv(bool testSize);
     void CloseArchiv() { Archiv->Close(); }
-    void SwitchArchivModus();
+    void ApplyArchivModus();
     void SetArchivClubFilter();
     void EnableArchivControls();
     void InsertArchivTeiln();

@@ -118,7 +118,7 @@ void TQVZielChipsZuordnenForm::FocusSearchedRunner() {
     const QString text = fld_Suchen->text().trimmed();
     if (text.isEmpty()) return;
     const TZNGridColumn& column = tvLaeufer->Column(text[0].isDigit() ? Col::StartNr : Col::Name);
-    if (tvLaeufer->LocateText(column, text, true)) return;
+    if (tvLaeufer->FocusRowByText(column, text, true)) return;
     SystemBeep();
     fld_Suchen->ShowFehler(MLText("Ungueltige Eingabe"));
 }

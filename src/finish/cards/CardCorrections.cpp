@@ -43,7 +43,7 @@ std::optional<TChipSatz> LoadUnchangedCardOrThrow(TCardTables& db, TListedCard& 
 
 // Throws if the runner isn't in the reserve class any more: the IdNr of a deleted reserve runner
 // may belong to somebody else now.
-TChipSatz LoadReserveCard(TCardTables& db, TListedCard& seen) {
+TChipSatz LoadReserveCardOrThrow(TCardTables& db, TListedCard& seen) {
     const std::optional<TChipSatz> card = LoadUnchangedCardOrThrow(db, seen);
     if (!card || !db.IsReserve()) ThrowCardChanged();
     return *card;
@@ -53,8 +53,8 @@ bool IsCardRented(const TCardTables& db) {
     return db.TeilnSt.FieldByName(TeilnSt::MietChip).AsBoolean();
 }
 
-void SetCardRented(TCardTables& db, int idNr, bool isRented) {
-    if (db.Locate(idNr)) SetInRecordAndDuplicate(db.TeilnSt, TeilnSt::MietChip, isRented);
+void StoreCardRented(TCardTables& db, int idNr, bool isRented) {
+    if (db.Locate(idNr)) StoreInBothRecords(db.TeilnSt, TeilnSt::MietChip, isRented);
 }
 
 // Returns the result code that people have set for the runner's card. If the card is moved to
@@ -67,7 +67,7 @@ std::optional<int> ManualNCKenOfCard(const TCardTables& db) {
 TStoredCard StoreCardInNewReserve(TCardTables& db, const TChipSatz& card, bool isRented,
                                   std::optional<int> manualNCKen) {
     const TStoredCard stored = StoreCard(db, CreateReserveRunner(db), card, manualNCKen);
-    if (isRented) SetCardRented(db, stored.IdNr, true);
+    if (isRented) StoreCardRented(db, stored.IdNr, true);
     db.LocateOrThrow(stored.IdNr);
     return stored;
 }
@@ -77,7 +77,7 @@ TStoredCard StoreCardInNewReserve(TCardTables& db, const TChipSatz& card, bool i
 TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const TChipSatz card = LoadReserveCard(db, reserve);
+    const TChipSatz card = LoadReserveCardOrThrow(db, reserve);
     bool isRented = IsCardRented(db);
     const std::optional<int> manualNCKen = ManualNCKenOfCard(db);
     const std::optional<TChipSatz> former = LoadUnchangedCardOrThrow(db, runner);
@@ -86,9 +86,9 @@ TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
     } else {
         isRented |= IsCardRented(db); // the runner was entered with a rented card
     }
-    DeleteReserveCard(db, reserve.IdNr);
+    DeleteReserveCardAndTeam(db, reserve.IdNr);
     const TStoredCard stored = StoreCard(db, runner.IdNr, card, manualNCKen);
-    SetCardRented(db, stored.IdNr, isRented);
+    StoreCardRented(db, stored.IdNr, isRented);
     db.LocateOrThrow(stored.IdNr);
     transaction.Commit();
     return stored;
@@ -97,7 +97,7 @@ TStoredCard Assign(TCardTables& db, TListedCard reserve, TListedCard runner) {
 TStoredCard Merge(TCardTables& db, TListedCard reserve, TListedCard runner) {
     db.Refresh();
     TCardTables::TTransaction transaction(db);
-    const TChipSatz second = LoadReserveCard(db, reserve);
+    const TChipSatz second = LoadReserveCardOrThrow(db, reserve);
     LoadUnchangedCardOrThrow(db, runner);
     const TStoredCard stored = MergeSecondCard(db, runner.IdNr, second);
     transaction.Commit();
@@ -110,11 +110,11 @@ TStoredCard Unassign(TCardTables& db, TListedCard runner) {
     const std::optional<TChipSatz> card = LoadUnchangedCardOrThrow(db, runner);
     if (!card) ThrowCardChanged();
     const std::optional<int> manualNCKen = ManualNCKenOfCard(db);
-    if (manualNCKen) SetManualNCKen(db.TeilnSt, {});
+    if (manualNCKen) StoreManualNCKen(db.TeilnSt, {});
     const TManualDecision decision = ManualDecisionOf(db, &*card);
     TLegResult result{.NCKen = decision.NCKen.value_or(Wertung::OK)};
     if (!decision.Ziel && UsesZielStempel(card->ChipOptions)) result.Ziel = Zeit::Keine;
-    WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
+    StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 
     const QVariant formerChipNr = db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value();
     const bool takesChipNr = formerChipNr == card->ChipNr;
@@ -192,12 +192,12 @@ int CorrectCard(TCardTables& db, const TChipSatz& seen, const TCardCorrection& c
         card.ManuellZeit = QDateTime::currentDateTime();
         card.WriteToDB(db.Chip, false);
     }
-    result.NCKen = AcceptManualNCKen(db, result);
-    WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
+    result.NCKen = RememberAndComputeNCKen(db, result);
+    StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
     PromoteBestRunner(db.Teiln, db.TeilnSt, db.Chip, db.Kat);
-    const int idNr = ListedIdNr(db);
+    const int idNr = IdNrShownInLists(db);
     transaction.Commit();
     return idNr;
 }

@@ -134,7 +134,7 @@ TStoredCard StoreCardAndResult(TCardTables& db, TChipSatz card, bool isRepeat,
     UpdateXtraChip(formerChipNr, db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
     if (IsXtraRunner(db))
         db.TeilnSt.StoreValues({&db.TeilnSt.FieldByName(TeilnSt::Start)}, {card.Start});
-    WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
+    StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     card.WriteToDB(db.Chip, false);
 
     UpdateDuplicateRecord(TPersonKey(db.TeilnSt), db.TeilnSt, &db.Chip);
@@ -158,7 +158,7 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     const bool isOfFormer = former && manualNCKen && IsCardResultCode(*manualNCKen) &&
                             !IsSameOrContinuedRun(*former, card);
     if (isOfFormer || (!manualNCKen && manualNCKenOfCard))
-        SetManualNCKen(db.TeilnSt, manualNCKenOfCard);
+        StoreManualNCKen(db.TeilnSt, manualNCKenOfCard);
     TManualDecision decision = ManualDecisionOf(db, former ? &*former : nullptr);
     // `decision` is based on the stored result, which doesn't contain manualNCKenOfCard yet.
     if (!decision.NCKen) decision.NCKen = manualNCKenOfCard;
@@ -169,7 +169,7 @@ TStoredCard ReplaceCard(TCardTables& db, int idNr, TChipSatz card,
     // wouldn't change when the control is credited.
     const bool saysSo = !stored.IsTrialReading && !stored.Missing.empty();
     if (decision.NCKen == Wertung::Fehlstempel && !stored.IsReserve && saysSo)
-        SetManualNCKen(db.TeilnSt, {});
+        StoreManualNCKen(db.TeilnSt, {});
     stored.HadRun = hadRun;
     stored.HasOldZiel = hasGoneBack && db.Ziel().Wert < TRaceDay(db.WK).ZeitAt(former->LeseZeit);
     return stored;
@@ -262,14 +262,14 @@ TStoredCard MergeSecondCard(TCardTables& db, int idNr, TChipSatz second) {
     }
     TLegResult result{.NCKen = stored.NCKen};
     if (takesZiel && UsesZielStempel(main->ChipOptions)) result.Ziel = main->Ziel;
-    WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
+    StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
     UpdateXtraChip(db.TeilnSt.FieldByName(TeilnSt::ChipNr).Value(), db.Teiln, db.TeilnSt, db.Kat,
                    &db.Chip, false);
     stored.Xtra = UpdateCountingRunner(db);
     return stored;
 }
 
-void DeleteReserveCard(TCardTables& db, int idNr) {
+void DeleteReserveCardAndTeam(TCardTables& db, int idNr) {
     db.LocateOrThrow(idNr);
     DeleteChip(idNr, db.Chip);
     if (IsReserveTeam(db.Teiln)) {
@@ -298,7 +298,8 @@ TStoredCard ProcessReadCard(TCardTables& db, const TChipSatz& card,
         read.IdNr = holder;
         stored = MergeSecondCard(db, owner.IdNr, read);
     } else if (owner.IdNr >= 0) {
-        if (holder >= 0) DeleteReserveCard(db, holder); // the card's runner has been entered since
+        if (holder >= 0)
+            DeleteReserveCardAndTeam(db, holder); // the card's runner has been entered since
         stored = StoreReading(db, owner.IdNr, read, options.OnlyIfNewer);
         stored.IsReusedInTeam = owner.IsReusedInTeam;
     } else {

@@ -95,7 +95,7 @@ void TMemoryCards::Log(const std::vector<TChipSatz>& cards) {
     entries_.clear(); // no runners are written to the emergency log
 }
 
-void TMemoryCards::SetRunner(int card, int idNr) {
+void TMemoryCards::QueueRunnerToLog(int card, int idNr) {
     const auto entry = entries_.find(card);
     if (entry == entries_.end()) return;
     runnersToLog_.push_back(entry->second);

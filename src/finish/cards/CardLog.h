@@ -30,7 +30,7 @@ TOutcome WriteRunnersToChipLog(TQVWKDaten& wk, const std::vector<TLogEntryRunner
 //
 //     TMemoryCards memory(*AktWK());
 //     memory.Log(cards);
-//     … memory.SetRunner(card.IdNr, runner);
+//     … memory.QueueRunnerToLog(card.IdNr, runner);
 //
 // The log doesn't mark these cards as waiting, since the user decides which of them are stored.
 class TMemoryCards {
@@ -40,9 +40,10 @@ public:
     ~TMemoryCards() { (void)WriteRunnersToChipLog(wk_, runnersToLog_); }
 
     // Writes the cards to the chip log or, if that fails, to the emergency log. Skips runs that the
-    // log already has. The cards must have different IdNrs, since SetRunner() finds them by these.
+    // log already has. The cards must have different IdNrs, since QueueRunnerToLog() finds them by
+    // these.
     void Log(const std::vector<TChipSatz>& cards);
-    void SetRunner(int card, int idNr);
+    void QueueRunnerToLog(int card, int idNr);
 
 private:
     void WriteTo(TKarteiTable& log, const std::vector<TChipSatz>& cards);

@@ -193,7 +193,7 @@ TTeilnStListe RunnersOfTeam(TCardTables& db, int team) {
     return SortTeilnstDB(runners);
 }
 
-int ListedIdNr(TCardTables& db) {
+int IdNrShownInLists(TCardTables& db) {
     const TKarteiTable& source = db.TeilnSt;
     TTableCursor runners(source);
     const bool isXtra =

@@ -41,4 +41,4 @@ bool HasOnlyOldPunches(const TQVWKDaten& wk, const TChipSatz& card);
 TTeilnStListe RunnersOfTeam(TCardTables& db, int team); // in the order of the legs
 // Returns the IdNr under which lists show the current runner. If an extra runner counts for his
 // team, this is the IdNr of the leg's record.
-int ListedIdNr(TCardTables& db);
+int IdNrShownInLists(TCardTables& db);

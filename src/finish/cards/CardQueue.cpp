@@ -135,7 +135,8 @@ void TCardQueue::RunUnlessFolderHangs(const std::function<void()>& work) {
 static bool WasStoredByFirstTry(TCardTables& db, const std::optional<TStoredCard>& first,
                                 const TStoredCard& second) {
     if (!first || (!second.IsOutdated && !second.IsSecondCard)) return false;
-    return first->IdNr == second.IdNr || (db.Locate(first->IdNr) && ListedIdNr(db) == second.IdNr);
+    return first->IdNr == second.IdNr ||
+           (db.Locate(first->IdNr) && IdNrShownInLists(db) == second.IdNr);
 }
 
 bool TCardQueue::TryToStore(TWaiting& waiting) {

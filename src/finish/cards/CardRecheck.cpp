@@ -42,7 +42,7 @@ static void RecheckAndListChanged(const std::set<int>& teams, QStringList& chang
     db.Refresh();
     for (std::span<const int> left = runners; !left.empty();) {
         const std::size_t count = std::min(left.size(), CorrectionBatchSize);
-        for (const TCorrectedRunner& runner : RecheckCards(db, left.first(count))) {
+        for (const TCorrectedRunner& runner : RecheckAndCorrectCards(db, left.first(count))) {
             db.LocateOrThrow(runner.CurrentIdNr);
             changed += QString("%1-%2 %3: %4")
                            .arg(db.Teiln.FieldByName(Teiln::StartNr).AsString(),

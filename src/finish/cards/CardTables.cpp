@@ -73,7 +73,7 @@ bool TCardTables::IsReserve() const {
     return Teiln.FieldByName(Teiln::KatNr).AsInteger() == ReserveKatNr;
 }
 
-bool TCardTables::HasKat() const {
+bool TCardTables::IsAtKatOfTeam() const {
     return Kat.FieldByName(Kat::KatNr).Value() == Teiln.FieldByName(Teiln::KatNr).Value();
 }
 
@@ -83,7 +83,7 @@ TWKZeit TCardTables::Ziel() const {
 
 void TCardTables::Check(TChipSatz& card) {
     const int leg = GetTeilnStLNr(TeilnSt);
-    const int bahnNr = HasKat() ? Kat.FieldByName(Kat::BahnNr(leg)).AsInteger() : 0;
+    const int bahnNr = IsAtKatOfTeam() ? Kat.FieldByName(Kat::BahnNr(leg)).AsInteger() : 0;
     const TRaceLauf lauf = ReadLauf(TeilnSt, Teiln, Kat);
     TCardTask task{.Start = lauf.Start, .Ziel = lauf.Ziel.Wert};
     if (bahnNr > 0) {

@@ -50,7 +50,7 @@ public:
     void Check(TChipSatz& card);
 
 private:
-    bool HasKat() const;
+    bool IsAtKatOfTeam() const;
 };
 
 TChipSatz ToChipSatz(const TQVWKDaten& wk, const TBaseControlCard& card); // without a runner

@@ -54,7 +54,7 @@ std::optional<bool> IsPCClockRight(const TQVWKDaten& wk, const TChipSatz& card) 
     return -Drift <= *since && *since < Zeit::Stunde - Drift;
 }
 
-QStringList TClockCheck::WarningsFor(const TStoredCard& card) {
+QStringList TClockCheck::CheckNextCard(const TStoredCard& card) {
     QStringList lines;
     if (card.IsPCClockRight) ++(*card.IsPCClockRight ? rightCount_ : wrongCount_);
     if (!isClockReported_ && wrongCount_ >= ManyErrors && wrongCount_ > rightCount_) {

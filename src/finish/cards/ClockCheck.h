@@ -1,7 +1,7 @@
 // Detects from the read cards that this PC's clock is wrong, or that the competition has another
 // date than today. Reports each only once.
 //
-//     for (const QString& text : clocks.WarningsFor(storedCard)) …
+//     for (const QString& text : clocks.CheckNextCard(storedCard)) …
 #pragma once
 
 #include "chips/card/ChipSatz.h"
@@ -20,7 +20,7 @@ bool IsRaceOver(const TQVWKDaten& wk, const QDateTime& now);
 class TClockCheck {
 public:
     // Returns translated warnings.
-    QStringList WarningsFor(const TStoredCard& card);
+    QStringList CheckNextCard(const TStoredCard& card);
 
 private:
     int rightCount_ = 0, wrongCount_ = 0; // cards

@@ -22,7 +22,7 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
 
 // Returns whether the finish is the card's finish punch. Both may be whole days apart, if the date
 // or the zero time was wrong.
-static bool IsPunched(int ziel, const TChipSatz* card) {
+static bool IsZielFromCard(int ziel, const TChipSatz* card) {
     if (!card || !UsesZielStempel(card->ChipOptions)) return false;
     const int punched = CutZeit(card->ZielStempel.CodeZeit, card->ChipOptions.WKCalcZeitFormat);
     return punched < Zeit::Keine && (punched - ziel) % Zeit::Tag == 0;
@@ -33,9 +33,8 @@ std::optional<int> ManualNCKen(const TDataSet& teilnStDB) {
     return said.isEmpty() ? std::nullopt : std::optional(said.back().digitValue());
 }
 
-void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen) {
-    SetInRecordAndDuplicate(teilnStDB, TeilnSt::Gesagt,
-                            ncKen ? QString::number(*ncKen) : QVariant());
+void StoreManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen) {
+    StoreInBothRecords(teilnStDB, TeilnSt::Gesagt, ncKen ? QString::number(*ncKen) : QVariant());
 }
 
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card) {
@@ -46,11 +45,12 @@ TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card) {
     const bool canBeOfCard = IsCardResultCode(stored.ncKen) ||
                              (stored.ncKen == Wertung::Disqu && stored.Wert >= Zeit::Keine);
     if (!canBeOfCard || ManualNCKen(db.TeilnSt) == stored.ncKen) decision.NCKen = stored.ncKen;
-    if (stored.Wert < Zeit::Keine && !IsPunched(stored.Wert, card)) decision.Ziel = stored.Wert;
+    if (stored.Wert < Zeit::Keine && !IsZielFromCard(stored.Wert, card))
+        decision.Ziel = stored.Wert;
     return decision;
 }
 
-int AcceptManualNCKen(TCardTables& db, const TLegResult& change) {
+int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change) {
     const TWKZeit stored = db.Ziel();
     const bool isAbsent = stored.ncKen == Wertung::NichtAngetreten;
     const bool hasStarted = isAbsent && change.Ziel.value_or(Zeit::Keine) < Zeit::Keine;
@@ -65,7 +65,7 @@ int AcceptManualNCKen(TCardTables& db, const TLegResult& change) {
     // started.
     if (change.NCKen && !(isAbsent && change.NCKen == Wertung::OK)) {
         const bool isOfCard = change.NCKen == ofCard && IsCardResultCode(ofCard);
-        SetManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : change.NCKen);
+        StoreManualNCKen(db.TeilnSt, isOfCard ? std::nullopt : change.NCKen);
         return *change.NCKen;
     }
     // If the card shows no run, keeps the stored result code, since only people can change it then.
@@ -82,7 +82,7 @@ TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnSt
     const bool isThere = db.Locate(teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     // If the runner was deleted, the result code doesn't matter, since the caller can't store the
     // result.
-    if (isThere) change.NCKen = AcceptManualNCKen(db, change);
+    if (isThere) change.NCKen = RememberAndComputeNCKen(db, change);
     return change;
 }
 

@@ -4,7 +4,7 @@
 //     const TManualDecision decision = ManualDecisionOf(db, &former); // the card as it was checked
 //     db.Check(card);                                                 // the card as it is now
 //     const TLegResult result = ResultFromCard(card, decision, IsTrialReading(db, card));
-//     WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
+//     StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat, result);
 //
 // TeilnSt::Gesagt stores the result code that people have set for the runner. Only "N Ang" (not
 // started) is stored in the result instead, until the runner gets a finish, his card shows a run,
@@ -23,7 +23,7 @@ struct TManualDecision {
 
 std::optional<int> ManualNCKen(const TDataSet& teilnStDB);
 // If ncKen is std::nullopt, the card decides the result code.
-void SetManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
+void StoreManualNCKen(TKarteiTable& teilnStDB, std::optional<int> ncKen);
 // Returns the finish and the result code that people have set for the current runner. `card` is the
 // runner's card, checked with the stored result, or null if the runner has no card.
 TManualDecision ManualDecisionOf(const TCardTables& db, const TChipSatz* card);
@@ -36,9 +36,9 @@ TLegResult ResultFromCard(const TChipSatz& card, const TManualDecision& decision
 // Call this when people set the current runner's result code or change his finish (Zeit::Keine
 // deletes it). Returns his new result code, which the caller must store. Remembers the code set by
 // people, unless the card gives the same.
-int AcceptManualNCKen(TCardTables& db, const TLegResult& change);
+int RememberAndComputeNCKen(TCardTables& db, const TLegResult& change);
 // Completes `change`, a manual change of teilnStDB's current runner, with the result code that
-// AcceptManualNCKen() returns. Opens its own tables in the caller's transaction.
+// RememberAndComputeNCKen() returns. Opens its own tables in the caller's transaction.
 TLegResult CompleteManualResult(const TDataSet& teilnDB, const TDataSet& teilnStDB,
                                 TLegResult change);
 

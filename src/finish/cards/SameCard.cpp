@@ -24,7 +24,7 @@ TPunches ControlAndFinishPunches(const TChipSatz& card) {
     return punches;
 }
 
-int Begin(const TPunches& punches) {
+int FirstPunchZeit(const TPunches& punches) {
     return punches.begin()->first;
 }
 
@@ -91,7 +91,7 @@ bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
 
 int FirstPunchTime(const TChipSatz& card) {
     const TPunches punches = ControlAndFinishPunches(card);
-    return punches.empty() ? Zeit::Keine : Begin(punches);
+    return punches.empty() ? Zeit::Keine : FirstPunchZeit(punches);
 }
 
 int LastPunchTime(const TChipSatz& card) {
@@ -102,7 +102,8 @@ int LastPunchTime(const TChipSatz& card) {
 bool CanBeCarriedTogether(const TChipSatz& a, const TChipSatz& b) {
     const auto beginsAfter = [](const TChipSatz& later, const TChipSatz& earlier) {
         const TPunches punches = ControlAndFinishPunches(later);
-        return !punches.empty() && Begin(punches) > earlier.GetZeitWithDay(earlier.ZielStempel);
+        return !punches.empty() &&
+               FirstPunchZeit(punches) > earlier.GetZeitWithDay(earlier.ZielStempel);
     };
     return !beginsAfter(a, b) && !beginsAfter(b, a);
 }

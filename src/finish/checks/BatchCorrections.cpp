@@ -18,7 +18,7 @@ void ChangeRunners(TCardTables& db, std::span<const int> idNrs,
 }
 
 // Also stores the result in the runner's second record, if any.
-TCorrectedRunner SetResult(TCardTables& db, const TLegResult& result) {
+TCorrectedRunner StoreCorrectedResult(TCardTables& db, const TLegResult& result) {
     const int idNr = db.IdNr();
     UpdateDuplicateRecord(TPersonKey(db.TeilnSt), db.TeilnSt, &db.Chip);
     StoreResultAndPromoteBest(db.Teiln, db.TeilnSt, db.Chip, db.Kat, result);
@@ -58,14 +58,14 @@ std::optional<TLegResult> CorrectedResult(const TChipSatz& card, const TWKZeit& 
     return result.Ziel || result.NCKen != stored.ncKen ? std::optional(result) : std::nullopt;
 }
 
-std::vector<TCorrectedRunner> RecheckCards(TCardTables& db, std::span<const int> idNrs) {
+std::vector<TCorrectedRunner> RecheckAndCorrectCards(TCardTables& db, std::span<const int> idNrs) {
     std::vector<TCorrectedRunner> changed;
     ChangeRunners(db, idNrs, [&](int idNr) {
         const std::optional<TChipSatz> card = db.LoadCard(idNr);
         if (!card || IsTrialReading(db, *card)) return;
         const auto result = CorrectedResult(*card, db.Ziel());
         if (!result || ManualDecisionOf(db, &*card).NCKen) return;
-        changed.push_back(SetResult(db, *result));
+        changed.push_back(StoreCorrectedResult(db, *result));
     });
     return changed;
 }
@@ -80,8 +80,8 @@ std::vector<TCorrectedRunner> CreditControlForRunners(TCardTables& db, std::span
         const TManualDecision decision = ManualDecisionOf(db, &*card);
         if (!CreditControl(*card, codeNr)) return;
         card->WriteToDB(db.Chip, false);
-        changed.push_back(
-            SetResult(db, {.NCKen = decision.NCKen.value_or(NCKenFromCard(*card, ziel.Wert))}));
+        changed.push_back(StoreCorrectedResult(
+            db, {.NCKen = decision.NCKen.value_or(NCKenFromCard(*card, ziel.Wert))}));
     });
     return changed;
 }
@@ -109,9 +109,10 @@ std::vector<int> SetNotStarted(TCardTables& db, std::span<const int> idNrs, bool
         const std::size_t count = std::min(idNrs.size(), CorrectionBatchSize);
         ChangeRunners(db, idNrs.first(count), [&](int idNr) {
             if (!isAsListed(idNr)) return unchanged.push_back(idNr);
-            if (isNotStarted) SetResult(db, {.NCKen = Wertung::NichtAngetreten});
+            if (isNotStarted) StoreCorrectedResult(db, {.NCKen = Wertung::NichtAngetreten});
             if (!isNotStarted && isAbsent())
-                SetResult(db, {.NCKen = AcceptManualNCKen(db, {.NCKen = Wertung::OK})});
+                StoreCorrectedResult(
+                    db, {.NCKen = RememberAndComputeNCKen(db, {.NCKen = Wertung::OK})});
         });
         idNrs = idNrs.subspan(count);
     }

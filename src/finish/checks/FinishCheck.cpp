@@ -51,7 +51,7 @@ bool TFinishCheck::TakesPart(const TZielStaffel& staffel) {
 
 // Returns whether the leg has a chasing start. Before it, no runner starts, even if his teammate is
 // back.
-static bool IsInNeustart(const TZielLaeufer& laeufer) {
+static bool IsOnRestartLeg(const TZielLaeufer& laeufer) {
     return laeufer.Staffel->Kat && laeufer.Staffel->Kat->IsRestartLeg(laeufer.Leg());
 }
 
@@ -61,7 +61,7 @@ static bool IsInNeustart(const TZielLaeufer& laeufer) {
 static int MassStartOf(const TZielLaeufer& laeufer) {
     const TRaceKat* const kat = laeufer.Staffel->Kat;
     const int leg = laeufer.Leg();
-    const bool hasOwn = IsInNeustart(laeufer) && laeufer.Start >= kat->RestartZ[leg];
+    const bool hasOwn = IsOnRestartLeg(laeufer) && laeufer.Start >= kat->RestartZ[leg];
     if (hasOwn && laeufer.Start < Zeit::Keine) return laeufer.Start;
     return kat ? std::min(ValueOfLeg(kat->Notstart, leg), ValueOfLeg(kat->RestartZ, leg))
                : Zeit::Keine;
@@ -116,7 +116,7 @@ bool TFinishCheck::CardShowsRun(const TZielLaeufer& laeufer) const {
     const int sentOff = mate ? Zeit::Keine : latest;
     const bool isRaceTime = race_.IsDuringRace(laeufer.LeseZeit);
     // If the finish is before the runner's start, a teammate has run with his card.
-    if (isRaceTime && laeufer.Leg() > 1 && !IsZielAfterStart(ziel, sentOff)) return false;
+    if (isRaceTime && laeufer.Leg() > 1 && !CanBeZielAfterStart(ziel, sentOff)) return false;
     const bool isSure = sentOff < Zeit::Keine && laeufer.Einzel != TRaceZeit() && read >= sentOff;
     if (isSure || !isRaceTime) return true;
     TChipSatz* const card = CardOf(laeufer);
@@ -153,7 +153,7 @@ int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     const bool wasTried = std::ranges::any_of(formers, [&](const TZielLaeufer* former) {
         return former->Ziel == laeufer.Start &&
-               !IsZielAfterStart(former->Ziel, SureStartOf(*former));
+               !CanBeZielAfterStart(former->Ziel, SureStartOf(*former));
     });
     return wasTried ? Zeit::Keine : laeufer.Start;
 }
@@ -161,7 +161,7 @@ int TFinishCheck::HandoverTimeOf(const TZielLaeufer& laeufer) const {
 // Returns the runner's start, or Zeit::Keine if the start is doubtful: the previous runner may have
 // got this finish when he only tried out his card.
 int TFinishCheck::SureStartOf(const TZielLaeufer& laeufer) const {
-    if (IsInNeustart(laeufer)) return MassStartOf(laeufer);
+    if (IsOnRestartLeg(laeufer)) return MassStartOf(laeufer);
     if (laeufer.Leg() == 1 || laeufer.Start >= Zeit::Keine) return laeufer.Start;
     bool isZiel = false;
     for (const TZielLaeufer* former : LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1)) {
@@ -230,7 +230,7 @@ int TFinishCheck::FindReturnTime(const TZielLaeufer& laeufer) const {
 // Returns false if the finish is from a rehearsal, by the date of the card or of the finish log.
 bool TFinishCheck::IsZielOfRace(const TZielLaeufer& laeufer) const {
     const int ziel = laeufer.Ziel;
-    if (ziel >= Zeit::Keine || !IsZielAfterStart(ziel, laeufer.Start)) return false;
+    if (ziel >= Zeit::Keine || !CanBeZielAfterStart(ziel, laeufer.Start)) return false;
     if (isRaceTime_ && ziel > race_.SignedZeitAt(now_) + ClockTolerance) return false;
     const bool isOfOldCard = laeufer.IsChipRead && !sightings_.IsOfRace(laeufer.LeseZeit) &&
                              std::abs(laeufer.ChipZiel - ziel) < Zeit::Minute;
@@ -301,7 +301,7 @@ std::optional<TSighting> TFinishCheck::FindUntimedZielStempel(const TZielLaeufer
     std::optional<TSighting> punch = sightings_.FindUntimedZielStempel(laeufer);
     if (!punch) return {};
     const int start = LatestStartOf(laeufer);
-    if (!IsZielAfterStart(punch->WKZeit, start)) return {}; // the card was only tried out
+    if (!CanBeZielAfterStart(punch->WKZeit, start)) return {}; // the card was only tried out
     punch->IsSure &= start < Zeit::Keine && !sightings_.HasSharedChip(laeufer);
     return punch;
 }
@@ -340,7 +340,7 @@ bool TFinishCheck::CanHaveStarted(const TZielLaeufer& laeufer) const {
 // back without a time has handed over too. If all previous runners dropped out, the runner starts
 // in the mass start or, without one, at once.
 bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
-    if (IsInNeustart(laeufer)) return false;
+    if (IsOnRestartLeg(laeufer)) return false;
     const bool hasMassenstart = StartOf(laeufer) < Zeit::Keine;
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
     const bool haveAllDroppedOut =
@@ -357,7 +357,7 @@ bool TFinishCheck::IsHandoverPossible(const TZielLaeufer& laeufer) const {
 // Returns whether a runner of the previous leg may have come back with an unknown card.
 bool TFinishCheck::CanBeSentOffByUnknownCard(const TZielLaeufer& laeufer) const {
     const auto formers = LaeuferOfLeg(*laeufer.Staffel, laeufer.Leg() - 1);
-    return !IsInNeustart(laeufer) && std::ranges::any_of(formers, [this](const auto* former) {
+    return !IsOnRestartLeg(laeufer) && std::ranges::any_of(formers, [this](const auto* former) {
         return holders_.contains(former->IdNr) && CanHaveStarted(*former);
     });
 }

@@ -253,14 +253,14 @@ std::optional<int> TSightings::FindSubstituteStart(const TZielLaeufer& laeufer) 
     return {};
 }
 
-bool IsZielAfterStart(int ziel, int start) {
+bool CanBeZielAfterStart(int ziel, int start) {
     return start >= Zeit::Keine || ziel >= start + Zeit::Minute;
 }
 
 std::optional<int> TSightings::FindSubstituteZiel(const TZielLaeufer& laeufer, int start) const {
     for (const TSighting& punch : SightingsOf(laeufer)) {
         const bool isZiel = punch.opTyp == OpTyp::Finish && punch.WKZeit < Zeit::Keine;
-        if (isZiel && punch.IsSure && IsZielAfterStart(punch.WKZeit, start)) return punch.WKZeit;
+        if (isZiel && punch.IsSure && CanBeZielAfterStart(punch.WKZeit, start)) return punch.WKZeit;
     }
     return {};
 }

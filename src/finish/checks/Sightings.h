@@ -36,7 +36,7 @@ struct TReadStation {
 
 // Returns whether a runner with this start can have this finish. A finish less than a minute after
 // the start may be the handover itself, punched by a teammate with the same card.
-bool IsZielAfterStart(int ziel, int start);
+bool CanBeZielAfterStart(int ziel, int start);
 
 class TSightings {
 public:

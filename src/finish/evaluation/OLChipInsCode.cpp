@@ -13,7 +13,7 @@ TOLChipInsCodeForm::TOLChipInsCodeForm(QWidget* owner) : TBaseDlgForm(owner, "OL
     setWindowTitle("Posten werten");
     Items->addWidget(
         new TZNLabel("Geben Sie die Code-Nr. des Postens an, der gewertet werden soll."));
-    fld_CodeNr = AddRow<TZNCombobox>(AddFields(), "fld_CodeNr", "Code-Nr.");
+    fld_CodeNr = AddRow<TZNCombobox>(AddFormRows(), "fld_CodeNr", "Code-Nr.");
     fld_CodeNr->setEditable(true);
     fld_CodeNr->setInsertPolicy(QComboBox::NoInsert);
     fld_CodeNr->setCompleter(nullptr); // a completer would turn "3" into "31"

@@ -109,7 +109,7 @@ TTeilnStempelList TPunchPanel::Rows() const {
 // --- Commands ---
 
 void TPunchPanel::ChangeRows(const std::function<bool(TTeilnStempelList&, int)>& change) {
-    if (!card_ || !tvStempel->CloseEditor()) return;
+    if (!card_ || !tvStempel->CommitAndCloseEditor()) return;
     TTeilnStempelList rows = Rows();
     const int row = std::max(0, tvStempel->FocusedRow());
     tvStempel->setFocus();

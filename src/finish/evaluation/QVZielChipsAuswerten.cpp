@@ -171,7 +171,7 @@ void TQVZielChipsAuswertenForm::CheckSettingsUnchanged() {
 }
 
 void TQVZielChipsAuswertenForm::PostRecord() {
-    if (!Geaendert() || !Punches->tvStempel->CloseEditor()) return;
+    if (!Geaendert() || !Punches->tvStempel->CommitAndCloseEditor()) return;
     ClearFehler();
     CheckControls();
     if (TZNGridColumn* column = Punches->FocusIncompletePunch())

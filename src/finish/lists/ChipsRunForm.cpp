@@ -26,7 +26,7 @@ void TChipsRunForm::CloseTables() {
     TQVRptZielChipsBaseForm::CloseTables();
 }
 
-void TChipsRunForm::WriteStartLine(const QString& text, const QString& rest) {
+void TChipsRunForm::WriteRunStartLine(const QString& text, const QString& rest) {
     WriteBetweenBlanks(RptMark::Bold + ("+++++ " + MLText(text) + ' ' +
                                         TimeOfDayText(QDateTime::currentDateTime()) + rest));
 }
@@ -67,7 +67,8 @@ void TChipsRunForm::CorrectQueuedRunners() {
     tables_->TeilnSt.Refresh();
     for (const int idNr : idNrs) {
         const TZielLaeufer* const laeufer = Snapshot().FindLaeufer(idNr);
-        currentIdNrs.push_back(FindPresentIdNr(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
+        currentIdNrs.push_back(
+            FindCurrentIdNrOfRunner(PersonKeyOf(*laeufer), idNr, tables_->TeilnSt));
         runners[currentIdNrs.back()] = laeufer;
     }
     for (const TCorrectedRunner& corrected : CorrectRunners(*tables_, currentIdNrs)) {

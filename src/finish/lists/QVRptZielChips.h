@@ -12,5 +12,5 @@ public:
 protected:
     void BeforeWrite() override;
     bool AcceptChip() override;
-    void AfterWrite() override { WriteIfNoChipsFound(); }
+    void AfterWrite() override { WriteHintIfNoChipsFound(); }
 };

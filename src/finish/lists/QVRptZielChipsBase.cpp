@@ -104,6 +104,6 @@ void TQVRptZielChipsBaseForm::WritePunchRows(const std::vector<TCell>& cells) {
     }
 }
 
-void TQVRptZielChipsBaseForm::WriteIfNoChipsFound() {
+void TQVRptZielChipsBaseForm::WriteHintIfNoChipsFound() {
     if (!TeilnGefunden) WriteBetweenBlanks(" - " + MLText("Keine Chips gefunden") + " - ");
 }

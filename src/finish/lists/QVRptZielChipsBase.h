@@ -19,7 +19,7 @@ protected:
 
     bool LoadChipTeilnRpt(const TZielLaeufer& laeufer); // false if he has no card
     virtual bool AcceptChip() { return true; }          // whether the card is listed
-    void WriteIfNoChipsFound();
+    void WriteHintIfNoChipsFound();
 
     void SetListTitel() override;
     void BeforeWrite() override;

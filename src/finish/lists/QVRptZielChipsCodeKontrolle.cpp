@@ -13,7 +13,7 @@ void TQVRptZielChipsCodeKontrolleForm::BeforeWrite() {
     TChipsRunForm::BeforeWrite();
     manuallyDecided_.clear();
     unchecked_.clear();
-    WriteStartLine("Start Code-Kontrolle:");
+    WriteRunStartLine("Start Code-Kontrolle:");
 }
 
 bool TQVRptZielChipsCodeKontrolleForm::InspectForCorrection(const TZielLaeufer& laeufer) {
@@ -32,7 +32,7 @@ bool TQVRptZielChipsCodeKontrolleForm::InspectForCorrection(const TZielLaeufer& 
 
 std::vector<TCorrectedRunner>
 TQVRptZielChipsCodeKontrolleForm::CorrectRunners(TCardTables& db, std::span<const int> idNrs) {
-    return RecheckCards(db, idNrs);
+    return RecheckAndCorrectCards(db, idNrs);
 }
 
 void TQVRptZielChipsCodeKontrolleForm::AfterWrite() {

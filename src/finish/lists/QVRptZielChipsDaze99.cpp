@@ -27,7 +27,7 @@ void TQVRptZielChipsDaze99Form::WriteAll() {
         return ReportWriter.WriteLeer();
     }
     WriteSummary(findings, punchesByCode);
-    WriteBlanks(3);
+    WriteBlankLines(3);
     ReportWriter.WriteCondFF(4);
     WriteHeading("Liste der Code 99 Stempel");
     for (std::size_t i = 0; i < findings.size(); ++i) {

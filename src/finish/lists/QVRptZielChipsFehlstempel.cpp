@@ -7,7 +7,7 @@ TQVRptZielChipsFehlstempelForm::TQVRptZielChipsFehlstempelForm(QWidget* owner)
                               {.Title = "Fehlstempel", .ReportId = ChipReport::Fehlstempel}) {}
 
 void TQVRptZielChipsFehlstempelForm::AfterWrite() {
-    WriteIfNoChipsFound();
+    WriteHintIfNoChipsFound();
     ReportWriter.WriteLeer();
     if (std::ranges::none_of(Snapshot().Staffeln(), &TZielStaffel::IsReserve)) return;
     ReportWriter.WriteLog(

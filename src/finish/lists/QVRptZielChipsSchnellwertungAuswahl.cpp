@@ -40,7 +40,7 @@ TQVRptZielChipsSchnellwertungAuswahlForm::BuildTeilnZeile(const TZielLaeufer& la
 
 void TQVRptZielChipsSchnellwertungAuswahlForm::WriteLabelFields(int idNr) {
     if (!ticketTables_) ticketTables_.emplace(*AktWK());
-    const int currentIdNr = FindPresentIdNr(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
+    const int currentIdNr = FindCurrentIdNrOfRunner(listed_.at(idNr), idNr, ticketTables_->TeilnSt);
     LabelPrintout->WriteFeld(WKTitel, Feld::Wettkampf);
     WriteSplitTicket(*LabelPrintout, LabelLayout, currentIdNr, *ticketTables_, Style());
 }

@@ -66,7 +66,7 @@ void TQVRptZielReportsPruefenForm::WriteSummary() {
     }
     ReportWriter.WriteLeer();
     write(MLText("Gesamt"), QString::number(sum.Total), QString::number(sum.Missing));
-    WriteBlanks(2);
+    WriteBlankLines(2);
 }
 
 void TQVRptZielReportsPruefenForm::WriteSections() {
@@ -82,7 +82,7 @@ void TQVRptZielReportsPruefenForm::WriteSections() {
         WriteHeading(title, ": " + MLText("%1 von %2").arg(runners.size()).arg(selected));
         if (mangel == TFinishIssue::Missing) WriteUnknownCards();
         for (const TZielLaeufer* laeufer : runners) WriteTeilnZeile(*laeufer);
-        WriteBlanks(2);
+        WriteBlankLines(2);
     }
 }
 

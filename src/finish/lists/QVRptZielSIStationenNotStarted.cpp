@@ -273,12 +273,12 @@ void TQVRptZielSIStationenNotStartedForm::AfterWrite() {
         const TWaitCursor usual(false);
         isWanted = FrageNein(this, windowTitle(), question);
     }
-    isWanted ? ApplyToListedRunners() : WriteBoldLine(MLText("+++ Aktion abgebrochen"));
+    isWanted ? ChangeResultCodesOfListedRunners() : WriteBoldLine(MLText("+++ Aktion abgebrochen"));
 }
 
 // Marks the listed runners as not started, or removes this mark. Skips runners who came in or were
 // seen while the user was answering the question.
-void TQVRptZielSIStationenNotStartedForm::ApplyToListedRunners() {
+void TQVRptZielSIStationenNotStartedForm::ChangeResultCodesOfListedRunners() {
     const TZielSnapshot snapshot(*AktWK(), Style().NameLayout);
     const TFinishCheck check(*AktWK(), snapshot);
     const auto seen = std::ranges::stable_partition(TeilnListe, [&](int idNr) {

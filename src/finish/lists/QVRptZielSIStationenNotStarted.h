@@ -49,7 +49,7 @@ private:
                                                const TZielLaeufer& laeufer, bool isSure) const;
     bool DeferIfUncertain(const TZielLaeufer& laeufer);
     void WriteDeferredRunners();
-    void ApplyToListedRunners();
+    void ChangeResultCodesOfListedRunners();
     void WriteBoldLine(const QString& text); // and a blank line below it
 
     std::vector<TPunchKind> punchKinds_;

@@ -237,7 +237,7 @@ void TZielListForm::WriteBetweenBlanks(const QString& text) {
     ReportWriter.WriteLeer();
 }
 
-void TZielListForm::WriteBlanks(int count) {
+void TZielListForm::WriteBlankLines(int count) {
     for (int i = 0; i < count; ++i) ReportWriter.WriteLeer();
 }
 

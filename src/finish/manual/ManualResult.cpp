@@ -30,7 +30,7 @@ void MarkWaitingNotStarted(TTableCursor& teams, TTableCursor& runners, TDataSet&
     for (const int later : LegsWaitingFor(teams, katDB, leg)) {
         const auto isOfLeg = [&](auto& runner) { return SplitLNr(runner.LNr).Leg == later; };
         if (std::ranges::count_if(entered, isOfLeg) > 1) break;
-        SetLegResult(teams, katDB, later, {.NCKen = Wertung::NichtAngetreten});
+        SetLegResultAndNextStart(teams, katDB, later, {.NCKen = Wertung::NichtAngetreten});
     }
     teams.FinishEditing();
 }

@@ -142,7 +142,7 @@ void TQVZielZeitnahmeManuellForm::SaveZielzeit() {
     const TManualResult typed = TypedResult();
     try {
         while (!StoreManualResult(TeilnDB, TeilnStDB, KatDB, TypedResult(), isValid))
-            CheckSettingsUnchanged();
+            ApplyNewSettingsOrAbort();
     } catch (const EKarteiEngineError& error) {
         AbortIfRecordLocked(this, TeilnDB, error, GetStaffelText(TeilnDB, ClubDB));
         throw;

@@ -119,7 +119,7 @@ void TRunnerEntryForm::StoreOrgGridLayout() {
 void TRunnerEntryForm::ReadGridLayout() {
     TLogForm::ReadGridLayout();
     spReportLeft->SetIsOpen(true);
-    XtraChoice.ReadLayout();
+    XtraChoice.ReadGridLayout();
 }
 
 void TRunnerEntryForm::SaveGridLayout() {
@@ -160,7 +160,7 @@ void TRunnerEntryForm::Save() {
     entryNr_ = fld_StartNr->Value();
     isRefused_ = true; // until the entry is stored
     OpenTables();
-    CheckSettingsUnchanged();
+    ApplyNewSettingsOrAbort();
     SaveEntry();
     ClearEntry();
     FocusEdit(fld_StartNr);
@@ -169,7 +169,7 @@ void TRunnerEntryForm::Save() {
 
 // If the time settings have changed, a typed time may have another meaning. So aborts, and the user
 // can check the time. A time from the clock stays valid, and is only shown in the new format.
-void TRunnerEntryForm::CheckSettingsUnchanged() {
+void TRunnerEntryForm::ApplyNewSettingsOrAbort() {
     const bool isTyped = fld_Ziel->isEnabled();
     if (!isTyped && !Settings.IsCurrent()) ApplyZeitFormat();
     if (!isTyped) return;

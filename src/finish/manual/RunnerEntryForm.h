@@ -33,7 +33,7 @@ protected:
     // nothing has changed.
     virtual void SaveEntry() = 0;
     void Save();                   // calls SaveEntry(), and focuses the start number
-    void CheckSettingsUnchanged(); // if they have changed, shows the time anew and aborts
+    void ApplyNewSettingsOrAbort(); // if they have changed, shows the time anew and aborts
     // Empties the entry. Called after saving, and if an entry was refused and the user types
     // another start number.
     virtual void ClearEntry();

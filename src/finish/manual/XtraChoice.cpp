@@ -84,7 +84,7 @@ void TXtraChoice::StoreOrgLayout() {
     StoreOrgGridLayout(*TeilnAuswGrid, form_.GetReportIniDateiName());
 }
 
-void TXtraChoice::ReadLayout() {
+void TXtraChoice::ReadGridLayout() {
     form_.miAuswahlGridLayout->show();
     const IniFile ini(form_.GetReportIniDateiName());
     LoadViewLayout(*tvTeilnAusw, ini, tvTeilnAusw->Name());
@@ -112,7 +112,7 @@ void TXtraChoice::LocateRunnerOrAbort(TDataSet& teilnDB, TKarteiTable& teilnStDB
                                   ? ChosenRunnerOrAbort()
                                   : FindOnlyRunnerOrAsk(teilnDB, teilnStDB, katDB, clubDB, leg);
         isFound = !idNr.isNull() && teilnStDB.Locate(TeilnSt::IdNr, idNr);
-        if (isSecondPass) CheckChosenRunner(isFound ? &teilnStDB : nullptr);
+        if (isSecondPass) LocateChosenRunnerOrAbort(isFound ? &teilnStDB : nullptr);
     } else {
         isFound = teilnStDB.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, leg});
     }
@@ -129,7 +129,7 @@ QVariant TXtraChoice::ChosenRunnerOrAbort() {
 
 // If the chosen runner was changed or deleted, hides the list of runners and aborts. The next
 // attempt to save shows an updated list.
-void TXtraChoice::CheckChosenRunner(TKarteiTable* runner) {
+void TXtraChoice::LocateChosenRunnerOrAbort(TKarteiTable* runner) {
     const auto& [team, leg] = shownFor_;
     const TPersonKey chosen(tvTeilnAusw->FocusedValue(TeilnSt::Name).toString(),
                             tvTeilnAusw->FocusedValue(TeilnSt::Vorname).toString(),

@@ -29,14 +29,14 @@ public:
                              TDataSet& clubDB, int leg);
 
     void StoreOrgLayout();
-    void ReadLayout();
+    void ReadGridLayout();
     void SaveLayout();
 
 private:
     QVariant ChosenRunnerOrAbort();
     // Finds the chosen runner even if his IdNr has changed. Throws EAbort if he isn't on the leg
     // any more. `runner` is null if his record is gone.
-    void CheckChosenRunner(TKarteiTable* runner);
+    void LocateChosenRunnerOrAbort(TKarteiTable* runner);
     QVariant FindOnlyRunnerOrAsk(TDataSet& teilnDB, const TKarteiTable& teilnStDB, TDataSet& katDB,
                                  TDataSet& clubDB, int leg);
     void Show();

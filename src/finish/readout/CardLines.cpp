@@ -13,7 +13,7 @@
 #include "framework/basics/ZNML.h"
 #include "reports/window/ReportFelder.h"
 
-TQVExportDBs ExportDBs(TCardTables& db) {
+TQVExportDBs ExportDBsOf(TCardTables& db) {
     return {db.Teiln, db.TeilnSt, db.Club, db.Kat, &db.BahnTeil};
 }
 
@@ -33,7 +33,7 @@ void WriteChipLine(TZNReportWriter& report, int chipNr, const QDateTime& leseZei
 
 // Returns whether the finish log has a time of this race. If not, the times are typed from paper
 // later, and missing times aren't reported.
-static bool AreTimesMeasured(const TCardTables& db) {
+static bool HasMeasuredTimes(const TCardTables& db) {
     const TRaceDay race(db.WK);
     TTableCursor log(db.WK.CreateWKTable(FinishLog::Table));
     return std::ranges::any_of(TLogRow::ReadAll(log), [&](const TLogRow& row) {
@@ -79,7 +79,7 @@ TTimeWarnings TimeWarnings(const TStoredCard& card, TCardTables& db, const TRunn
     if (countsByPunch) return doubts;
     // Reports a missing or guessed finish time, since the runner still knows with whom he came in.
     const bool isByRadio = db.WK.ChipOptions.PunchZielzeit;
-    if (times.Ziel >= Zeit::Keine && (isByRadio || AreTimesMeasured(db))) {
+    if (times.Ziel >= Zeit::Keine && (isByRadio || HasMeasuredTimes(db))) {
         if (!isByRadio) {
             doubts.Lines +=
                 {MLText("Noch keine Zielzeit: fragen Sie ihn, hinter wem er ins Ziel kam."),
@@ -120,7 +120,7 @@ TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TC
     db.LocateOrThrow(card.IdNr);
     TReportFelder zeile(report, 1);
     const TRunnerTimes times =
-        WriteRunnerColumns(zeile, ExportDBs(db), style,
+        WriteRunnerColumns(zeile, ExportDBsOf(db), style,
                            {card.IsReserve ? TLegColumn::PlainNoReserve : TLegColumn::Starred});
     if (card.IsReserve) zeile.WriteFeld({}, Feld::StartNr);
     WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(card.Text()));

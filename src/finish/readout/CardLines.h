@@ -6,7 +6,7 @@
 
 class TZNReportWriter;
 
-TQVExportDBs ExportDBs(TCardTables& db);
+TQVExportDBs ExportDBsOf(TCardTables& db);
 
 // Makes the card's runner the current record, and returns his times.
 TRunnerTimes WriteCardLines(TZNReportWriter& report, const TStoredCard& card, TCardTables& db,

@@ -59,7 +59,7 @@ void TQVZielChipsLesenForm::StartCardSource() {
     ChipTreiber->OnDeviceArrival = [this](const QString& name) { HandleDeviceChange(name, true); };
     ChipTreiber->OnDeviceRemoved = [this](const QString& name) { HandleDeviceChange(name, false); };
     ApplyDazeTyp();
-    gb_CSDevice->ReadBaud();
+    gb_CSDevice->ShowDriverBaud();
     gb_CSDevice->FillDeviceList();
     ChipTreiber->FindFreeDevice(*gb_CSDevice->fld_Device);
     ConnectCSDevice(true);
@@ -72,7 +72,7 @@ bool TQVZielChipsLesenForm::IsReading() const {
 void TQVZielChipsLesenForm::StopCardSource() {
     if (!ChipTreiber) return;
     ChipTreiber->ClosePort();
-    gb_CSDevice->WriteBaud();
+    gb_CSDevice->ApplyChosenBaud();
     ChipTreiber->WriteToIni();
 }
 
@@ -180,7 +180,7 @@ void TQVZielChipsLesenForm::HandleDeviceChange(const QString& name, bool wasAdde
 }
 
 // Names the card's runner, so that he can be called back if he has pulled out his card too early.
-QString TQVZielChipsLesenForm::HolderText(int chipNr) {
+QString TQVZielChipsLesenForm::ChipAndHolderText(int chipNr) {
     QString text = MLText("Chip") + ' ' + QString::number(chipNr);
     (void)RunUnattended(LockWait, [&] {
         const TChipHolders holders(*AktWK());
@@ -200,7 +200,7 @@ void TQVZielChipsLesenForm::HandleChipTreiberError() {
     if (code == ChipFehler::NoError) return;
     const QString text = ChipTreiber->GetChipFehlerText(code);
     const int chipNr = std::exchange(ChipTreiber->LastErrorChipNr, 0);
-    const QString card = chipNr > 0 ? HolderText(chipNr) : QString();
+    const QString card = chipNr > 0 ? ChipAndHolderText(chipNr) : QString();
     WriteMessage(ErrorMark + (card.isEmpty() ? text : text + ": " + card));
     SystemBeep(Beep::Error);
     if (!ChipTreiber->IsPortOpen()) return ShowOffline(text);

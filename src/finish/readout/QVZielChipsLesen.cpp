@@ -177,7 +177,7 @@ void TQVZielChipsLesenForm::HandleStoredCard(const TStoredCard& card, TCardTable
     const TTimeWarnings doubts = TimeWarnings(card, db, times);
     for (const QString& text : doubts.Lines) WriteMessage(Indent + text);
     if (!doubts.Short.isEmpty() && isInOrder) SystemBeep(Beep::Warning);
-    for (const QString& text : clockCheck_.WarningsFor(card)) WriteMessage(NoticeMark + text);
+    for (const QString& text : clockCheck_.CheckNextCard(card)) WriteMessage(NoticeMark + text);
     ScrollToNewestLine();
     if (!isLast) return;
     const QString other = OtherRunnerText(card, db, Style());

@@ -69,7 +69,7 @@ private:
     void CheckStation();
     void HandleDeviceChange(const QString& name, bool wasAdded);
     void HandleChipTreiberError();
-    QString HolderText(int chipNr);
+    QString ChipAndHolderText(int chipNr);
     void ShowOffline(const QString& reason);
     void ApplyDazeTyp();
     void DiscardRepeatedCards();

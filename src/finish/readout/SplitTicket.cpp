@@ -50,7 +50,7 @@ void DefineSplitTicketFields(ILabelFieldDefs& labelLayout) {
 
 bool WriteSplitTicket(ILabelPrint& label, const TZNLabelLayout& layout, int idNr, TCardTables& db,
                       const TListStyle& style) {
-    if (!WriteTicketFields(label, idNr, ExportDBs(db), style)) return false;
+    if (!WriteTicketFields(label, idNr, ExportDBsOf(db), style)) return false;
     std::optional<TChipSatz> card = db.LoadCard(idNr);
     if (!card) return true;
     // Uses the same finish as the top of the ticket.

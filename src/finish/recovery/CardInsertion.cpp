@@ -40,7 +40,7 @@ bool HasLostTeam(TCardTables& db, const char* field, int value) {
 
 // Returns false for runners of the reserve class, whose IdNrs are used again after their cards are
 // assigned.
-bool IsEntered(TCardTables& db, int idNr) {
+bool LocateIfEntered(TCardTables& db, int idNr) {
     return db.Locate(idNr) && !db.IsReserve();
 }
 
@@ -95,7 +95,7 @@ void AssignChipNrOfMate(TCardTables& db, int mate, int idNr) {
     db.TeilnSt.StoreValues(fields, mateValues);
     UpdateXtraChip(formerValues[0], db.Teiln, db.TeilnSt, db.Kat, nullptr, false);
     db.LocateOrThrow(mate);
-    SetInRecordAndDuplicate(db.TeilnSt, TeilnSt::MietChip, formerValues[1]);
+    StoreInBothRecords(db.TeilnSt, TeilnSt::MietChip, formerValues[1]);
 }
 
 TInsertedCard InsertIntoNewReserve(TCardTables& db, const TChipSatz& card) {
@@ -143,7 +143,8 @@ public:
             HasNoRealRunFor(owner.OtherRunnerIdNr)) {
             return BuildRejection(IsThere, owner.OtherRunnerIdNr);
         }
-        if (!isRunInReserve_ && IsEntered(db_, loggedRunner_) && IsTrialReadingOf(loggedRunner_)) {
+        if (!isRunInReserve_ && LocateIfEntered(db_, loggedRunner_) &&
+            IsTrialReadingOf(loggedRunner_)) {
             // The logged runner had only tried out the card, and isn't entered with it any more.
             return BuildRejection(TriedOnly, loggedRunner_);
         }
@@ -160,7 +161,7 @@ private:
     // Changes `owner` to the runner whom the log names, unless people have moved the run to another
     // runner. Only call this if no entered runner has the run yet.
     void PreferLoggedRunner(TCardOwner& owner) {
-        const bool isNamed = loggedRunner_ > 0 && IsEntered(db_, loggedRunner_);
+        const bool isNamed = loggedRunner_ > 0 && LocateIfEntered(db_, loggedRunner_);
         // Compares team and leg, since the runners of a leg may have exchanged their records.
         const bool isOwnerNamed =
             isNamed && TeamAndLeg(db_, owner.IdNr) == TeamAndLeg(db_, loggedRunner_);
@@ -178,7 +179,7 @@ private:
     }
 
     bool IsEnteredWithCard(int idNr) {
-        if (!IsEntered(db_, idNr)) return false;
+        if (!LocateIfEntered(db_, idNr)) return false;
         std::vector fields{TeilnSt::ChipNr, TeilnSt::ChipNrBck};
         if (options_.IsDazetag) fields.push_back(TeilnSt::Num2);
         return std::ranges::any_of(fields, [&](const char* field) {
@@ -190,7 +191,7 @@ private:
     // log is from another PC, its IdNr may belong to another person here.
     bool IsLoggedRunnerReplaced(const TCardOwner& owner) {
         const int entered = owner.IdNr >= 0 ? owner.IdNr : owner.OtherRunnerIdNr;
-        return loggedRunner_ > 0 && IsEntered(db_, loggedRunner_) && !owner.IsRunStored &&
+        return loggedRunner_ > 0 && LocateIfEntered(db_, loggedRunner_) && !owner.IsRunStored &&
                !owner.IsSecondCard && TeamAndLeg(db_, entered) != TeamAndLeg(db_, loggedRunner_) &&
                IsEnteredWithCard(entered) && !IsEnteredWithCard(loggedRunner_);
     }
@@ -266,7 +267,8 @@ private:
         const bool takesFreeLeg = owner.IsReusedInTeam && ChipNrOf(db_, idNr).toInt() <= 0;
         if (mate >= 0) AssignChipNrOfMate(db_, mate, owner.IdNr);
         if (reserveHolder_ >= 0)
-            DeleteReserveCard(db_, reserveHolder_); // the card's runner has been entered since
+            DeleteReserveCardAndTeam(db_,
+                                     reserveHolder_); // the card's runner has been entered since
         TStoredCard stored = StoreFor(idNr);
         stored.IsReusedInTeam = owner.IsReusedInTeam;
         stored.LoggedRunnerIdNr = replacedRunner_;

@@ -210,7 +210,7 @@ void TChipLogForm::WriteSelectedRecords() {
             card.IdNr = LogDB.FieldByName(Chip::IdNr).AsInteger();
             const TInsertedCard inserted = InsertLoggedCard(db, card, options);
             if (inserted.Rejection.isEmpty()) {
-                memory.SetRunner(recordIdNr, inserted.Stored.IdNr);
+                memory.QueueRunnerToLog(recordIdNr, inserted.Stored.IdNr);
                 WriteCardLines(ReportWriter, inserted.Stored, db, Style());
             } else {
                 WriteRejection(db, card, inserted);
@@ -225,7 +225,7 @@ void TChipLogForm::WriteRejection(TCardTables& db, const TChipSatz& card,
                                   const TInsertedCard& refused) {
     TReportFelder zeile(ReportWriter, 1);
     if (db.Locate(refused.Stored.IdNr)) {
-        WriteRunnerColumns(zeile, ExportDBs(db), Style(),
+        WriteRunnerColumns(zeile, ExportDBsOf(db), Style(),
                            {db.IsReserve() ? TLegColumn::PlainNoReserve : TLegColumn::Starred});
     }
     WriteChipColumns(zeile, card.ChipNr, card.LeseZeit, MLText(refused.Rejection));

@@ -19,7 +19,7 @@ public:
     void EnableControls(bool enable) override;
 
 protected:
-    void EnsureDefaultLog(TKarteiTable& table) override;
+    void LinkDefaultLog(TKarteiTable& table) override;
     void LinkReferenceLog(TKarteiTable&) override {} // no other file can be chosen
     void FillAuswahl() override;
     void CloseQuery(bool& canClose) override;

@@ -57,7 +57,7 @@ void TDazeAuslesenForm<SettingsDialog>::ReadAndStore() {
         treiber.ShowProgress = true;
         ChipAnzComputed = 0;
         this->pb_Status->setValue(0);
-        unusable = ReadBackup();
+        unusable = ReadBackupAndCountUnusable();
     });
     StoreBackupCards(*this, *this->pb_Status, *ChipLogDB,
                      std::exchange(treiber.ControlcardListe, {}), unusable);
@@ -78,7 +78,7 @@ template class TDazeAuslesenForm<TDazeSetEcuDlgForm>;
 TOLChipDazeStationenAuslesenForm::TOLChipDazeStationenAuslesenForm(QWidget* owner)
     : TDazeAuslesenForm(owner, "OLChipDazeStationenAuslesenForm", "Daze MTR auslesen") {}
 
-int TOLChipDazeStationenAuslesenForm::ReadBackup() {
+int TOLChipDazeStationenAuslesenForm::ReadBackupAndCountUnusable() {
     const TDazeStatus& status = ChipTreiber->MTR4Status;
     const int expected = status.RecentPackage - status.OldestPackage + 1;
     pb_Status->setRange(0, std::max(1, 2 * expected));
@@ -123,7 +123,7 @@ TOLChipDazetagStationenAuslesenForm::TOLChipDazetagStationenAuslesenForm(QWidget
     new TSampleClick(CSLed, [this] { ShowSample(); });
 }
 
-int TOLChipDazetagStationenAuslesenForm::ReadBackup() {
+int TOLChipDazetagStationenAuslesenForm::ReadBackupAndCountUnusable() {
     if (!ChipTreiber->DazetagCheckDeviceTyp()) {
         WriteStatus({});
         ShowFehlerAbort(this, "Hier koennen nur ECU oder MTR5 verwendet werden!");

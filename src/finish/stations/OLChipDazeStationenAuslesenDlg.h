@@ -22,7 +22,7 @@ protected:
 
     void SetTargetLog(const TKarteiTable& chipLogDB); // the log must outlive the dialog
     // Reads the unit's memory into the driver's list. Returns how many entries contained no card.
-    virtual int ReadBackup() = 0;
+    virtual int ReadBackupAndCountUnusable() = 0;
     virtual QString UnitText() const = 0;
 
     void HandleMessage(TZNMessage& message) override;
@@ -41,7 +41,7 @@ public:
     void SetParameters(const TKarteiTable& chipLogDB) { SetTargetLog(chipLogDB); }
 
 protected:
-    int ReadBackup() override;
+    int ReadBackupAndCountUnusable() override;
     QString UnitText() const override;
 };
 
@@ -52,7 +52,7 @@ public:
     void SetParametersChips(const TKarteiTable& chipLogDB) { SetTargetLog(chipLogDB); }
 
 protected:
-    int ReadBackup() override;
+    int ReadBackupAndCountUnusable() override;
     QString UnitText() const override;
 
 private:

@@ -20,7 +20,7 @@ void PostValues(TDataSet& table, TValues values) {
     table.Post();
 }
 
-QVariant DateOrNull(const QDateTime& time) {
+QVariant StationTimeOrNull(const QDateTime& time) {
     return time.isValid() ? QVariant(time) : QVariant();
 }
 
@@ -36,7 +36,7 @@ void AppendStation(TKarteiTable& table, const TPostenDaten& station) {
                        {SIStation::BoardVersion, station.BoardVersionAlt},
                        {SIStation::HWFunction, station.HWCfg},
                        {SIStation::SoftVersion, station.SoftVersion},
-                       {SIStation::ProdDate, DateOrNull(station.ProdDate)},
+                       {SIStation::ProdDate, StationTimeOrNull(station.ProdDate)},
                        {SIStation::CfgValid, station.CfgValid},
                        {SIStation::ActiveOn, station.ActiveOn},
                        {SIStation::RSPower, station.RSPower},
@@ -50,14 +50,14 @@ void AppendStation(TKarteiTable& table, const TPostenDaten& station) {
                        {SIStation::SCA, station.SCA},
                        {SIStation::BattKap, station.BattKap},
                        {SIStation::BattVerbrauch, station.BattVerbrauch},
-                       {SIStation::BattDatum, DateOrNull(station.BattDatum)},
+                       {SIStation::BattDatum, StationTimeOrNull(station.BattDatum)},
                        {SIStation::SC, period.SC},
                        {SIStation::SCTraining, period.SCTraining},
                        {SIStation::ModeId, period.ModeId},
                        {SIStation::CodeNr, period.CodeNr},
                        {SIStation::CPCAutosend, period.CPCAutoSend},
-                       {SIStation::WeckZeit, DateOrNull(period.Weckzeit)},
-                       {SIStation::EndeZeit, DateOrNull(period.EndeZeit)}});
+                       {SIStation::WeckZeit, StationTimeOrNull(period.Weckzeit)},
+                       {SIStation::EndeZeit, StationTimeOrNull(period.EndeZeit)}});
 }
 
 // Returns false if the punch was stored already. The table must use the index ByChipNr.

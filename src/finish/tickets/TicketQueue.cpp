@@ -76,7 +76,7 @@ void TTicketQueue::UpdateTicketRunners() {
     TKarteiTable& runners = TeilnStDB();
     QList<TTicket> found;
     for (const TTicket& ticket : std::as_const(SchnellwListe)) {
-        const int idNr = FindPresentIdNr(ticket.Laeufer, ticket.IdNr, runners);
+        const int idNr = FindCurrentIdNrOfRunner(ticket.Laeufer, ticket.IdNr, runners);
         if (idNr < 0) continue;
         const TTicket currentTicket{idNr, TPersonKey(runners)};
         if (!found.contains(currentTicket)) found.append(currentTicket);
@@ -206,7 +206,7 @@ bool TTicketQueue::PrintSheets(bool onlyFullSheets) {
         if (withDialog && !ConfirmPrinterAndSheet("Drucken")) return;
         form_.OpenTables();
         UpdateTicketRunners();
-        while (onlyFullSheets ? HasFullSheet() : !SchnellwListe.isEmpty()) ComposeSheet();
+        while (onlyFullSheets ? HasFullSheet() : !SchnellwListe.isEmpty()) PrintOrPrepareSheet();
     });
     if (!retryTimer_.isActive()) SendSheetToPrinter();
     ShowCount();
@@ -215,7 +215,7 @@ bool TTicketQueue::PrintSheets(bool onlyFullSheets) {
 
 // Removes the tickets from the list before printing them. So if a runner's result changes while a
 // message box is open, he gets another ticket.
-void TTicketQueue::ComposeSheet() {
+void TTicketQueue::PrintOrPrepareSheet() {
     TZNLabelPrintout labels(form_.ReportWriter.ListTitel, form_.LabelLayout);
     // The PDF printer asks for a name for each file, so all tickets go into one file.
     const bool isFile = CurrentPrinterName() == PdfPrinterName;

@@ -80,7 +80,7 @@ private:
     int TicketsPerSheet() const;
     bool HasFullSheet() const;
     bool PrintSheets(bool onlyFullSheets);
-    void ComposeSheet();
+    void PrintOrPrepareSheet();
     void SendSheetToPrinter();
     void HandleSheetSent(const std::exception_ptr& error);
     void ReportPrintError(const QString& text);

@@ -89,7 +89,7 @@ void TFinishLogImport::CompleteRunner(TLogRow& row, bool isOfRace) {
 
 // Returns whether the runner's stored finish has priority over the imported one. This is so if
 // people have typed or corrected the stored finish, or if the imported time was only computed.
-bool TFinishLogImport::HasPreferredFinish(const TLogRow& row) const {
+bool TFinishLogImport::KeepsStoredFinish(const TLogRow& row) const {
     if (!row.HasZeit() || teams_.LegFinish(row) == Zeit::Keine) return false;
     if (teams_.MatchesLegFinish(row)) return false;
     return !row.IsMeasured() || std::ranges::none_of(stored_, [&](const auto& entry) {
@@ -126,8 +126,8 @@ TFinishLogImport::TImported TFinishLogImport::ImportLogZeit(TDataSet& notfallLog
     teams_.Read(row.StartNr);
     if (!isOfRace && teams_.LegFinish(row) != Zeit::Keine) return {row, stOtherDay};
 
-    const bool keepsFinish = HasPreferredFinish(row);
-    keepsFinish ? void(teams_.CheckRunner(row)) : teams_.ApplyLegResult(row);
+    const bool keepsFinish = KeepsStoredFinish(row);
+    keepsFinish ? void(teams_.CheckAndCompleteRunner(row)) : teams_.ApplyLegResult(row);
     // If the runner's card was read meanwhile, the finish log has a row with only his punch, which
     // gets the time.
     const auto punch = row.IsMeasured() ? stored_.find(PunchKey(row, row.ChipNr)) : stored_.end();

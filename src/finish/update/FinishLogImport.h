@@ -46,7 +46,7 @@ private:
     void IndexRow(const TLogRow& row);
     const TLogRow* FindStored(const TLogRow& logRow) const;
     void CompleteRunner(TLogRow& row, bool isOfRace);
-    bool HasPreferredFinish(const TLogRow& row) const;
+    bool KeepsStoredFinish(const TLogRow& row) const;
     bool IsChanged(const TLogRow& stored, const TLogRow& logRow);
     TImported ImportLogZeit(TDataSet& notfallLogDB);
 

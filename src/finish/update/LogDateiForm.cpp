@@ -93,7 +93,7 @@ QString TLogDateiForm::LogDateiName() const {
 
 void TLogDateiForm::LinkTables() {
     TLogForm::LinkTables();
-    EnsureDefaultLog(LogDB);
+    LinkDefaultLog(LogDB);
     fld_LogDateiName->SetDateiname(LogDateiName());
 }
 

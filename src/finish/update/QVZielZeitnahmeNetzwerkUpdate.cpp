@@ -102,7 +102,7 @@ TQVZielZeitnahmeNetzwerkUpdateForm::TQVZielZeitnahmeNetzwerkUpdateForm(QWidget* 
     };
 }
 
-void TQVZielZeitnahmeNetzwerkUpdateForm::EnsureDefaultLog(TKarteiTable& table) {
+void TQVZielZeitnahmeNetzwerkUpdateForm::LinkDefaultLog(TKarteiTable& table) {
     AktWK()->CheckNotfallFinishLogDB(-1, table);
 }
 

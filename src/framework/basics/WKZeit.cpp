@@ -82,7 +82,7 @@ qsizetype FindSeparator(QStringView text) {
 }
 
 // Parses "m:ss" into 1/100 s.
-std::optional<int> ParseMinutes(QStringView text) {
+std::optional<int> ParseMinutesAndSeconds(QStringView text) {
     const qsizetype separator = FindSeparator(text);
     if (text.size() != separator + 3) return {};
     const auto minutes = ParseNumber(text.first(separator), 59999);
@@ -138,7 +138,7 @@ std::optional<int> ParseTime(const QString& typed, TWKZeitFormat format, bool ab
     const auto hundredths = ParseNumber(QStringView(text).last(2), 99);
     const QStringView whole = QStringView(text).chopped(3);
     const auto wert =
-        HasHours(format) ? ParseHours(whole, absolute ? 23 : 999) : ParseMinutes(whole);
+        HasHours(format) ? ParseHours(whole, absolute ? 23 : 999) : ParseMinutesAndSeconds(whole);
     if (!hundredths || !wert) return {};
     return *wert + *hundredths;
 }

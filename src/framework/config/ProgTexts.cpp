@@ -4,12 +4,12 @@
 #include <QDateTime>
 #include <QFileInfo>
 
-QString GetOwnerText() {
+QString ProgramName() {
     return "Quarvelle";
 }
 
 QString GetProgCaption() {
-    return QCoreApplication::applicationName() + ' ' + GetOwnerText();
+    return QCoreApplication::applicationName() + ' ' + ProgramName();
 }
 
 // Uses the program file's modification time, which copying and installing keep.

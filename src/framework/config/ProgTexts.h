@@ -4,6 +4,6 @@
 #include <QDate>
 #include <QString>
 
-QString GetOwnerText();   // "Quarvelle"
+QString ProgramName();    // "Quarvelle"
 QString GetProgCaption(); // "QV12 Quarvelle", in the head of every printed page
 QDate GetBuildDate();     // of the running program

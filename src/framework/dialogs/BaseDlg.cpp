@@ -80,7 +80,7 @@ TZNButton* TBaseDlgForm::AddButton(const char* name, const QString& caption, int
     return button;
 }
 
-QFormLayout* TBaseDlgForm::AddFields(QBoxLayout* parentLayout) {
+QFormLayout* TBaseDlgForm::AddFormRows(QBoxLayout* parentLayout) {
     auto* fields = new QFormLayout;
     fields->setHorizontalSpacing(ContentSpacing);
     fields->setVerticalSpacing(FieldSpacing);
@@ -97,7 +97,7 @@ void TBaseDlgForm::Construct() {
     try {
         InitControls();
         InitForm();
-        ReadSize();
+        RestoreSize();
         MLTranslateForm(this);
         TranslateForm();
         InitFormCaption();
@@ -139,7 +139,7 @@ void TBaseDlgForm::InitFormCaption() {
 
 // --- Size and place ---
 
-void TBaseDlgForm::ReadSize() {
+void TBaseDlgForm::RestoreSize() {
     if (!AllowResize) return;
     if (!testAttribute(Qt::WA_Resized)) resize(MainLayout->totalSizeHint());
     const QRect designed = geometry();
@@ -287,7 +287,7 @@ void TBaseDlgForm::btn_OKClick() {
     const QPointer<QWidget> typedIn = focusWidget();
     try {
         for (const auto step :
-             {&TBaseDlgForm::ResetFehler, &TBaseDlgForm::AcceptFocusedInput,
+             {&TBaseDlgForm::ResetFehler, &TBaseDlgForm::AcceptFocusedInputOrAbort,
               &TBaseDlgForm::CheckControls, &TBaseDlgForm::ValidateData, &TBaseDlgForm::CheckFehler,
               &TBaseDlgForm::WriteFormSettings, &TBaseDlgForm::SaveData, &TBaseDlgForm::CloseOK}) {
             (this->*step)();
@@ -301,7 +301,7 @@ void TBaseDlgForm::btn_OKClick() {
 }
 
 // Throws EAbort if the text of the focused edit is invalid.
-void TBaseDlgForm::AcceptFocusedInput() {
+void TBaseDlgForm::AcceptFocusedInputOrAbort() {
     auto* edit = dynamic_cast<ILeaveCheck*>(focusWidget());
     if (edit && !edit->AcceptInput()) Abort();
     btn_OK->setFocus();

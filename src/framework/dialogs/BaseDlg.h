@@ -5,7 +5,7 @@
 //
 //     TZNSampleForm::TZNSampleForm(QWidget* owner) : TBaseDlgForm(owner, "ZNSampleForm") {
 //         setWindowTitle("Wettkampf bearbeiten");
-//         fld_Name = AddRow<TZNTextEdit>(AddFields(), "fld_Name", "Name");
+//         fld_Name = AddRow<TZNTextEdit>(AddFormRows(), "fld_Name", "Name");
 //     }
 //
 //     const TFormPtr dialog(CreateForm<TZNSampleForm>(this));
@@ -95,8 +95,8 @@ protected:
     // --- The dialog's content, between title bar and buttons ---
     QVBoxLayout* Items;
     // Adds rows of captions and their controls, aligned with each other.
-    QFormLayout* AddFields() { return AddFields(Items); }
-    static QFormLayout* AddFields(QBoxLayout* parentLayout);
+    QFormLayout* AddFormRows() { return AddFormRows(Items); }
+    static QFormLayout* AddFormRows(QBoxLayout* parentLayout);
 
     void Construct() override;
     void Destruct() override;
@@ -114,10 +114,10 @@ private:
     void InitFormCaption();
     void ShowCreationError();
     void CopyOwnerIcon();
-    void AcceptFocusedInput();
+    void AcceptFocusedInputOrAbort();
     void WriteFormSettings();
 
-    void ReadSize();
+    void RestoreSize();
     QRect WorkArea() const;
     void FitSize();
     void EnableContentScrolling();

@@ -32,7 +32,7 @@ TMLOverrideForm::TMLOverrideForm(QWidget* owner) : TBaseDlgForm(owner, "MLOverri
         auto* page = new QWidget;
         auto* column = new QVBoxLayout(page);
         column->setContentsMargins(PageMargin, PageMargin, PageMargin, PageMargin);
-        QFormLayout* rows = AddFields(column);
+        QFormLayout* rows = AddFormRows(column);
         column->addStretch();
         for (const char* key : keys) {
             auto* label = new TZNLabel(key);

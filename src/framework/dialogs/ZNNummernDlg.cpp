@@ -11,7 +11,7 @@ TZNNummernForm::TZNNummernForm(QWidget* owner, const QString& title, const QStri
     fld_Nummer->setToolTip("max. 99999!");
     if (wert >= 0) fld_Nummer->SetValue(wert);
     if (wert == 0) minWert = 0;
-    AddFields()->addRow(fld_Label, fld_Nummer);
+    AddFormRows()->addRow(fld_Label, fld_Nummer);
 }
 
 void TZNNummernForm::ValidateData() {

@@ -53,8 +53,8 @@ void TZNVerzForm::CreateContextMenu() {
     auto* group = Named("gbReportLine", new TZNGroupbox("Ordner"));
     group->SetShowOpenButton(false);
     Named("smpReportLine", smContext->AddColumn())->Items->addWidget(group);
-    miRenameVerz =
-        AddMenuItem(group, "miRenameVerz", "Ordner umbenennen", {}, {}, [this] { RenameVerz(); });
+    miRenameVerz = AddMenuItem(group, "miRenameVerz", "Ordner umbenennen", {}, {},
+                               [this] { StartRenamingVerz(); });
     miNeuVerz = AddMenuItem(group, "miNeuVerz", "Neuer Ordner", {}, {}, [this] { CreateVerz(); });
 }
 
@@ -122,7 +122,7 @@ void TZNVerzForm::CreateVerz() {
     }
 }
 
-void TZNVerzForm::RenameVerz() {
+void TZNVerzForm::StartRenamingVerz() {
     HideSubMenus(this);
     fld_Verz->setFocus();
     if (!fld_Verz->EditVerzName()) SystemBeep();

@@ -50,5 +50,5 @@ private:
     void CreateContextMenu();
     void PopupContextMenu(QPoint place);
     void CreateVerz();
-    void RenameVerz();
+    void StartRenamingVerz();
 };

@@ -203,7 +203,7 @@ void TGridRecords::FreezePosition(int record) {
     if (At(record).FrozenValues.empty()) At(record).FrozenValues = At(record).Values;
 }
 
-void TGridRecords::UnfreezeIfUnchanged(int record) {
+void TGridRecords::UnfreezePositionIfUnchanged(int record) {
     if (At(record).FrozenValues == At(record).Values) At(record).FrozenValues.clear();
 }
 

@@ -45,7 +45,7 @@ public:
 
     // Keeps the record at its present place, even if its values change.
     void FreezePosition(int record);
-    void UnfreezeIfUnchanged(int record);
+    void UnfreezePositionIfUnchanged(int record);
     void UnfreezePositions();
     // While this is true, Value() returns the values by which the rows are sorted, not later edits.
     bool UseFrozenValues = false;

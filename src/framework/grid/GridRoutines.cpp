@@ -43,7 +43,7 @@ bool GridIncrementalSearch(TZNGridView& view, const QString& text, int sortedCol
     const TZNGridColumn& column = *sorted[static_cast<std::size_t>(sortedColumn)];
     if (text.isEmpty()) {
         view.FocusRow(0);
-    } else if (!view.LocateText(column, text, fromStart)) {
+    } else if (!view.FocusRowByText(column, text, fromStart)) {
         return false;
     }
     view.SetTopRow(view.FocusedRow() - view.VisibleRowCount() / 2);

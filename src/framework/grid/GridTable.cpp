@@ -64,7 +64,7 @@ TGridTable::TGridTable(TZNGridView& view)
         if (!newWidget || newWidget->window() != window() || !IsInside(before) ||
             IsInside(newWidget))
             return;
-        view_.CloseEditor();
+        view_.CommitAndCloseEditor();
     });
 }
 

@@ -117,7 +117,7 @@ private:
     bool HasEditableColumn() const;
     void MoveByTab(bool forward);
     QWidget* NextTabStop(bool forward) const; // a control outside the grid, or nullptr
-    bool MoveFocusByColumns(int distance);
+    bool MoveOrScrollByColumns(int distance);
     bool HandleSearchText(const QString& text);
     void CopyRowsToClipboard() const;
 

@@ -317,17 +317,17 @@ bool TGridTable::HandleMoveKey(const QKeyEvent& e) {
         wanted = row + FittingRowCount();
         break;
     case Qt::Key_Home:
-        if (byCell && !isCtrl) return MoveFocusByColumns(-view_.ColumnCount());
+        if (byCell && !isCtrl) return MoveOrScrollByColumns(-view_.ColumnCount());
         wanted = 0;
         break;
     case Qt::Key_End:
-        if (byCell && !isCtrl) return MoveFocusByColumns(view_.ColumnCount());
+        if (byCell && !isCtrl) return MoveOrScrollByColumns(view_.ColumnCount());
         wanted = count - 1;
         break;
     case Qt::Key_Left:
-        return MoveFocusByColumns(-1);
+        return MoveOrScrollByColumns(-1);
     case Qt::Key_Right:
-        return MoveFocusByColumns(1);
+        return MoveOrScrollByColumns(1);
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
         MoveByTab(e.key() == Qt::Key_Tab && !(e.modifiers() & Qt::ShiftModifier));
@@ -358,14 +358,14 @@ void TGridTable::MoveDownOrAppend(Qt::KeyboardModifiers pressed) {
 // While the record has unsaved changes, stays in the row.
 void TGridTable::MoveByTab(bool forward) {
     if (view_.Options.CellSelect) {
-        if (MoveFocusByColumns(forward ? 1 : -1)) return;
+        if (MoveOrScrollByColumns(forward ? 1 : -1)) return;
         if (view_.IsEditing()) {
-            MoveFocusByColumns(forward ? -view_.ColumnCount() : view_.ColumnCount());
+            MoveOrScrollByColumns(forward ? -view_.ColumnCount() : view_.ColumnCount());
             return;
         }
     }
     QWidget* const next = NextTabStop(forward);
-    if (next && view_.CloseEditor()) {
+    if (next && view_.CommitAndCloseEditor()) {
         next->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     }
 }
@@ -386,7 +386,7 @@ QWidget* TGridTable::NextTabStop(bool forward) const {
 
 // Moves the focus by `distance` cells, not counting cells that can't have it. Returns false at the
 // end of the row.
-bool TGridTable::MoveFocusByColumns(int distance) {
+bool TGridTable::MoveOrScrollByColumns(int distance) {
     if (!view_.Options.CellSelect) {
         QScrollBar* bar = horizontalScrollBar();
         const int before = bar->value();
@@ -411,7 +411,7 @@ bool TGridTable::HandleEditKey(const QKeyEvent& e, bool inEditor) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (!inEditor) return view_.ShowEditor();
-        view_.CloseEditor();
+        view_.CommitAndCloseEditor();
         return true;
     case Qt::Key_F2:
         TypingHold.End();
@@ -474,7 +474,7 @@ bool TGridTable::HandleTypingKey(QKeyEvent* e) {
     // If the first cell of a new record can't be edited, typing begins in the next one that can.
     const bool isNew =
         view_.focusedRecord_ >= 0 && view_.focusedRecord_ == view_.records_->NewRecord();
-    while (typed && isNew && !isOpen && MoveFocusByColumns(1)) isOpen = view_.ShowEditor();
+    while (typed && isNew && !isOpen && MoveOrScrollByColumns(1)) isOpen = view_.ShowEditor();
     if (isOpen) {
         const QScopedValueRollback passing(passingKey_, true);
         // nullptr while another program is active
@@ -498,7 +498,7 @@ bool TGridTable::HandleSearchText(const QString& text) {
     if (!searchTime_.isValid() || searchTime_.hasExpired(SearchPause)) searched_.clear();
     if (searched_.isEmpty() && text == " ") return false; // no text begins with a blank
     searched_ += text;
-    const bool isFound = view_.LocateText(*column, searched_, true);
+    const bool isFound = view_.FocusRowByText(*column, searched_, true);
     searchTime_.start(); // not before, since showing the row may take long
     if (!isFound) SystemBeep();
     view_.OnSearched(isFound);

@@ -156,7 +156,7 @@ TGridRecord TZNGridView::AddRecord(const QVariantList& values) {
 void TZNGridView::SetValue(TGridRecord record, const TZNGridColumn& column, const QVariant& value) {
     if (!Exists(record)) return;
     records_->SetValue(Number(record), column.Index(), value);
-    if (!DataSet()) records_->UnfreezeIfUnchanged(Number(record));
+    if (!DataSet()) records_->UnfreezePositionIfUnchanged(Number(record));
     if (Number(record) == focusedRecord_) editing_->ShowValue();
     if (AffectsRowOrder(column)) {
         Update(upRows);
@@ -439,7 +439,7 @@ void TZNGridView::OrderChanged() {
     OnSortingChanged();
 }
 
-bool TZNGridView::LocateText(const TZNGridColumn& column, const QString& text, bool fromStart) {
+bool TZNGridView::FocusRowByText(const TZNGridColumn& column, const QString& text, bool fromStart) {
     const std::vector<int>& order = rows_->Order();
     auto next = order.begin();
     if (!fromStart) {

@@ -210,7 +210,7 @@ public:
     bool ShowEditor();
     // Writes the typed value into the record and closes the editor. Returns false if the value is
     // invalid.
-    bool CloseEditor();
+    bool CommitAndCloseEditor();
     void DiscardEditorInput();
     IGridEditor* Editor() const;
     void DeleteFocusedRecord(); // does nothing on a group row
@@ -243,7 +243,7 @@ public:
 
     // Focuses the first row whose text in the column begins with `text` in any letter case, or the
     // next one if fromStart is false. Returns false if there is none.
-    bool LocateText(const TZNGridColumn& column, const QString& text, bool fromStart);
+    bool FocusRowByText(const TZNGridColumn& column, const QString& text, bool fromStart);
 
     // --- Filter ---
 

@@ -364,7 +364,7 @@ bool TZNGridView::ShowEditor() {
     return editing_->Open();
 }
 
-bool TZNGridView::CloseEditor() {
+bool TZNGridView::CommitAndCloseEditor() {
     if (!editing_->Commit()) return false;
     editing_->Close();
     return true;

@@ -24,7 +24,7 @@ int TZNGrid::AddLevel(const QString& name, const QString& caption, TZNGridView* 
 void TZNGrid::SetActiveLevel(int index) {
     TZNGridView* view = levels_.at(static_cast<std::size_t>(index)).View;
     TZNGridView* before = ActiveView();
-    if (before && before != view && !before->CloseEditor()) return;
+    if (before && before != view && !before->CommitAndCloseEditor()) return;
     const bool hadFocus = before && before->isAncestorOf(QApplication::focusWidget());
     activeLevel_ = index;
     static_cast<QStackedLayout*>(layout())->setCurrentWidget(view);

@@ -69,7 +69,7 @@ static void CloseQuietly(TKarteiTable& table) {
     }
 }
 
-static void Relock(TKarteiTable& table) {
+static void RelockOrAbort(TKarteiTable& table) {
     try {
         table.LockTable();
     } catch (const EKarteiEngineError& error) {
@@ -93,7 +93,7 @@ void EmptyTableExclusive(TKarteiTable& table, bool isLocked) {
                      table.TableName());
     }
     OpenTable(table);
-    if (isLocked) Relock(table);
+    if (isLocked) RelockOrAbort(table);
     if (!isEmptied) Abort();
 }
 

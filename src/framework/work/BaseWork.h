@@ -178,7 +178,7 @@ protected:
     // Translated texts for the question before a record is deleted: the record's first columns, and
     // what is lost with it ("3 Laeufer"; see ConfirmVerluste.h).
     virtual QString DeletedRecordText() const;
-    virtual QString DeletedVerluste() const { return {}; }
+    virtual QString VerlusteIfDeleted() const { return {}; }
     virtual void FocusAfterCheck(); // after ValidateRecord and BeforeDelete
     virtual void FocusWorkGrid();
 
@@ -268,7 +268,7 @@ private:
 
     // Details: WorkDetails.cpp
     void DetailKeyDown(QKeyEvent* e, bool& handled);
-    void ReadBottomHeight();
+    void RestoreBottomHeight();
     void WriteBottomHeight();
     TKarteiTable* detailDB_ = nullptr;
     TZNGridView* detailView_ = nullptr;
@@ -279,7 +279,7 @@ private:
     void WorkDBBeforeInsert();
     void WorkDBNewRecord(TDataSet& table);
     void WorkDBBeforePost(TDataSet& table);
-    void WorkSrcUpdateData();
+    void AbortIfUnsaved();
     TDataSet* ActiveDataSet() const;                  // of the active view; nullptr if it has none
     TZNGridView* ViewOf(const TDataSet& table) const; // nullptr if no view shows the table
     bool IsEditingRecord() const;                     // in any attached table

@@ -29,7 +29,7 @@ void TDetailPanel::Close() {
     ResetChanges();
 }
 
-void TDetailPanel::LimitWidth() {
+void TDetailPanel::ShrinkIfTooWide() {
     if (OpenedSize() > qRound(Form.width() * 0.75)) SetOpenedSize(MinOpenedSize());
 }
 

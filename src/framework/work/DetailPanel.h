@@ -16,7 +16,7 @@ public:
     virtual void Check() {} // marks invalid input and throws EAbort; stores nothing
     void Close();           // discards typed text without a question
 
-    void LimitWidth(); // reduces a width of more than three quarters of the window
+    void ShrinkIfTooWide(); // reduces a width of more than three quarters of the window
     // Opens all groups of the panel, and focuses its first edit.
     void FocusFirstEdit();
 

@@ -106,7 +106,7 @@ bool TBaseWorkForm::IsNewRecordEmpty() const {
 bool TBaseWorkForm::CancelEmptyNewRecord() {
     const TDataSet* const table = ActiveDataSet();
     if (!table || table->State() != dsInsert) return true;
-    if (!WorkGrid->ActiveView()->CloseEditor() || !IsNewRecordEmpty()) return false;
+    if (!WorkGrid->ActiveView()->CommitAndCloseEditor() || !IsNewRecordEmpty()) return false;
     miCancelClick();
     return true;
 }
@@ -162,7 +162,7 @@ void TBaseWorkForm::SetBottomHeight(int wantedHeight) {
     bottomHeight_ = bottom;
 }
 
-void TBaseWorkForm::ReadBottomHeight() {
+void TBaseWorkForm::RestoreBottomHeight() {
     if (!detailSplitter_) return;
     const IniFile ini(FormIniDateiName);
     SetBottomHeight(ini.ReadInteger(objectName(), BottomHeightKey, height() / 3));

@@ -80,7 +80,7 @@ void TBaseWorkForm::StoreOrgGridLayout() {
 }
 
 void TBaseWorkForm::ReadGridLayout() {
-    ReadBottomHeight();
+    RestoreBottomHeight();
     TFensterForm::ReadGridLayout();
 }
 

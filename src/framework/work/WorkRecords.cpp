@@ -58,7 +58,7 @@ void TBaseWorkForm::AttachTable(TKarteiTable& table) {
         source = sources_.emplace_back(std::make_unique<TDataSource>(&table)).get();
     }
     source->OnStateChange = [this, &table] { WorkSrcStateChange(table); };
-    source->OnUpdateData = [this] { WorkSrcUpdateData(); };
+    source->OnUpdateData = [this] { AbortIfUnsaved(); };
     table.BeforeInsert = [this](TDataSet&) { WorkDBBeforeInsert(); };
     table.OnNewRecord = [this](TDataSet& t) { WorkDBNewRecord(t); };
     table.BeforePost = [this](TDataSet& t) { WorkDBBeforePost(t); };
@@ -352,7 +352,7 @@ void TBaseWorkForm::WorkDBNewRecord(TDataSet& table) {
 // --- Saving ---
 
 // Called before a table moves or refreshes, which would save a changed record.
-void TBaseWorkForm::WorkSrcUpdateData() {
+void TBaseWorkForm::AbortIfUnsaved() {
     if (!PostPressed && !CheckGeaendert()) Abort();
 }
 
@@ -424,7 +424,7 @@ void TBaseWorkForm::WorkDBBeforeDelete(TDataSet& table) {
     if (!IsAllowed(miDelete) || !CheckGeaendert()) Abort();
     const TBookmark confirmedRecord = table.GetBookmark();
     const QString question = txDeleteConfirm + '\n' + DeletedRecordText(),
-                  verluste = DeletedVerluste();
+                  verluste = VerlusteIfDeleted();
     const bool isAgreed = verluste.isEmpty()
                               ? FrageJaNein(this, windowTitle(), question)
                               : ConfirmVerluste(this, windowTitle(), question, verluste);

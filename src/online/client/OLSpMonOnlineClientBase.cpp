@@ -119,8 +119,8 @@ void TOLSpMonOnlineClientBaseForm::Tick() {
     if (extLog_ && extLog_->IsIdle()) extLog_->CloseUntilNeeded();
     if (extLog_ && extLog_->IsDone()) std::exchange(extLog_, {})->Close();
     if (gb_Transfer->IsEndedByUser()) return;
-    if ((log_.IsFailing() || isServerMissing_) && log_.IsRetryDue()) log_.SendUnsent();
-    if (extLog_ && extLog_->IsRetryDue()) extLog_->ResendFailed();
+    if ((log_.IsFailing() || isServerMissing_) && log_.RestartRetryTimerIfDue()) log_.SendUnsent();
+    if (extLog_ && extLog_->RestartRetryTimerIfDue()) extLog_->ResendFailed();
 }
 
 // --- Punches ---

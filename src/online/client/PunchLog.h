@@ -28,7 +28,7 @@ public:
     int AnzPunches() const { return anzPunches_; }
     int AnzNotTransferred() const; // without those being sent for the first time
     bool IsIdle() const { return queue_.IsIdle(); }
-    bool IsRetryDue() { return queue_.IsRetryDue(); }
+    bool RestartRetryTimerIfDue() { return queue_.RestartRetryTimerIfDue(); }
     // Returns whether all sent punches are marked in the table.
     bool IsDone() const { return queue_.IsDone(); }
     bool IsFailing() const { return isFailing_; } // whether the last transfer failed

@@ -99,8 +99,8 @@ void TQVSpMonManuellForm::WritePunchLines(const TManualPunch& punch, int altZeit
                     Feld::Posten);
     zeile.WriteList(TeilnStDB.FieldByName(TeilnSt::IdNr).AsInteger());
     if (altZeit < Zeit::Keine) {
-        WriteReplacedSplitLine(ReportWriter, style.ZeitText(altZeit),
-                               RunningTimeText(style, start, isRestart, altZeit));
+        WriteReplacedSplitLineAndBeep(ReportWriter, style.ZeitText(altZeit),
+                                      RunningTimeText(style, start, isRestart, altZeit));
     }
     ScrollToNewestLine();
 }

@@ -25,7 +25,7 @@ TOLPunchResendForm::TOLPunchResendForm(QWidget* owner, const char* name)
     fld_Fehlende = AddRadioButton(Items, "fld_Fehlende", "Nur nicht gesendete Stempel");
     fld_Auswahl = AddRadioButton(Items, "fld_Auswahl", "Stempel auswaehlen (Feld leer->Alle)");
     fld_Fehlende->setChecked(true);
-    fields_ = AddFields();
+    fields_ = AddFormRows();
     fld_StempelVon = AddValueEdit<TZNWKZeitEdit>("fld_StempelVon", "Zeit von");
     fld_StempelBis = AddValueEdit<TZNWKZeitEdit>("fld_StempelBis", "bis");
     for (TZNWKZeitEdit* edit : {fld_StempelVon, fld_StempelBis}) {

@@ -30,7 +30,7 @@ void TTransferQueue::ResendFailed() {
     for (const int idNr : std::exchange(unsent_, {})) Add(idNr);
 }
 
-bool TTransferQueue::IsRetryDue() {
+bool TTransferQueue::RestartRetryTimerIfDue() {
     if (!IsIdle() || !nextTry_.hasExpired()) return false;
     nextTry_.setRemainingTime(SendAgainTime);
     return true;

@@ -4,7 +4,8 @@
 // again.
 //
 // Rows are sent in the order of their IdNr. If one fails, all waiting rows count as failed, and the
-// owner retries them when IsRetryDue() returns true. No function blocks or shows a message box.
+// owner retries them when RestartRetryTimerIfDue() returns true. No function blocks or shows a
+// message box.
 #pragma once
 
 #include "finish/transfer/RecordSender.h"
@@ -29,7 +30,7 @@ public:
     void ResendFailed(); // except rows that were already transferred before
     void DiscardFailed() { unsent_.clear(); }
     bool IsIdle() const { return wanted_.empty() && inFlight_ == 0 && failed_.empty(); }
-    bool IsRetryDue(); // two seconds after the last retry, if the queue is idle
+    bool RestartRetryTimerIfDue(); // two seconds after the last retry, if the queue is idle
     // Returns whether all rows are marked as transferred.
     bool IsDone() const { return IsIdle() && claims_.empty() && unsent_.empty(); }
     void Close(); // marks the arrived rows; sends and reports nothing more

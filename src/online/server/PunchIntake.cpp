@@ -358,8 +358,8 @@ void TPunchIntake::AddRunnerState(TPunchResult& result) {
 
 // Returns the leg's start or, if it isn't known, the last known start of an earlier leg.
 int TPunchIntake::LastKnownStart(int leg) {
-    int begin = LegStart(leg);
-    while (begin >= Zeit::Keine && leg > 1) begin = LegStart(--leg);
+    int begin = StartOfLeg(leg);
+    while (begin >= Zeit::Keine && leg > 1) begin = StartOfLeg(--leg);
     return begin;
 }
 
@@ -367,7 +367,7 @@ TPunchIntake::TSecondPunch TPunchIntake::CompareWithStored(int stored, int wkZei
     if (stored >= Zeit::Keine || wkZeit >= Zeit::Keine) return Replaces;
     const int leg = GetTeilnStLNr(teilnStDB_);
     const int begin = LastKnownStart(leg);
-    const bool isKnown = LegStart(leg) < Zeit::Keine;
+    const bool isKnown = StartOfLeg(leg) < Zeit::Keine;
     if (!isKnown && (begin >= Zeit::Keine || std::min(stored, wkZeit) > begin)) return MayBeFirst;
     return IsFirstPunch(wkZeit, stored, begin) ? Replaces : Refused;
 }
@@ -449,7 +449,7 @@ void TPunchIntake::LocateRunnerOfPunch(TPunch& punch) {
 
 // --- The official finish ---
 
-int TPunchIntake::LegStart(int leg) {
+int TPunchIntake::StartOfLeg(int leg) {
     return ReadLegs(teilnDB_, katDB_)[leg].Start;
 }
 
@@ -467,7 +467,7 @@ int TPunchIntake::FinishOfLeg(int leg) {
 bool TPunchIntake::WriteFinish(const TPunch& punch) {
     if (punch.CodeZeit >= Zeit::Keine) return false;
     const bool isHandover = GetTeilnStLNr(teilnStDB_) < Number(katDB_, Kat::AnzL);
-    WriteRunnerResult(
+    StoreRunnerResult(
         teilnDB_, teilnStDB_, katDB_,
         CompleteManualResult(teilnDB_, teilnStDB_, {.Ziel = punch.Ziel, .IsHandover = isHandover}));
     return true;
@@ -488,7 +488,7 @@ int TPunchIntake::DeleteEarlyFinishOfNextRunner() {
     const int runner = Number(teilnStDB_, TeilnSt::IdNr);
     const int next = GetTeilnStLNr(teilnStDB_) + 1;
     const QVariantList key{Number(teilnDB_, Teiln::IdNr), next};
-    if (next > MaxLegs || LegStart(next) >= Zeit::Keine || FinishOfLeg(next) > LegStart(next)) {
+    if (next > MaxLegs || StartOfLeg(next) >= Zeit::Keine || FinishOfLeg(next) > StartOfLeg(next)) {
         return Zeit::Keine;
     }
     const QString fields = Keys(SpPunch::StIdNr, SpPunch::LNr, SpPunch::opTyp);

@@ -114,7 +114,7 @@ private:
     TSecondPunch CompareWithStored(int stored, int wkZeit);
     bool LocateRunner(int idNr);
     void LocateRunnerOfPunch(TPunch& punch);
-    int LegStart(int leg);
+    int StartOfLeg(int leg);
     bool IsBeforeStart(int ziel); // the start of teilnStDB_'s current runner
     int FinishOfLeg(int leg);
     bool WriteFinish(const TPunch& punch);

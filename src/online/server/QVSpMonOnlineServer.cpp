@@ -133,7 +133,7 @@ void TQVSpMonOnlineServerForm::Tick() {
     if (isFailing_) InsertPunches();
     if (!isCounted_ && !isFailing_) CountSpPunches();
     if (!HasReceiver() || gb_Transfer->IsEndedByUser()) return;
-    if (!forwarding_.Queue.IsRetryDue()) return;
+    if (!forwarding_.Queue.RestartRetryTimerIfDue()) return;
     forwarding_.Queue.ResendFailed();
     (void)RunUnattended(LockWait, [this] {
         forwarding_.AddRowsOfOthers(stored_);

@@ -92,9 +92,9 @@ void TQVSpMonOnlineServerForm::WriteOutcome(const TOnlineStempelRec& punch,
 
 void TQVSpMonOnlineServerForm::WriteReplacedTime(const TOnlineStempelRec& punch,
                                                  const TPunchResult& result) {
-    WriteReplacedSplitLine(ReportWriter, StempelText(result.altZeit),
-                           HasRunningTime(punch) ? RunningTimeText(result, result.altZeit)
-                                                 : QString());
+    WriteReplacedSplitLineAndBeep(ReportWriter, StempelText(result.altZeit),
+                                  HasRunningTime(punch) ? RunningTimeText(result, result.altZeit)
+                                                        : QString());
 }
 
 void TQVSpMonOnlineServerForm::ShowMsgLine(const QString& message) {

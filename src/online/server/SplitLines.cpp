@@ -22,8 +22,8 @@ void WriteIntoNameColumns(TReportFelder& zeile, const QString& text) {
     for (const int feld : {Feld::Name, Feld::Nachname}) zeile.WriteFeld(text, feld);
 }
 
-void WriteReplacedSplitLine(TZNReportWriter& report, const QString& stempel,
-                            const QString& running) {
+void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
+                                   const QString& running) {
     TReportFelder zeile(report, 1);
     WriteIntoNameColumns(zeile, MLText("*** alte Zwischenzeit:"));
     zeile.WriteFeld(stempel, Feld::Stempel);

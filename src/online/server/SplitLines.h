@@ -14,5 +14,5 @@ void WriteSenderAndTime(TReportFelder& zeile, QString clientName); // with the p
 void WriteIntoNameColumns(TReportFelder& zeile, const QString& text);
 // Call this after a punch has replaced an older one. Writes the older time below the new punch, and
 // beeps.
-void WriteReplacedSplitLine(TZNReportWriter& report, const QString& stempel,
-                            const QString& running);
+void WriteReplacedSplitLineAndBeep(TZNReportWriter& report, const QString& stempel,
+                                   const QString& running);

@@ -69,7 +69,7 @@ void TQVSpMonOnlineClientForm::CreateObjects() {
     gb_CSDevice->SetTreiber(ChipTreiber.get());
     ChipTreiber->OnDeviceArrival = [this](const QString& name) { ComPortDeviceArrival(name); };
     ChipTreiber->OnDeviceRemoved = [this](const QString& name) { ComPortDeviceRemoved(name); };
-    gb_CSDevice->ReadBaud();
+    gb_CSDevice->ShowDriverBaud();
     gb_CSDevice->FillDeviceList();
 }
 
@@ -103,7 +103,7 @@ void TQVSpMonOnlineClientForm::CloseQuery(bool& canClose) {
 void TQVSpMonOnlineClientForm::BeforeClose() {
     SetOffline();
     TOLSpMonOnlineClientBaseForm::BeforeClose();
-    gb_CSDevice->WriteBaud();
+    gb_CSDevice->ApplyChosenBaud();
     ChipTreiber->WriteToIni();
 }
 
@@ -154,7 +154,7 @@ void TQVSpMonOnlineClientForm::ProcessPunches() {
 
 // --- Starting and stopping ---
 
-void TQVSpMonOnlineClientForm::RunDeviceWork(const std::function<void()>& work) {
+void TQVSpMonOnlineClientForm::RunDeviceWorkOrAbort(const std::function<void()>& work) {
     const QPointer<QWidget> self = this;
     isDeviceWorking_ = true;
     {
@@ -210,7 +210,7 @@ QString TQVSpMonOnlineClientForm::ReadStationMode() {
     std::optional<TPostenPeriod> station;
     ShowStatusMsg({});
     isAskingStation_ = true;
-    RunDeviceWork([&] {
+    RunDeviceWorkOrAbort([&] {
         TPostenDaten daten;
         treiber.StartLeseStation(); // also sets direct access to the connected station
         treiber.ReadPostenDaten(daten);

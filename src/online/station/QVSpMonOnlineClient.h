@@ -33,7 +33,7 @@ protected:
     void SetOffline();
     // Runs `work`, which may process events. Until it returns, the window stays open and keeps its
     // device.
-    void RunDeviceWork(const std::function<void()>& work);
+    void RunDeviceWorkOrAbort(const std::function<void()>& work);
     void ReportDeviceError(const QString& text);
 
     std::unique_ptr<TBaseChipTreiber> ChipTreiber;

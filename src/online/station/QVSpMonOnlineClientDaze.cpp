@@ -96,7 +96,7 @@ void TQVSpMonOnlineClientDazeForm::btn_ETSMemoryClick() {
     ProcessPunches();
     AnzVonMem = 0;
     WriteMsgLogLine("Beginn Stempel einlesen von ETS/ECB");
-    RunDeviceWork([this] { Treiber().ReadDazetagBackup(); });
+    RunDeviceWorkOrAbort([this] { Treiber().ReadDazetagBackup(); });
     ProcessPunches();
     WriteMsgLogLine(MLText("Anzahl Stempel") + ": " + QString::number(AnzVonMem));
     WriteMsgLogLine("Ende Stempel einlesen von ETS/ECB");

@@ -23,7 +23,7 @@ constexpr std::pair<int, TStempelRec TChipSatz::*> StationPunches[]{
 
 } // namespace
 
-int FirstLesezeitOf(const TChipOptions& options, int from) {
+int FirstEvaluatedLesezeit(const TChipOptions& options, int from) {
     return from >= Zeit::Keine || (options.WKDauerSI == 0 && from > LastOfOneDay) ? 0 : from;
 }
 
@@ -145,7 +145,7 @@ void TPunchUpdate::UpdateChip(const TZielLaeufer& laeufer) {
 
 // Returns whether the stored time `last` belongs to the punch at wkZeit. A time from a test before
 // the runner's start doesn't.
-static bool IsStored(int last, int wkZeit, int start) {
+static bool IsStoredTimeOfPunch(int last, int wkZeit, int start) {
     return start >= Zeit::Keine || last > start || wkZeit <= start;
 }
 
@@ -157,8 +157,9 @@ void TPunchUpdate::AddIfMissing(const TZielLaeufer& laeufer, int opTyp, int code
     TRowKey last = first;
     last.back() = byChip ? punch.ChipNr : INT_MAX;
     const bool isStored =
-        std::any_of(stored_.lower_bound(first), stored_.upper_bound(last),
-                    [&](const auto& row) { return IsStored(row.second, wkZeit, laeufer.Start); });
+        std::any_of(stored_.lower_bound(first), stored_.upper_bound(last), [&](const auto& row) {
+            return IsStoredTimeOfPunch(row.second, wkZeit, laeufer.Start);
+        });
     if (!isStored) missing_.push_back({punch, byChip, laeufer.Start});
 }
 
@@ -170,7 +171,7 @@ void TPunchUpdate::InsertMissing() {
     spPunchDB_.Refresh();
     for (const auto& [punch, byChip, start] : std::exchange(missing_, {})) {
         const std::optional<int> last = LastSpPunchZeit(spPunchDB_, punch, byChip);
-        if (last && IsStored(*last, punch.WKZeit, start)) continue;
+        if (last && IsStoredTimeOfPunch(*last, punch.WKZeit, start)) continue;
         AppendUnpostedSpPunch(spPunchDB_, punch);
         PostWithNewIdNr(spPunchDB_);
         ++inserted;

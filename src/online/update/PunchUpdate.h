@@ -34,7 +34,7 @@ using TSeenCards = QHash<int, std::pair<QDateTime, QDateTime>>;
 
 // Returns the time from which an update evaluates read cards. This is `from`, or 0 for all cards if
 // `from` is Zeit::Keine or, in a race of one day, before the zero time.
-int FirstLesezeitOf(const TChipOptions& options, int from);
+int FirstEvaluatedLesezeit(const TChipOptions& options, int from);
 
 class TPunchUpdate {
 public:

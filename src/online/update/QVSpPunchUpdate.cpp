@@ -148,7 +148,7 @@ void TQVSpPunchUpdateForm::RunUpdate() {
     UpdateButtonStates();
     ShowStatusHint(RunCaption() + ": " + GetTimeText());
     duration_.start();
-    int first = FirstLesezeitOf(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
+    int first = FirstEvaluatedLesezeit(AktWK()->ChipOptions, fld_UpdateChipsZeitVon->Wert());
     // The stored "Chips ab" is the latest readout time of any PC, so the run begins earlier by the
     // maximum difference of their clocks.
     const bool isRemembered = !seen_ && fld_UpdateChipsZeitVon->Wert() == remembered_;

@@ -148,7 +148,7 @@ void TQVSpMonOnlineClientIPForm::CheckWebSettings() {
 }
 
 void TQVSpMonOnlineClientIPForm::ApplyPosition(const TWebCfg& cfg) {
-    ChosenGroup().ShowPosition(ResetIfOtherRace(cfg));
+    ChosenGroup().ShowRequestStart(ResetIfOtherRace(cfg));
     cfg_ = ChosenGroup().Cfg();
 }
 

@@ -69,14 +69,14 @@ void TServiceGroup::Show(const TWebCfg& cfg) {
     for (TZNTextEdit* edit : {fld_ServerURL, fld_Request}) edit->setCursorPosition(0);
     if (fld_Id) fld_Id->SetValue(cfg.Id);
     if (fld_ApiKey) fld_ApiKey->setText(cfg.ApiKey);
-    ShowPosition(cfg);
+    ShowRequestStart(cfg);
     if (!fld_DazeUnits) return;
     fld_DazeUnits->clear();
     for (const TDazeUnit& unit : cfg.DazeUnits) fld_DazeUnits->addItem(unit.UnitId);
     fld_DazeUnits->setCurrentRow(0);
 }
 
-void TServiceGroup::ShowPosition(const TWebCfg& cfg) {
+void TServiceGroup::ShowRequestStart(const TWebCfg& cfg) {
     fld_AnfDatum->SetDate(cfg.Start.date());
     fld_AnfZeit->SetWert(cfg.Start.time().msecsSinceStartOfDay() / 10);
     if (fld_LastId) fld_LastId->SetValue(cfg.LastId);

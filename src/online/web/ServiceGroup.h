@@ -26,7 +26,7 @@ public:
     TDazeUnitList* fld_DazeUnits = nullptr;
 
     void Show(const TWebCfg& cfg); // all fields but ThisDayOnly
-    void ShowPosition(const TWebCfg& cfg);
+    void ShowRequestStart(const TWebCfg& cfg);
     TWebCfg Cfg() const;
 
     QWidgetList MissingFields() const;

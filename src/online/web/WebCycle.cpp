@@ -211,7 +211,7 @@ void TQVSpMonOnlineClientIPForm::EndCycle() {
     RefreshAutoTimer.start(fld_AutoInterval->Interval());
     UpdateWebControls();
     if (Service().HasUnits()) DazeAdvanceStart(cfg_);
-    ChosenGroup().ShowPosition(cfg_);
+    ChosenGroup().ShowRequestStart(cfg_);
     WriteWebCfg();
 
     if (anzPunches_ > 0) clock_.Clear();

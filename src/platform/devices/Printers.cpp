@@ -118,14 +118,14 @@ bool IsPdfPrinter() {
     return printerName == PdfPrinterName;
 }
 
-bool IsInstalled(const QString& name) {
+bool IsSystemPrinter(const QString& name) {
     return name != PdfPrinterName && !ownPrinters.contains(name);
 }
 
 QStringList NamesOfOpenPrinters() {
     QStringList names;
     for (const auto& [name, open] : openPrinters) {
-        if (IsInstalled(name)) names += name;
+        if (IsSystemPrinter(name)) names += name;
     }
     return names;
 }
@@ -156,7 +156,7 @@ std::unique_ptr<QPrinter> OpenPdfPrinter() {
 
 bool OpenPrinter(const QString& name) {
     TOpenPrinter newPrinter;
-    if (IsInstalled(name)) {
+    if (IsSystemPrinter(name)) {
         if (!DoesPrintServiceAnswer()) return false;
         const QPrinterInfo info = QPrinterInfo::printerInfo(name);
         newPrinter.Printer = OpenInstalledPrinter(info);
@@ -202,7 +202,7 @@ void SetMinimumMargins() {
 
 // --- Printing ---
 
-QString AskForFile(QWidget* owner, const QString& title) {
+QString AskForPdfFile(QWidget* owner, const QString& title) {
     QString name = title;
     for (const QChar c : QString("\\/:*?\"<>|")) name.replace(c, ' ');
     return QFileDialog::getSaveFileName(owner, title, name.trimmed() + ".pdf", "*.pdf");
@@ -299,7 +299,7 @@ void SetPrinterOptions(const QString& name, bool landscape, int paper, int sourc
     SetPaper(paper);
     printer->setDuplex(ModeOf(DuplexModes, duplex, used->DuplexModes, used->UsualDuplex));
     printer->setColorMode(ModeOf(ColorModes, color, used->ColorModes, used->UsualColor));
-    if (IsInstalled(printerName)) SelectPaperSource(*printer, source);
+    if (IsSystemPrinter(printerName)) SelectPaperSource(*printer, source);
     SetMinimumMargins();
 }
 
@@ -341,8 +341,8 @@ TPrinterChoice PaperSource(int number) {
 
 std::vector<TPrinterChoice> GetBinList() {
     const QPrinter& current = CurrentPrinter();
-    return IsInstalled(printerName) && DoesPrintServiceAnswer() ? PaperSourcesOf(current)
-                                                                : std::vector<TPrinterChoice>();
+    return IsSystemPrinter(printerName) && DoesPrintServiceAnswer() ? PaperSourcesOf(current)
+                                                                    : std::vector<TPrinterChoice>();
 }
 
 std::vector<TPrinterChoice> GetDuplexList() {
@@ -359,13 +359,13 @@ int CurrentDuplex() {
     return ChoiceNumberOf(DuplexModes, CurrentPrinter().duplex());
 }
 
-int CurrentColor() {
+int CurrentColorMode() {
     return ChoiceNumberOf(ColorModes, CurrentPrinter().colorMode());
 }
 
 QString GetPrinterPort() {
     const QString name = CurrentPrinterName();
-    return IsInstalled(name) && DoesPrintServiceAnswer()
+    return IsSystemPrinter(name) && DoesPrintServiceAnswer()
                ? QPrinterInfo::printerInfo(name).location()
                : QString();
 }
@@ -374,7 +374,7 @@ bool PreparePrintJob(QWidget* owner, const QString& title) {
     CurrentPrinter().setDocName(title);
     if (!IsPdfPrinter()) return true;
     const QPageLayout layout = printer->pageLayout();
-    QString file = pdfFileChooser ? pdfFileChooser(owner, title) : AskForFile(owner, title);
+    QString file = pdfFileChooser ? pdfFileChooser(owner, title) : AskForPdfFile(owner, title);
     if (file.isEmpty()) return false;
     if (!file.endsWith(".pdf", Qt::CaseInsensitive)) file += ".pdf";
     // Selects the PDF printer again: another window may have printed while the user was asked.
@@ -389,7 +389,7 @@ bool RunPrintJob(QWidget* owner, const QString& title, int pageCount, const TPai
     if (!PreparePrintJob(owner, title)) return false;
     if (IsPdfPrinter()) {
         PaintPdfFile(pageCount, paint);
-    } else if (!IsInstalled(printerName)) {
+    } else if (!IsSystemPrinter(printerName)) {
         CreatePrintJob(title, pageCount, paint)();
     } else if (!DoesPrintServiceAnswer() || QPrinterInfo::printerInfo(printerName).isNull() ||
                !PaintPages(*printer, pageCount, paint) || WasJobRefused()) {

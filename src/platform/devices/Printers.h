@@ -60,7 +60,7 @@ std::vector<TPrinterChoice> GetBinList();
 std::vector<TPrinterChoice> GetDuplexList();
 std::vector<TPrinterChoice> GetColorList();
 int CurrentDuplex(); // used for the next job
-int CurrentColor();
+int CurrentColorMode();
 
 QString GetPrinterPort(); // where the printer is, for users
 

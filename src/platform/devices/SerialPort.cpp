@@ -102,7 +102,8 @@ static QStringList DeviceNames() {
 TSerialWatcher::TSerialWatcher(THandler handler)
     : handler_(std::move(handler)), known_(DeviceNames()) {
     auto* timer = new QTimer(this);
-    connect(timer, &QTimer::timeout, this, &TSerialWatcher::CheckDevices, Qt::QueuedConnection);
+    connect(timer, &QTimer::timeout, this, &TSerialWatcher::ReportDeviceChanges,
+            Qt::QueuedConnection);
     timer->start(LookInterval);
 }
 
@@ -121,7 +122,7 @@ void TSerialWatcher::ReportAgain(const QString& name) {
     reportAgain_ += name;
 }
 
-void TSerialWatcher::CheckDevices() {
+void TSerialWatcher::ReportDeviceChanges() {
     if (!MayHaveChanged() && reportAgain_.isEmpty()) return;
     const QStringList currentNames = DeviceNames();
     const QStringList formerNames = std::exchange(known_, currentNames);

@@ -66,7 +66,7 @@ public:
 
 private:
     bool MayHaveChanged();
-    void CheckDevices();
+    void ReportDeviceChanges();
 
     THandler handler_;
     QStringList known_, reportAgain_;

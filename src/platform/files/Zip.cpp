@@ -171,7 +171,7 @@ bool ZipHasFile(const QString& fileName, const QString& name) {
     return archive && zip_name_locate(archive.get(), qUtf8Printable(name), ZIP_FL_NOCASE) >= 0;
 }
 
-QDateTime ZipCreationTime(const QString& fileName) {
+QDateTime NewestZipEntryTime(const QString& fileName) {
     const TZipPtr archive = Open(fileName, nullptr);
     const zip_int64_t count = archive ? zip_get_num_entries(archive.get(), 0) : 0;
     QDateTime youngest;

@@ -44,7 +44,7 @@ bool IsZipFile(const QString& fileName);
 bool ZipHasFile(const QString& fileName, const QString& name); // ignores the case of letters
 // Returns the time of the newest file in the archive; copying the archive doesn't change it.
 // Invalid if the archive can't be read.
-QDateTime ZipCreationTime(const QString& fileName);
+QDateTime NewestZipEntryTime(const QString& fileName);
 
 // Extracts all files with their folders, and replaces existing files. Throws EFileError, and
 // extracts nothing if a file would be outside the target folder. With a pattern such as "WKCfg.*",

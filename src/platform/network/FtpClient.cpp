@@ -98,7 +98,7 @@ TFtpResult TFtpClient::Connect() {
     return EnterFolder(false);
 }
 
-TFtpResult TFtpClient::CreateFolder() {
+TFtpResult TFtpClient::ConnectAndCreateFolder() {
     return EnterFolder(true);
 }
 

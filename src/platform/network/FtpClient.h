@@ -34,7 +34,7 @@ public:
 
     // Both log in and enter the folder.
     TFtpResult Connect();
-    TFtpResult CreateFolder();
+    TFtpResult ConnectAndCreateFolder();
 
     // Replaces a file in the folder. Uploads it under a temporary name and renames it when
     // complete, so that a broken connection leaves the old file. If the server refuses this,

@@ -35,7 +35,7 @@ QByteArray EncodedWords(const QString& text) {
     return words.join("\r\n ");
 }
 
-QByteArray HeaderOf(const TMailbox& mailbox) {
+QByteArray MailboxHeaderText(const TMailbox& mailbox) {
     const QString name = mailbox.Name.simplified();
     const QByteArray address = '<' + mailbox.Address.toUtf8() + '>';
     if (name.isEmpty()) return address;
@@ -76,8 +76,8 @@ QByteArray TMailMessage::Encoded() const {
     const QByteArray text = Text.toUtf8().replace("\r\n", "\n").replace('\n', "\r\n");
     const QByteArrayList lines{
         "Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toUtf8(),
-        "From: " + HeaderOf(From),
-        "To: " + HeaderOf(To),
+        "From: " + MailboxHeaderText(From),
+        "To: " + MailboxHeaderText(To),
         "Subject: " + (IsPlainHeaderText(subject) ? subject.toUtf8() : EncodedWords(subject)),
         "Message-ID: <" + id + '@' + From.Address.section('@', 1).toUtf8() + '>',
         "MIME-Version: 1.0",

@@ -211,7 +211,7 @@ void TLayoutEditorForm::Load() {
     LoadLayout();
 }
 
-void TLayoutEditorForm::ResetLayout() {
+void TLayoutEditorForm::RereadLayoutFile() {
     layouts_.ReadFromFile({}, layouts_.aktLayoutId, false);
     if (layouts_.FileOK) return;
     ShowFehlerAbort(this, MLText("Datei konnte nicht geoeffnet werden") + ":\n" +
@@ -219,7 +219,7 @@ void TLayoutEditorForm::ResetLayout() {
 }
 
 void TLayoutEditorForm::miCancelClick() {
-    ResetLayout();
+    RereadLayoutFile();
     Load();
     AfterLoadAndSave();
 }

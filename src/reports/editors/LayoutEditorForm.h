@@ -67,7 +67,7 @@ protected:
     // Stores the layout in the report and in its file. Returns false if the file can't be written.
     // Aborts if the user cancels.
     virtual bool SaveLayout() = 0;
-    virtual void ResetLayout();        // reads the file again; LoadLayout is called afterwards
+    virtual void RereadLayoutFile();   // reads the file again; LoadLayout is called afterwards
     virtual void AfterLoadAndSave() {} // the window is visible by then
     virtual void UpdateMenuState();
     virtual void FocusLayout() = 0; // called after every command

@@ -10,7 +10,7 @@ TZNLayoutTextForm::TZNLayoutTextForm(QWidget* owner, const QString& caption,
     fld_Label = Named("fld_Label", new TZNLabel("Geben Sie den Text ein"));
     fld_FixedText = Named("fld_FixedText", new TZNTextEdit);
     fld_FixedText->setMinimumWidth(250);
-    AddFields()->addRow(fld_Label, fld_FixedText);
+    AddFormRows()->addRow(fld_Label, fld_FixedText);
 }
 
 void TZNLayoutTextForm::InitData() {

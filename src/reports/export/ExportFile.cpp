@@ -41,7 +41,7 @@ void WriteReportExport(TBaseReportForm& report) {
     box->Show();
     {
         const auto close = qScopeGuard([&] { Guarded([&] { report.CloseTables(); }); });
-        report.OpenTablesAsBuilt();
+        report.OpenTablesForOutput();
         (xml ? WriteXML : WriteCSV)(report, *box.get(), file);
     }
     file.Save();

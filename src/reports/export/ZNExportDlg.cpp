@@ -34,7 +34,7 @@ TZNExportForm::TZNExportForm(QWidget* owner, TZNReportWriter& reportWriter)
     rb_XML3Neu = AddRadioButton(format, "rb_XML3Neu", "XML IOF-Standard");
     fld_XMLExportUTF8 = AddCheckbox(AddFormatOptions(format->Items), "fld_XMLExportUTF8", "UTF8");
     rb_CSV = AddRadioButton(format, "rb_CSV", "Spalten mit Trennzeichen (CSV)");
-    Delimiters.AddTo(AddFields(AddFormatOptions(format->Items)));
+    Delimiters.AddTo(AddFormRows(AddFormatOptions(format->Items)));
     fld_ExcelFormat = AddCheckbox(format, "fld_ExcelFormat", "Zeiten fuer Excel formatieren");
     for (TZNRadioButton* choice : {rb_XML3Neu, rb_CSV})
         choice->OnClick = [this] { UpdateFormat(); };

@@ -16,7 +16,7 @@ protected:
     void InitData() override;
     void ValidateData() override;
     void SaveData() override;
-    void CheckMargins() override;
+    void ConfirmSmallMargins() override;
 
 private:
     TZNLabelLayout& LabelLayout;

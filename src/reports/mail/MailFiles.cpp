@@ -30,7 +30,7 @@ std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUpload
     return result;
 }
 
-void AttachFile(TMailMessage& message, const TMailFile& file) {
+void AttachPdfOrZip(TMailMessage& message, const TMailFile& file) {
     if (LastModifiedOf(file.FileName) != file.Written)
         throw EFileError("Datei wurde inzwischen geaendert oder geloescht", file.FileName);
     QFileInfo attached(NormalizePath(file.FileName));

@@ -23,4 +23,4 @@ std::vector<TMailFile> GetMailFiles(const TZNReportWriter& report, const TUpload
 // Attaches a PDF file directly, and any other file in a zip archive created beside it. Throws
 // EFileError if the file can't be read or has changed since the report: it may belong to another
 // club now.
-void AttachFile(TMailMessage& message, const TMailFile& file);
+void AttachPdfOrZip(TMailMessage& message, const TMailFile& file);

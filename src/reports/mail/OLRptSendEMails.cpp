@@ -317,7 +317,7 @@ bool TOLRptSendEMailsForm::SendEMail(const TMailFile& file) {
     if (file.FileName.isEmpty()) return fail(MLText("Keine Datei fuer diesen Verein"));
     if (!message_.To.IsValid()) return fail(MLText("Ungueltige EMail-Adresse"));
     try {
-        AttachFile(message_, file);
+        AttachPdfOrZip(message_, file);
     } catch (const EFileError& error) {
         return fail(error.Text.isEmpty() ? QString::fromUtf8(error.what()) : MLText(error.Text));
     }

@@ -30,7 +30,7 @@ bool IsRepeatedAutoReport(const TBaseReportForm& report, bool showDialog) {
     return report.IsAutoReport && !showDialog;
 }
 
-void UploadPdf(TBaseReportForm& report, TReportLayouts& layout, bool showDialog) {
+void UploadPdfIfChosen(TBaseReportForm& report, TReportLayouts& layout, bool showDialog) {
     if (!layout.PdfToWeb) return;
     UploadOutput(report, layout.PdfHost, layout.UploadFiles, showDialog,
                  [&] { layout.SavePdfSettings(); });
@@ -71,7 +71,7 @@ void RunPdfOutput(TBaseReportForm& report) {
     RunReportOutput(report, &report.ShowPdfDialog, [&] {
         if (!ConfirmOutput<TZNPrintPdfForm>(report, report.miPdf, show, writer)) return;
         WritePdf(report, show);
-        UploadPdf(report, writer, show);
+        UploadPdfIfChosen(report, writer, show);
     });
 }
 
@@ -90,7 +90,7 @@ void WriteLabels(TBaseReportForm& report, Output& labels, bool showDialog) {
     labels.KeepQuiet = IsRepeatedAutoReport(report, showDialog);
     const QScopedValueRollback<ILabelPrint*> running(report.LabelPrintout, &labels);
     const auto close = qScopeGuard([&] { Guarded([&] { report.CloseTables(); }); });
-    report.OpenTablesAsBuilt();
+    report.OpenTablesForOutput();
     if (report.IsKombiLabel) return PrintKombiLabels(report, labels);
     report.WriteLabels();
     labels.Print();
@@ -128,7 +128,7 @@ void RunLabelPdfOutput(TBaseReportForm& report) {
     RunReportOutput(report, &report.ShowLabelPdfDialog, [&] {
         if (!ConfirmOutput<TZNLabelPrintPdfForm>(report, report.miLabelPdf, show, layout)) return;
         WriteLabelsPdf(report, show, false);
-        UploadPdf(report, layout, show);
+        UploadPdfIfChosen(report, layout, show);
     });
 }
 

@@ -52,7 +52,7 @@ void Export(TBaseReportForm& report) {
     });
 }
 
-void ExportFile(TBaseReportForm& report) {
+void ExportFileOrAbort(TBaseReportForm& report) {
     report.LastExportOK = RunReportOutput(report, nullptr, [&] { WriteReportExport(report); });
     if (!report.LastExportOK) Abort();
 }
@@ -62,7 +62,7 @@ void ExportFile(TBaseReportForm& report) {
 void InstallWebOutputs() {
     SetReportOutput(roPublish, Publish);
     SetReportOutput(roExport, Export);
-    SetReportOutput(roExportFile, ExportFile);
+    SetReportOutput(roExportFile, ExportFileOrAbort);
 }
 
 void WriteEMailHTML(TBaseReportForm& report) {

@@ -32,7 +32,7 @@ TPdfDlgBase::TPdfDlgBase(QWidget* owner, const char* name, TReportLayouts& layou
 }
 
 void TPdfDlgBase::AddSheetFields(TZNGroupbox* group, const QString& marginCaption) {
-    QFormLayout* rows = AddFields(group->Items);
+    QFormLayout* rows = AddFormRows(group->Items);
     fld_Size = AddRow<TZNCombobox>(rows, "fld_Size", "Blattgroesse");
     fld_Orientation = AddRow<TZNCombobox>(rows, "fld_Orientation", "Format");
     Raender = new TMarginEdits("fld_Pdf", marginCaption);
@@ -69,7 +69,7 @@ void TPdfDlgBase::ValidateData() {
     Raender->CheckEingabe(*this);
     CheckFehler();
     fld_Dateiname->CheckAndCompleteTargetFile(*this);
-    CheckMargins();
+    ConfirmSmallMargins();
     if (IsSendEMail)
         CheckEMailDateiname(*this, *fld_Dateiname, fld_PdfUniqueFileNames->isChecked());
     if (fld_PdfUniqueFileNames->isChecked()) return;
@@ -82,7 +82,7 @@ void TPdfDlgBase::ValidateData() {
     ConfirmOverwriteOrAbort(*this, files);
 }
 
-void TPdfDlgBase::CheckMargins() {
+void TPdfDlgBase::ConfirmSmallMargins() {
     std::vector<TZNSpinEdit*> smallMargins;
     for (TZNSpinEdit* edit : Raender->Edits()) {
         if (edit->IntValue() < LeastMargin) smallMargins.push_back(edit);

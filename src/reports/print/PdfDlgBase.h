@@ -34,7 +34,7 @@ protected:
     void ValidateData() override; // call it after the derived dialog's own checks
     void SaveData() override;
     void DoClose() override;
-    virtual void CheckMargins(); // asks the user if margins are too small for printers
+    virtual void ConfirmSmallMargins(); // asks the user if margins are too small for printers
 
     bool IsSendEMail = false;
 

@@ -55,7 +55,7 @@ TPrinterDlgBase::TPrinterDlgBase(QWidget* owner, const char* name, TReportLayout
                       [this] { btn_DruckerEinstellenClick(); });
     btn_DruckerEinstellen->SetImage(&ImageModul().imlEditButtons, PropertiesImage);
 
-    QFormLayout* rows = AddFields(group->Items);
+    QFormLayout* rows = AddFormRows(group->Items);
     fld_DmPaper = AddRow<TZNCombobox>(rows, "fld_DmPaper", "Papierformat", ListWidth);
     fld_Orientation = AddRow<TZNCombobox>(rows, "fld_Orientation", "Papierausrichtung");
     fld_DmBin = AddRow<TZNCombobox>(rows, "fld_DmBin", "Papierzufuhr");

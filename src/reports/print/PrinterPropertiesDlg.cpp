@@ -8,7 +8,7 @@ static constexpr int ListWidth = 220;
 TPrinterPropertiesForm::TPrinterPropertiesForm(QWidget* owner, int& duplex, int& color)
     : TBaseDlgForm(owner, "PrinterPropertiesForm"), duplex_(duplex), color_(color) {
     setWindowTitle("Eigenschaften des Druckers");
-    QFormLayout* const rows = AddFields();
+    QFormLayout* const rows = AddFormRows();
     fld_DmDuplex = AddRow<TZNCombobox>(rows, "fld_DmDuplex", "Seiten", ListWidth);
     fld_DmColor = AddRow<TZNCombobox>(rows, "fld_DmColor", "Farben", ListWidth);
 }
@@ -21,7 +21,7 @@ static void FillList(TZNCombobox* list, const std::vector<TPrinterChoice>& choic
 
 void TPrinterPropertiesForm::InitData() {
     FillList(fld_DmDuplex, GetDuplexList(), CurrentDuplex());
-    FillList(fld_DmColor, GetColorList(), CurrentColor());
+    FillList(fld_DmColor, GetColorList(), CurrentColorMode());
 }
 
 void TPrinterPropertiesForm::SaveData() {

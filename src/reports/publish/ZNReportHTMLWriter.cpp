@@ -28,7 +28,7 @@ bool StaysOnOneLine(const TRptLabel& column) {
     return std::ranges::count(NoBreakFelder, column.FeldId) > 0;
 }
 
-QString FileUrl(const QString& fileName) {
+QString RelativeFileUrl(const QString& fileName) {
     return QUrl::toPercentEncoding(QFileInfo(fileName).fileName());
 }
 
@@ -140,7 +140,7 @@ void TZNReportHTMLWriter::PrintDateiAnfang(const QString& fileName) {
         HTMLDatei.WriteLine("</style>");
     } else {
         HTMLDatei.WriteLine(R"(<link rel="stylesheet" type="text/css" href=")" +
-                            FileUrl(CSSDateiName) + "\">");
+                            RelativeFileUrl(CSSDateiName) + "\">");
     }
     WriteTitleAndBodyStart();
     WriteReportTop();
@@ -176,7 +176,8 @@ void TZNReportHTMLWriter::PrintDateiEnde() {
 void TZNReportHTMLWriter::PrintAutoLink(const QString& target) {
     WriteHeadStart(HTMLMainDateiName);
     HTMLDatei.WriteLine(RobotsLine);
-    HTMLDatei.WriteLine(R"(<meta http-equiv="refresh" content="0; URL=)" + FileUrl(target) + "\">");
+    HTMLDatei.WriteLine(R"(<meta http-equiv="refresh" content="0; URL=)" + RelativeFileUrl(target) +
+                        "\">");
     WriteTitleAndBodyStart();
     PrintDateiEnde();
 }
@@ -259,8 +260,9 @@ void TZNReportHTMLWriter::PrintBackLink() {
     HTMLDatei.WriteLine(QString(R"(<table width=%1px style="font-weight:bold;">)")
                             .arg(WidthOnScreen(Columns[HeaderLayout])));
     WriteRowStart();
-    WriteCell(HtmlLink(FileUrl(HTMLMainDateiName), XMLEscape(MLText("Zurueck zur Hauptseite"))), {},
-              {}, true);
+    WriteCell(
+        HtmlLink(RelativeFileUrl(HTMLMainDateiName), XMLEscape(MLText("Zurueck zur Hauptseite"))),
+        {}, {}, true);
     WriteRowEnd();
     HTMLDatei.WriteLine("</table>");
     PrintBlankLine();
@@ -271,7 +273,7 @@ void TZNReportHTMLWriter::PrintLinkLeiste(bool fileLinks, const QString& caption
     HTMLDatei.WriteLine(R"(<div id="navigation"><span id=navcaption>)" + XMLEscape(caption) +
                         R"(</span><table style="table-layout:auto;">)");
     for (const THTMLLink& link : links) {
-        const QString url = fileLinks ? FileUrl(link.Target) : '#' + XMLEscape(link.Target);
+        const QString url = fileLinks ? RelativeFileUrl(link.Target) : '#' + XMLEscape(link.Target);
         HTMLDatei.WriteLine("<tr><td>" + HtmlLink(url, XMLEscape(link.Caption)) + "</td></tr>");
     }
     HTMLDatei.WriteLine("</table></div>");
@@ -304,8 +306,9 @@ void TZNReportHTMLWriter::PrintLinkRecord(const THTMLLink& link) {
     WriteRowStart(NextRowId());
     for (const TColumn& column : Columns[HeaderLayout]) {
         const TField field(fields.value(column.Index), AlignmentCSS(column.Label.Format));
-        WriteCell(field.HTML.isEmpty() ? QString() : HtmlLink(FileUrl(link.Target), field.HTML), {},
-                  field.StyleAttribute, StaysOnOneLine(column.Label));
+        WriteCell(field.HTML.isEmpty() ? QString()
+                                       : HtmlLink(RelativeFileUrl(link.Target), field.HTML),
+                  {}, field.StyleAttribute, StaysOnOneLine(column.Label));
     }
     WriteRowEnd();
 }

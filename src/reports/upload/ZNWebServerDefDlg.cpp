@@ -22,12 +22,12 @@ TZNWebServerDefForm::TZNWebServerDefForm(QWidget* owner, TWebServer& webServer,
     fld_UploadFiles->setTextElideMode(Qt::ElideMiddle);
     fld_UploadFiles->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
 
-    QFormLayout* rows = AddFields(AddGroup(Items, "gb_Server", "Hochladen nach")->Items);
+    QFormLayout* rows = AddFormRows(AddGroup(Items, "gb_Server", "Hochladen nach")->Items);
     fld_ServerName = AddRow<TZNTextEdit>(rows, "fld_ServerName", "Web Site", ServerWidth);
     fld_HostDirname = AddRow<TZNTextEdit>(rows, "fld_HostDirname", "Verzeichnis", ServerWidth);
     fld_UseSSL = AddRow<TZNSwitch>(rows, "fld_UseSSL", "Sichere Verbindung (SSL/TLS)");
 
-    rows = AddFields(AddGroup(Items, "gb_Login", "Login-Information")->Items);
+    rows = AddFormRows(AddGroup(Items, "gb_Login", "Login-Information")->Items);
     fld_UserName = AddRow<TZNTextEdit>(rows, "fld_UserName", "Benutzername", LoginWidth);
     fld_Password = AddRow<TZNPasswordEdit>(rows, "fld_Password", "Passwort", LoginWidth);
 }

@@ -88,7 +88,7 @@ void TZNWebUploadBox::TRun::DoConnect() {
                          "Soll das Zielverzeichnis jetzt angelegt werden?")) {
             Abort();
         }
-        Step(status, [&] { result = ftp_.CreateFolder(); });
+        Step(status, [&] { result = ftp_.ConnectAndCreateFolder(); });
     }
     if (IsCancelled() || result == ftpOK) return;
     qWarning().noquote() << "FTP:" << ftp_.Transfer.ErrorText();
@@ -145,7 +145,7 @@ TZNWebUploadBox::TZNWebUploadBox(QWidget* owner, const TWebServer& webServer, bo
     btn_Cancel->ModalResult = mrNone;
     btn_Cancel->OnClick = [this] { btn_CancelClick(); };
 
-    QFormLayout* const rows = AddFields();
+    QFormLayout* const rows = AddFormRows();
     fld_HostDirname = AddRow<TZNLabel>(rows, "fld_HostDirname", "URL");
     fld_HostDirname->setText(WebServer.Servername + WebServer.HostDirname);
     fld_HostDirname->SetEllipsis(ekPath);

@@ -180,9 +180,9 @@ public:
     // Calls RebuildForOutput() and, if it succeeds, the command. The window is disabled meanwhile.
     void RebuildAndRun(const std::function<void(TBaseReportForm& report)>& command);
 
-    // OpenTablesAsBuilt is for labels and exports, and must select the data of the last build.
+    // OpenTablesForOutput is for labels and exports, and must select the data of the last build.
     virtual void OpenTables();
-    virtual void OpenTablesAsBuilt() { OpenTables(); }
+    virtual void OpenTablesForOutput() { OpenTables(); }
     virtual void CloseTables();
 
     // Enables or disables the window, and processes events. A disabled window takes no input and
@@ -256,7 +256,7 @@ protected:
     // Selects the rows with these keys, each followed by ";", or all rows if none of them exists.
     virtual void SelectAuswahlRows(const QString& list);
     virtual QString GetSelections();        // empty if all rows are selected, or too many to store
-    virtual QString OpenWKIdentity();       // identifies the open competition (Kennung)
+    virtual QString CurrentWKIdentity();    // identifies the open competition (Kennung)
     void QuickSelectKatTyp();
     void SelectRows(const std::function<bool(TGridRecord row)>& isWanted);
     void ShowAuswahlCount(bool updatesAllSelected = false);
@@ -379,7 +379,7 @@ private:
     void WriteReport();
     void WriteErrorLine(const QString& error);
     void WriteEmptyListNote();
-    void ShowUnsavedInput();
+    void ShowUnsavedInputHint();
     void HandleLayoutChange();
 
     // --- Settings: BaseReportSettings.cpp ---

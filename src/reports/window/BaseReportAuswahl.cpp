@@ -61,14 +61,14 @@ QString TBaseReportForm::GetSelections() {
     return list;
 }
 
-QString TBaseReportForm::OpenWKIdentity() {
+QString TBaseReportForm::CurrentWKIdentity() {
     return AktWK() ? AktWK()->WKIdentity() : QString();
 }
 
 // Ignores a selection that was stored for another competition, where the keys belong to other rows.
 void TBaseReportForm::RestoreSelections() {
     const IniFile ini(ReportIniDateiName);
-    const bool isSameWK = ini.ReadString(objectName(), "SelectionsOf") == OpenWKIdentity();
+    const bool isSameWK = ini.ReadString(objectName(), "SelectionsOf") == CurrentWKIdentity();
     SelectAuswahlRows(isSameWK ? ini.ReadString(objectName(), "Selections") : QString());
     if (tvReportAuswahl->RowCount() > 0) tvReportAuswahl->FocusRow(0);
 }

@@ -213,11 +213,11 @@ void TBaseReportForm::WriteReport() {
     isComplete_ = true;
     if (!CanAutoRefresh() && !IsAutoReport) return;
     WriteEmptyListNote();
-    ShowUnsavedInput();
+    ShowUnsavedInputHint();
 }
 
 // Shows which work windows have unsaved input, because the report contains only stored data.
-void TBaseReportForm::ShowUnsavedInput() {
+void TBaseReportForm::ShowUnsavedInputHint() {
     QStringList windows;
     for (const QWidget* window : QApplication::topLevelWidgets()) {
         const auto* const workForm = dynamic_cast<const TBaseWorkForm*>(window);

@@ -95,7 +95,7 @@ void TBaseReportForm::SaveGridLayout() {
     if (!AuswahlVisible) return;
     IniFile ini(ReportIniDateiName);
     ini.WriteString(objectName(), "Selections", GetSelections());
-    ini.WriteString(objectName(), "SelectionsOf", OpenWKIdentity());
+    ini.WriteString(objectName(), "SelectionsOf", CurrentWKIdentity());
     ini.Save();
 }
 

@@ -47,7 +47,7 @@ TUrWKDaten& TListForm::Daten() {
     return *AktWK();
 }
 
-QString TListForm::OpenWKIdentity() {
+QString TListForm::CurrentWKIdentity() {
     return Daten().WKIdentity();
 }
 
@@ -62,7 +62,7 @@ void TListForm::RefreshReport() {
     TBaseReportForm::RefreshReport();
 }
 
-void TListForm::OpenTablesAsBuilt() {
+void TListForm::OpenTablesForOutput() {
     purpose_ = fpOutput; // until CloseTables
     OpenTables();
 }

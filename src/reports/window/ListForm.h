@@ -61,7 +61,7 @@ struct TListAuswahl {
 class TListForm : public TBaseReportForm {
 public:
     void OpenTables() override;
-    void OpenTablesAsBuilt() override;
+    void OpenTablesForOutput() override;
     void CloseTables() override;
     // Writes the competition's name and, if LocateRecord finds the record, the fields of Label().
     void WriteLabelFields(int idNr) override;
@@ -143,7 +143,7 @@ protected:
     void LinkTables() override;
     void FillAuswahl() override;
     void CloseAuswahl() override;
-    QString OpenWKIdentity() override;
+    QString CurrentWKIdentity() override;
     // Writes a line if LocateRecord finds the record.
     void WriteRecord(int idNr, TGridRecord row) override;
     void WriteAll() override; // calls WriteRecord for all records

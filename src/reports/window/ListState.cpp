@@ -14,7 +14,7 @@ TListState::~TListState() {
     }
 }
 
-QString TListState::EnsureCopy(const QString& folder, const QString& name) {
+QString TListState::EnsureMemoryCopy(const QString& folder, const QString& name) {
     const auto known = copies_.find({folder, name});
     if (known != copies_.end()) return known->second;
     TKarteiTable original(folder, name);
@@ -26,7 +26,7 @@ QString TListState::EnsureCopy(const QString& folder, const QString& name) {
 
 TListState::TLink::TLink(TListState& state, TKarteiTable& table)
     : table_(table), folder_(table.DatabaseName()), name_(table.TableName()) {
-    const QString copy = state.EnsureCopy(folder_, name_);
+    const QString copy = state.EnsureMemoryCopy(folder_, name_);
     table_.SetDatabaseName(MemoryDatabaseName);
     table_.SetTableName(copy);
 }

@@ -26,7 +26,7 @@ public:
     };
 
 private:
-    QString EnsureCopy(const QString& folder, const QString& name);
+    QString EnsureMemoryCopy(const QString& folder, const QString& name);
 
     std::map<std::pair<QString, QString>, QString> copies_; // by folder and table name
 };

@@ -30,7 +30,7 @@ public:
     QString LoadExportXMLV3(const TErgTeamRunner& start, TWKZeitFormat format);
 
 private:
-    bool ReadCard(const TErgTeamRunner& start);
+    bool ReadAndCheckCard(const TErgTeamRunner& start);
     std::vector<TZwischenzeit> Read(const TErgTeamRunner& start);
     void ReadRankingGroup(int gruppe);
 

@@ -92,7 +92,7 @@ void TErgListForm::BeforeWrite() {
 }
 
 const TErgebnisse& TErgListForm::Ergebnisse() {
-    if (!ergebnisse_) ergebnisse_.emplace(ExportDBs(), IsOutput() ? builtOptions_ : Options());
+    if (!ergebnisse_) ergebnisse_.emplace(OwnExportDBs(), IsOutput() ? builtOptions_ : Options());
     return *ergebnisse_;
 }
 

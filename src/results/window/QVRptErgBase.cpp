@@ -21,7 +21,7 @@ TQVRptErgBaseForm::TQVRptErgBaseForm(QWidget* owner, const char* name, int repor
     AddAutoControls();
 }
 
-TQVExportDBs TQVRptErgBaseForm::ExportDBs() {
+TQVExportDBs TQVRptErgBaseForm::OwnExportDBs() {
     return {.TeilnDB = TeilnDB,
             .TeilnStDB = TeilnStDB,
             .ClubDB = ClubDB,

@@ -43,7 +43,7 @@ protected:
     TKarteiTable& ClubDB = AddTable(Club::Table);
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table, BahnTeil::ByTbNrVar);
-    TQVExportDBs ExportDBs();
+    TQVExportDBs OwnExportDBs();
     TWKZeitFormat ZeitFormat() const { return fld_ZeitFormat->WKZeitFormat(); }
 
     // --- State of the last build ---

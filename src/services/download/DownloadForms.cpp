@@ -143,7 +143,7 @@ void TDownloadMldForm::ReadImportOptions() {
 void TDownloadMldForm::WriteImportOptions() {
     ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = ident_.Value().toString();
-    ImportHandler.ImportOptions << FormatText() << action_.OptionText() << ident_.OptionText()
+    ImportHandler.ImportOptions << ChosenFormatText() << action_.OptionText() << ident_.OptionText()
                                 << clubs_.OptionText() << kategorien_.OptionText()
                                 << gb_Datum->Caption() + "  " + dates_.OptionText();
     IniFile ini(ImportHandler.IniFilename);
@@ -171,7 +171,8 @@ void TDownloadStreckenForm::ReadImportOptions() {
 void TDownloadStreckenForm::WriteImportOptions() {
     ImportHandler.ImportAction = iaUpdate;
     ImportHandler.ImportIdentField = ident_.Value().toString();
-    ImportHandler.ImportOptions << FormatText() << action_.OptionText() << ident_.OptionText();
+    ImportHandler.ImportOptions << ChosenFormatText() << action_.OptionText()
+                                << ident_.OptionText();
 }
 
 // --- The archive ---

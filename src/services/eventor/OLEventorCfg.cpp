@@ -42,7 +42,7 @@ void TOLEventorCfgForm::AddInstallationGroup() {
 }
 
 void TOLEventorCfgForm::AddLoginGroup() {
-    QFormLayout* const rows = AddFields(AddOpenGroup("gb_Login", "Eventor Zugangsdaten")->Items);
+    QFormLayout* const rows = AddFormRows(AddOpenGroup("gb_Login", "Eventor Zugangsdaten")->Items);
     fld_Username = AddRow<TZNTextEdit>(rows, "fld_Username", "Benutzername");
     fld_Password = AddRow<TZNPasswordEdit>(rows, "fld_Password", "Passwort");
     fld_EvOrganisationId =

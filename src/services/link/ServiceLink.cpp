@@ -91,8 +91,8 @@ TTableLayout TServiceLink::TableLayout() const {
 }
 
 void TServiceLink::CreateTable(const QString& folder) const {
-    CreateLayoutTable(folder, Service.TableName, TableLayout(),
-                      Service.IsEncrypted ? FixedKey("SettingsTables") : QString());
+    CreateOrReplaceLayoutTable(folder, Service.TableName, TableLayout(),
+                               Service.IsEncrypted ? FixedKey("SettingsTables") : QString());
 }
 
 bool TServiceLink::HasCfgTable() const {

@@ -17,7 +17,8 @@ constexpr std::chrono::seconds Timeout{10};
 constexpr int MostAhead = 12 * 3600; // seconds; a time further ahead is from yesterday
 
 // Doesn't use QDateTime, which shifts times that the change to summer time skips.
-QString PunchTime(const TOnlineStempelRec& punch, TWKZeitFormat format, const QDateTime& arrival) {
+QString PunchDateTimeText(const TOnlineStempelRec& punch, TWKZeitFormat format,
+                          const QDateTime& arrival) {
     TWKZeit zeit;
     zeit.Init(punch.CodeZeit > Zeit::Max ? 0 : punch.CodeZeit % Zeit::Tag,
               punch.opTyp == OpTyp::Control ? SSMMSS : format);
@@ -47,7 +48,7 @@ QString PunchJson(const QString& apiKey, const TOnlineStempelRec& punch, TWKZeit
     return QString(
                R"({"api_key":%1,"records":[{"code":%2,"card":%3,"time":"%4","punch_type":%5}]})")
         .arg(QuoteJson(apiKey), QString::number(punch.CodeNr), QString::number(punch.ChipNr),
-             PunchTime(punch, format, arrival),
+             PunchDateTimeText(punch, format, arrival),
              QString::number(punch.opTyp == OpTyp::Impuls ? OpTyp::Finish : punch.opTyp));
 }
 

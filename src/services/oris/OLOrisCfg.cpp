@@ -24,7 +24,7 @@ TOLOrisCfgForm::TOLOrisCfgForm(QWidget* owner)
 }
 
 void TOLOrisCfgForm::AddClubGroup() {
-    QFormLayout* const rows = AddFields(AddOpenGroup("gb_Login", "ORIS Zugangsdaten")->Items);
+    QFormLayout* const rows = AddFormRows(AddOpenGroup("gb_Login", "ORIS Zugangsdaten")->Items);
     fld_OrisOrganisationId =
         AddClubIdRow(rows, "fld_OrisOrganisationId", "ORIS Club-Id des Vereins", "btn_OrisClub",
                      "Verein in ORIS suchen", [this] { btn_OrisClubClick(); });

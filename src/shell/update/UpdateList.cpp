@@ -17,7 +17,7 @@ static QStringList Languages() {
 }
 
 QString TUpdateItem::Name() const {
-    const QString title = GetOwnerText() + ' ';
+    const QString title = ProgramName() + ' ';
     if (Kind == wuSetup) return title + MLText("wu_Setup");
     return title + MLText(Kind == wuHelp ? "wu_ChmHelp" : "wu_PdfHandbook") + ' ' +
            Languages().value(HelpIndex);

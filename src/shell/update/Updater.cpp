@@ -117,7 +117,8 @@ QString GetUpdaterExeFile() {
     return FindPath(AppCfg().AppInstallVerz + "ZNUpdater.exe");
 }
 
-bool InstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items, const QString& folder) {
+bool DownloadAndInstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items,
+                               const QString& folder) {
     const QPointer<QWidget> window = owner;
     std::vector<TDownload> downloads;
     for (const TUpdateItem& item : items) {

@@ -14,4 +14,5 @@ QString GetUpdaterExeFile();
 // Downloads the updates, and installs the complete ones. A setup program is only run if it has the
 // maker's signature ("<name>.sig" on the server). Shows each error, and returns true if there was
 // none.
-bool InstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items, const QString& folder);
+bool DownloadAndInstallUpdates(QWidget* owner, const std::vector<TUpdateItem>& items,
+                               const QString& folder);

@@ -30,7 +30,7 @@ TZNWebUpdateForm::TZNWebUpdateForm(QWidget* owner) : TBaseDlgForm(owner, "ZNWebU
     btn_OK->setText("Herunterladen");
     btn_OK->setToolTip("Ausgewaehlte Updates herunterladen");
     BuildGrid();
-    fld_SetupVerz = AddRow<TZNVerzEdit>(AddFields(), "fld_SetupVerz", "Updates speichern in");
+    fld_SetupVerz = AddRow<TZNVerzEdit>(AddFormRows(), "fld_SetupVerz", "Updates speichern in");
 
     miRestoreGrid = miView;
     miRestoreGrid->setText({});
@@ -152,7 +152,7 @@ void TZNWebUpdateForm::SaveData() {
     const QString folder = fld_SetupVerz->Verz();
     setInstalling(true);
     const auto end = qScopeGuard([&] { setInstalling(false); });
-    if (InstallUpdates(this, items, folder) && !doSetup)
+    if (DownloadAndInstallUpdates(this, items, folder) && !doSetup)
         ShowMeldung(self, "Updates herunterladen", "Fertig!");
 }
 

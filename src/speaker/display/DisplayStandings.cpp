@@ -58,7 +58,7 @@ bool TDisplayStandings::Update(const TRace& race) {
     for (TDisplayRow& row : Rows) {
         const TRaceTeam& team = *race.Team(row.Key());
         const TRaceRunner& runner =
-            *(Point == FinishPoint ? FinishRunner(team, aktLNr) : team.Runner(aktLNr));
+            *(Point == FinishPoint ? RunnerOfLegFinish(team, aktLNr) : team.Runner(aktLNr));
         const TRaceStanding stand = StandingAtPoint(team);
         changed |= !row.Zeit.HasSameResult(stand.Gesamt) || row.ImNotstart != stand.UsedNotstart ||
                    row.Runner.Name != runner.Name || row.Team.Staffel != team.Staffel;

@@ -18,7 +18,7 @@ std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTe
         if (punch.LNr != lNr || !punch.IsAt(ZielCodeNr) || punch.WKZeit >= Zeit::Keine) continue;
         if (team.IsBeforeRun(punch)) continue;
         // A punch with an unknown card counts for the leg's own runner.
-        const TRaceRunner* const runner = MatchRunner(kat, team, punch);
+        const TRaceRunner* const runner = FindPunchRunner(kat, team, punch);
         havePunched.insert(runner ? runner : legRunner);
     }
     std::vector<const TRaceRunner*> runners = XtraRunners(kat, team, lNr);
@@ -32,9 +32,9 @@ std::vector<TRacePunch> RecordedFinishPunches(const TRaceKat& kat, const TRaceTe
                                .ChipNr = runner->ChipNr,
                                .WKZeit = runner->Ziel};
         if (havePunched.contains(runner) || punch.WKZeit >= Zeit::Keine) continue;
-        // Skips a runner without a card number of his own, since MatchRunner() would give his punch
-        // to another runner.
-        if (MatchRunner(kat, team, punch) == runner) punches.push_back(punch);
+        // Skips a runner without a card number of his own, since FindPunchRunner() would give his
+        // punch to another runner.
+        if (FindPunchRunner(kat, team, punch) == runner) punches.push_back(punch);
     }
     return punches;
 }
@@ -82,7 +82,7 @@ void TPrewarnList::UpdateRestarts(const TRace& race) {
     }
 }
 
-int TPrewarnList::KatClockTime(const TRaceKat& kat, int lNr, int zeit) const {
+int TPrewarnList::KatElapsedZeit(const TRaceKat& kat, int lNr, int zeit) const {
     const auto restart = restarts_.find({kat.KatNr, lNr});
     return kat.ElapsedZeit(zeit, restart == restarts_.end() ? TRestart() : restart->second);
 }
@@ -99,7 +99,7 @@ int TPrewarnList::FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch&
 // with an extra runner.
 TRaceStanding TPrewarnList::StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner,
                                             int lNr, int ziel) const {
-    TRaceStanding stand{{KatClockTime(*team.Kat, lNr, ziel), team.ExpectedLeg(lNr).Gesamt.NCKen},
+    TRaceStanding stand{{KatElapsedZeit(*team.Kat, lNr, ziel), team.ExpectedLeg(lNr).Gesamt.NCKen},
                         team.UsedNotstart(lNr),
                         ziel};
     if (IsFinish()) stand = team.StandingWithZiel(lNr, ziel);
@@ -153,7 +153,7 @@ std::optional<int> TPrewarnList::Update(const TRace& race, const TPrewarnRules& 
         const TRaceKat& kat = *race.Kat(team.KatNr);
         std::set<int> finished;
         for (const TRacePunch& punch : PunchesAt(kat, team, aktCodeNr)) {
-            const TRaceRunner* const runner = MatchRunner(kat, team, punch);
+            const TRaceRunner* const runner = FindPunchRunner(kat, team, punch);
             const int key = RowKeyOf(punch, runner, finished);
             const TPrewarnRow* const old = before[key];
             if (!old && punch.WKZeit < rules.Since()) continue;
@@ -211,7 +211,7 @@ TPrewarnList::TZeitListe TPrewarnList::LoadPostenZeitListe(const TRace& race, in
         for (const TRacePunch& punch : PunchesAt(*kat, team, aktCodeNr)) {
             if (punch.LNr != lNr || (!kat->HasXtra(lNr) && first && punch != *first)) continue;
             const TRaceRunner* const runner =
-                kat->HasXtra(lNr) ? MatchRunner(*kat, team, punch) : team.Runner(lNr);
+                kat->HasXtra(lNr) ? FindPunchRunner(*kat, team, punch) : team.Runner(lNr);
             if (!runner) continue;
             const int ziel = FinishOrPunchTime(*runner, punch);
             const TRaceStanding stand = StandingAtPoint(team, *runner, lNr, ziel);

@@ -84,7 +84,7 @@ private:
     using TKatLeg = std::pair<int, int>;
 
     void UpdateRestarts(const TRace& race);
-    int KatClockTime(const TRaceKat& kat, int lNr, int zeit) const;
+    int KatElapsedZeit(const TRaceKat& kat, int lNr, int zeit) const;
     int FinishOrPunchTime(const TRaceRunner& runner, const TRacePunch& punch) const;
     TRaceStanding StandingAtPoint(const TRaceTeam& team, const TRaceRunner& runner, int lNr,
                                   int ziel) const;

@@ -12,8 +12,8 @@ std::vector<const TRaceRunner*> XtraRunners(const TRaceKat& kat, const TRaceTeam
     return runners;
 }
 
-const TRaceRunner* MatchRunner(const TRaceKat& kat, const TRaceTeam& team,
-                               const TRacePunch& punch) {
+const TRaceRunner* FindPunchRunner(const TRaceKat& kat, const TRaceTeam& team,
+                                   const TRacePunch& punch) {
     const TRaceRunner* const own = punch.LNr > 0 ? team.Runner(punch.LNr) : nullptr;
     if (!own || own->ChipNr == punch.ChipNr) return own;
     for (const TRaceRunner* runner : XtraRunners(kat, team, punch.LNr)) {
@@ -22,8 +22,8 @@ const TRaceRunner* MatchRunner(const TRaceKat& kat, const TRaceTeam& team,
     return nullptr;
 }
 
-const TRaceRunner* FinishRunner(const TRaceTeam& team, int lNr) {
+const TRaceRunner* RunnerOfLegFinish(const TRaceTeam& team, int lNr) {
     const TRacePunch* const punch = team.UnreadFinishPunch(lNr);
-    const TRaceRunner* const runner = punch ? MatchRunner(*team.Kat, team, *punch) : nullptr;
+    const TRaceRunner* const runner = punch ? FindPunchRunner(*team.Kat, team, *punch) : nullptr;
     return runner ? runner : team.Runner(lNr);
 }

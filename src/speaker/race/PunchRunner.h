@@ -6,8 +6,9 @@
 std::vector<const TRaceRunner*> XtraRunners(const TRaceKat& kat, const TRaceTeam& team, int lNr);
 
 // Returns the runner of the punch's leg who has the punch's card, or nullptr.
-const TRaceRunner* MatchRunner(const TRaceKat& kat, const TRaceTeam& team, const TRacePunch& punch);
+const TRaceRunner* FindPunchRunner(const TRaceKat& kat, const TRaceTeam& team,
+                                   const TRacePunch& punch);
 
 // Returns the runner whose finish counts for the leg: while no card is read, the one who has
 // punched the finish, otherwise the leg's own runner.
-const TRaceRunner* FinishRunner(const TRaceTeam& team, int lNr);
+const TRaceRunner* RunnerOfLegFinish(const TRaceTeam& team, int lNr);

@@ -59,12 +59,12 @@ void TSpeakerStandings::Update(const TRace& race, const TMarkerRules& rules, boo
     // relies on the name in the row.
     withControls |= Kat.HasXtra(aktLNr) && std::ranges::any_of(Rows, [&](const TSpeakerRow& row) {
                         const TRaceRunner* const runner =
-                            FinishRunner(*race.Team(row.Key()), aktLNr);
+                            RunnerOfLegFinish(*race.Team(row.Key()), aktLNr);
                         return runner && runner->ChipNr != row.ChipNr;
                     });
     for (TSpeakerRow& row : Rows) {
         const TRaceTeam& team = *race.Team(row.Key());
-        if (const TRaceRunner* runner = FinishRunner(team, aktLNr)) {
+        if (const TRaceRunner* runner = RunnerOfLegFinish(team, aktLNr)) {
             changed |= UpdateFinish(row, team, *runner, rules.Now);
             changed |= aktLNr > 1 && UpdateHandover(row, team, rules.Now);
             if (withControls) UpdateControls(row, team, rules.Now);

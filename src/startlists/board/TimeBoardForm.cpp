@@ -178,10 +178,10 @@ const TBoardCell* TTimeBoardForm::ActiveCell() const {
 
 void TTimeBoardForm::SelectKat() {
     if (Creating || Closing || Refreshing || Geaendert() || Drag.IsDragging()) return;
-    ShowPanel(ActiveCell());
+    ShowCellInPanel(ActiveCell());
 }
 
-void TTimeBoardForm::ShowPanel(const TBoardCell* cell) {
+void TTimeBoardForm::ShowCellInPanel(const TBoardCell* cell) {
     const QScopedValueRollback updating(KatOrgUpdating, true);
     const bool hasKat = cell && KatDB.Active() && KatDB.Locate(Kat::KatNr, cell->Key.KatNr);
     // If the panel gets another cell, the error marks no longer apply.
@@ -373,8 +373,8 @@ void TTimeBoardForm::ConfirmResultChange(int count, const QString& warning) {
     if (!FrageNein(this, windowTitle(), warning.isEmpty() ? text : warning + '\n' + text)) Abort();
 }
 
-QStringList TTimeBoardForm::ChangedNotstarts(const TRaceKat& kat,
-                                             const TRaceKat& changedKat) const {
+QStringList TTimeBoardForm::ChangedNotstartTexts(const TRaceKat& kat,
+                                                 const TRaceKat& changedKat) const {
     QStringList texts;
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
         const int zeit = kat.Notstart[lNr];

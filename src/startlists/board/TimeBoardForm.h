@@ -88,7 +88,7 @@ protected:
         return IsInMoveMode() ? MoveWarning(panelCell_.Key, from, to) : QString();
     }
     // Returns the mass starts that change: "H21/3 (12:30:00)".
-    QStringList ChangedNotstarts(const TRaceKat& kat, const TRaceKat& changedKat) const;
+    QStringList ChangedNotstartTexts(const TRaceKat& kat, const TRaceKat& changedKat) const;
     // Returns the later starts that can move along with a time: "H21 (12:30:00)".
     virtual QStringList FollowingStartTexts(TBoardKey key, int from, int to) { return {}; }
     virtual void LockForDrag() {} // throws to refuse dragging
@@ -149,7 +149,7 @@ private:
     void ConnectView(TZNGridView& view);
     void HandleViewEntered(TZNGridView& view);
     const TBoardCell* ActiveCell() const;
-    void ShowPanel(const TBoardCell* cell);
+    void ShowCellInPanel(const TBoardCell* cell);
     // Returns whether the class has the time being moved. False outside move mode.
     bool IsMovedAlong(int katNr) const;
     void SetMoveMode(int zeit);

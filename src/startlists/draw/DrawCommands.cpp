@@ -250,9 +250,11 @@ void TQVStlErstellenKatForm::HandleDrop(const TGridDragPlace& at) {
     const int topRow = tvKat->TopRow();
     ConfirmVerluste(
         CreateDraw().CountRenumberVerluste(changes),
-        [&](TStartNrDraw& draw) { draw.RenumberTeams(changes); }, AlsoRenumberedTeams(changes));
+        [&](TStartNrDraw& draw) { draw.RenumberTeamsIfUnchanged(changes); },
+        AlsoRenumberedTeams(changes));
     RunDraw([&](TStartNrDraw& draw) {
-        if (!draw.RenumberTeams(changes)) SystemBeep(); // the rebuilt rows show what has changed
+        if (!draw.RenumberTeamsIfUnchanged(changes))
+            SystemBeep(); // the rebuilt rows show what has changed
     });
     tvKat->SetTopRow(topRow);
     tvKat->FocusRecord(tvKat->FindRecord(Teiln::IdNr, changes.front().IdNr));

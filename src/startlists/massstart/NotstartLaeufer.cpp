@@ -74,7 +74,7 @@ void TQVStlNotstartForm::BuildTeilnView() {
     tvTeiln->OnDrawCell = [this](QPainter&, TGridCell& cell) { DrawTeilnCell(cell); };
     tvTeiln->OnCellDblClick = [this](const TGridHit& hit) {
         if (Tab() != tabKat) return;
-        SetNotstartFixed({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
+        StoreNotstartFixed({hit.Record}, !tvTeiln->Value(hit.Record, FestColumn).toBool());
     };
     // Needed because the grid doesn't report a change between two tabs that share a view.
     Connect(WorkTabs, &QTabBar::currentChanged, this, [this] { HandleTabChange(); });
@@ -90,11 +90,12 @@ void TQVStlNotstartForm::BuildTeilnView() {
     auto* row = new QHBoxLayout;
     row->setSpacing(6);
     gb_Kat->Items->addLayout(row);
-    btn_SetNotStart = AddPushButton(row, "btn_SetNotStart", "Fixieren", FixHint,
-                                    [this] { SetNotstartFixed(tvTeiln->SelectedRecords(), true); });
+    btn_SetNotStart = AddPushButton(row, "btn_SetNotStart", "Fixieren", FixHint, [this] {
+        StoreNotstartFixed(tvTeiln->SelectedRecords(), true);
+    });
     btn_resetNotstart =
         AddPushButton(row, "btn_resetNotstart", "Zuruecksetzen", ReleaseHint,
-                      [this] { SetNotstartFixed(tvTeiln->SelectedRecords(), false); });
+                      [this] { StoreNotstartFixed(tvTeiln->SelectedRecords(), false); });
     row->addStretch();
     btn_SetNotStart->hide();
     btn_resetNotstart->hide();
@@ -196,7 +197,7 @@ void TQVStlNotstartForm::RefreshTeiln() {
 }
 
 // If an error occurs, runners who were already changed stay changed.
-void TQVStlNotstartForm::SetNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed) {
+void TQVStlNotstartForm::StoreNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed) {
     const auto teamIn = [this](TGridRecord row) {
         return tvTeiln->Value(row, TeilnSt::StIdNr).toInt();
     };
@@ -233,7 +234,7 @@ void TQVStlNotstartForm::SetNotstartFixed(const std::vector<TGridRecord>& rows, 
                 for (const TGridRecord row : rows) {
                     team = tvTeiln->Value(row, Teiln::StartNr).toString() + ' ' +
                            tvTeiln->Value(row, StaffelColumn).toString();
-                    fixer.SetFixed(teamIn(row), legIn(row), isFixed);
+                    fixer.StoreFixedToNotstart(teamIn(row), legIn(row), isFixed);
                 }
             },
             Teiln::Table);

@@ -12,8 +12,9 @@ constexpr int UebersichtCode = 4160001;
 constexpr int FirstLegOfRow2 = 6;
 constexpr int ZeitWidth = 90;
 
-int CountChangedResultsInKat(TBoardKey key, const std::function<void(TRaceKat& kat)>& change) {
-    return CountChangedResults(*AktWK(), [&](TRaceKat& kat) {
+int CountKatTeamsWithChangedResults(TBoardKey key,
+                                    const std::function<void(TRaceKat& kat)>& change) {
+    return CountTeamsWithChangedResults(*AktWK(), [&](TRaceKat& kat) {
         if (kat.KatNr == key.KatNr) change(kat);
     });
 }
@@ -129,20 +130,20 @@ TZNCustomEdit* TQVStlNotstartForm::TimeEdit() {
 
 int TQVStlNotstartForm::CountAffectedByInput() {
     if (!IsInMoveMode())
-        return CountChangedResultsInKat(PanelCell().Key,
-                                        [this](auto& kat) { kat = WithTypedValues(kat); });
+        return CountKatTeamsWithChangedResults(PanelCell().Key,
+                                               [this](auto& kat) { kat = WithTypedValues(kat); });
     const int to = TypedZeit(*fld_NotstartZ1[PanelCell().Key.LNr], altMoveStartZ1);
-    return CountChangedResults(*AktWK(),
-                               [&](TRaceKat& kat) { ShiftNotstart(kat, altMoveStartZ1, to); });
+    return CountTeamsWithChangedResults(
+        *AktWK(), [&](TRaceKat& kat) { ShiftNotstart(kat, altMoveStartZ1, to); });
 }
 
 int TQVStlNotstartForm::CountAffectedByDrop(const TBoardCell& cell, int zeit) {
-    return CountChangedResultsInKat(cell.Key,
-                                    [&](TRaceKat& kat) { ShiftNotstart(kat, cell.Zeit, zeit); });
+    return CountKatTeamsWithChangedResults(
+        cell.Key, [&](TRaceKat& kat) { ShiftNotstart(kat, cell.Zeit, zeit); });
 }
 
 int TQVStlNotstartForm::CountAffectedByRemoval(TBoardKey key) {
-    return CountChangedResultsInKat(key, [](TRaceKat& kat) { kat.Notstart = NoTimes; });
+    return CountKatTeamsWithChangedResults(key, [](TRaceKat& kat) { kat.Notstart = NoTimes; });
 }
 
 void TQVStlNotstartForm::EnableOwnControls() {
@@ -159,7 +160,7 @@ int TQVStlNotstartForm::StoredZeit(TBoardKey key) {
 
 TRaceKat TQVStlNotstartForm::WithTypedValues(TRaceKat kat) const {
     for (int lNr = 2; lNr <= kat.AnzL; ++lNr) {
-        const int replaced = ReplacedStart(kat, &TRaceKat::Notstart, lNr);
+        const int replaced = PlannedOrPrecedingStart(kat, &TRaceKat::Notstart, lNr);
         kat.Notstart[lNr] = TypedZeit(*fld_NotstartZ1[lNr], replaced);
     }
     return kat;
@@ -204,7 +205,7 @@ QString TQVStlNotstartForm::RemovalWarning(TBoardKey key) {
     const TRaceKat kat = ReadKat(KatDB);
     TRaceKat without = kat;
     without.Notstart = NoTimes;
-    const QString times = ChangedNotstarts(kat, without).join(", ");
+    const QString times = ChangedNotstartTexts(kat, without).join(", ");
     QStringList texts{MLText("Damit gehen verloren: %1").arg(times)};
     for (const TFixedStart& start : FixedStartsOf(TeilnDB, key.KatNr)) {
         texts += MLText(kat.IsRestartLeg(start.LNr)
@@ -226,7 +227,7 @@ QString TQVStlNotstartForm::MoveWarning(TBoardKey key, int from, int to) {
         TRaceKat alone = kat, moved = kat;
         for (const int lNr : kat.LegsWithZeit(kat.Notstart, from)) alone.Notstart[lNr] = to;
         ShiftNotstart(moved, from, to);
-        texts += ChangedNotstarts(alone, moved);
+        texts += ChangedNotstartTexts(alone, moved);
     }
     if (texts.isEmpty()) return {};
     return MLText("Damit aendern sich auch diese Notstarts: %1").arg(texts.join(", "));

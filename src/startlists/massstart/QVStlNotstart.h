@@ -59,7 +59,7 @@ private:
     void HandleTabChange();
     void SetPanelMode();
     void RefreshTeiln();
-    void SetNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed);
+    void StoreNotstartFixed(const std::vector<TGridRecord>& rows, bool isFixed);
     void FocusTeilnRow(int row); // or the nearest row, and selects it
 
     TKarteiTable TeilnDB, TeilnstDB, ClubDB;

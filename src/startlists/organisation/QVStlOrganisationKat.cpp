@@ -167,12 +167,12 @@ QStringList TQVStlOrganisationKatForm::FollowingStartTexts(TBoardKey key, int fr
 
 void TQVStlOrganisationKatForm::WriteKatPanel() {
     const int startZ1 = TypedZeit(*fld_StartZ1, ReadKat(KatDB).StartZ1);
-    SetStartZ1(KatDB, startZ1, fld_Vakant->Value().toInt(), FollowingChoice);
+    StoreStartZ1(KatDB, startZ1, fld_Vakant->Value().toInt(), FollowingChoice);
     if (IsInMoveMode()) MoveStartZ1(KatDB, altMoveStartZ1, startZ1, FollowingChoice);
 }
 
 void TQVStlOrganisationKatForm::RemoveTime(TBoardKey) {
-    SetStartZ1(KatDB, Zeit::Keine);
+    StoreStartZ1(KatDB, Zeit::Keine);
 }
 
 void TQVStlOrganisationKatForm::LockForDrag() {
@@ -180,7 +180,7 @@ void TQVStlOrganisationKatForm::LockForDrag() {
 }
 
 void TQVStlOrganisationKatForm::StoreDroppedCell(const TBoardCell&, int zeit) {
-    SetStartZ1(KatDB, zeit, PlannedVakant(), FollowingChoice);
+    StoreStartZ1(KatDB, zeit, PlannedVakant(), FollowingChoice);
 }
 
 void TQVStlOrganisationKatForm::UnlockAfterDrag() {

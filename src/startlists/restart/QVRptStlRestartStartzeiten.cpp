@@ -29,7 +29,7 @@ TQVRptStlRestartStartzeitenForm::TQVRptStlRestartStartzeitenForm(QWidget* owner)
 void TQVRptStlRestartStartzeitenForm::ReadSettings() {
     TQVRptStlBaseForm::ReadSettings();
     const bool areOfThis =
-        IniFile(ReportIniDateiName).ReadString(Section, "SelectionsOf") == OpenWKIdentity();
+        IniFile(ReportIniDateiName).ReadString(Section, "SelectionsOf") == CurrentWKIdentity();
     for (TZNWKZeitEdit* edit : {fld_StartZVon, fld_StartZbis}) {
         if (edit->Wert() <= 0 || !areOfThis) edit->ClearValue();
     }
@@ -38,7 +38,7 @@ void TQVRptStlRestartStartzeitenForm::ReadSettings() {
 void TQVRptStlRestartStartzeitenForm::WriteSettings() {
     TQVRptStlBaseForm::WriteSettings();
     IniFile ini(ReportIniDateiName);
-    ini.WriteString(Section, "SelectionsOf", OpenWKIdentity());
+    ini.WriteString(Section, "SelectionsOf", CurrentWKIdentity());
     ini.Save();
 }
 

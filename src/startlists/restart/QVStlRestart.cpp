@@ -152,7 +152,7 @@ int TQVStlRestartForm::StoredZeit(TBoardKey key) {
 
 TRaceKat TQVStlRestartForm::WithTypedValues(TRaceKat kat) const {
     const int lNr = PanelCell().Key.LNr;
-    const int replaced = ReplacedStart(kat, &TRaceKat::RestartZ, lNr);
+    const int replaced = PlannedOrPrecedingStart(kat, &TRaceKat::RestartZ, lNr);
     MoveNeustart(kat, lNr, TypedZeit(*fld_RestartZ, replaced), FollowingChoice);
     kat.RestartL[lNr] = fld_RestartL->Wert();
     return kat;
@@ -188,7 +188,7 @@ QStringList TQVStlRestartForm::FollowingStartTexts(TBoardKey key, int from, int 
                 IsInMoveMode() ? kat.RestartZ[lNr] == from : key == TBoardKey{kat.KatNr, lNr};
             if (isMoved) MoveNeustart(moved, lNr, to, TFollowingStarts::Move);
         }
-        texts += ChangedNotstarts(kat, moved);
+        texts += ChangedNotstartTexts(kat, moved);
     }
     return texts;
 }

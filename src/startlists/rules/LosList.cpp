@@ -12,8 +12,8 @@ constexpr int NoBlock = -1;
 constexpr int FrontBlock = -2;
 constexpr int BackBlock = std::numeric_limits<int>::max();
 
-int BlockOf(const TStartTeam& team, TVakantPosition platz, int maxBlock,
-            const TRandomSource& random) {
+int ChooseBlock(const TStartTeam& team, TVakantPosition platz, int maxBlock,
+                const TRandomSource& random) {
     const int block = team.StBlock.value_or(NoBlock);
     if (!team.IsVakant()) return block;
     if (platz == vpFront) return FrontBlock;
@@ -37,7 +37,7 @@ TLosList DrawLots(const std::vector<TStartTeam>& teams, TVakantPosition platz,
     TLosList lots;
     for (const TStartTeam& team : teams) {
         const double wert = random();
-        lots.push_back({BlockOf(team, platz, maxBlock, random), wert, team.IdNr});
+        lots.push_back({ChooseBlock(team, platz, maxBlock, random), wert, team.IdNr});
     }
     std::ranges::sort(lots);
     return lots;

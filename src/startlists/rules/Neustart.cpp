@@ -55,7 +55,7 @@ TRestartTeams ReadRestartTeams(TKarteiTable& katDB, int lNr) {
     return teams;
 }
 
-static void SetStart(TTableCursor& teams, const TRestartTeam& team, int lNr, int start) {
+static void StoreStart(TTableCursor& teams, const TRestartTeam& team, int lNr, int start) {
     if (team.Start == start || !teams.Locate(Teiln::IdNr, team.IdNr)) return;
     teams.StoreValues({&teams.FieldByName(Teiln::Start(lNr))}, {start});
 }
@@ -97,7 +97,7 @@ void StoreNeustart(TKarteiTable& katDB, int lNr, int restartZ, int restartL,
     const bool isOver = std::ranges::any_of(
         teams, [](const TRestartTeam& team) { return team.Ziel < Zeit::Keine; });
     for (const TRestartTeam& team : teams) {
-        SetStart(table, team, lNr, StartAfterMove(team, kat.RestartZ[lNr], restartZ, isOver));
+        StoreStart(table, team, lNr, StartAfterMove(team, kat.RestartZ[lNr], restartZ, isOver));
     }
     transaction.Commit();
     RecheckCardsOfKat(katDB);
@@ -150,7 +150,7 @@ TNeustartResult BerechneNeustart(TKarteiTable& katDB, int katNr, int lNr, bool m
                               : team.Start;
         if (getsNewStart && team.IsStillRunning() && !mayBeIncomplete)
             return {TNeustartResult::Incomplete};
-        SetStart(table, team, lNr, start);
+        StoreStart(table, team, lNr, start);
         if (team.Start == Zeit::Notstart && start < Zeit::Keine) {
             result.Released.push_back(team.IdNr);
         }

@@ -87,7 +87,8 @@ std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int 
     return {};
 }
 
-int CountChangedResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& kat)>& change) {
+int CountTeamsWithChangedResults(const TUrWKDaten& wk,
+                                 const std::function<void(TRaceKat& kat)>& change) {
     std::array tables{wk.CreateWKTable(Teiln::Table), wk.CreateWKTable(TeilnSt::Table),
                       wk.CreateWKTable(Kat::Table), wk.CreateWKTable(Club::Table)};
     for (TKarteiTable& table : tables) table.Open();
@@ -117,7 +118,7 @@ TNotstartFixer::TNotstartFixer(const TKarteiTable& teilnDB, const TKarteiTable& 
 // Puts the runner into the mass start, or releases him from it. Reads the handover inside the
 // transaction, since a card readout may be storing it. Then checks the team's cards with the new
 // start, unless the caller has begun the transaction.
-void TNotstartFixer::SetFixed(int stIdNr, int lNr, bool isFixed) {
+void TNotstartFixer::StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed) {
     const bool isNested = teams_.Database()->InTransaction();
     TTableTransaction transaction({&teams_, &runners_, &chips_});
     if (!teams_.Locate(Teiln::IdNr, stIdNr)) return;
@@ -169,7 +170,7 @@ void RemoveNotstarts(const TKarteiTable& katDB, const TKarteiTable& teilnDB, int
     if (!kats.Locate(Kat::KatNr, katNr)) return;
     const TRaceKat kat = ReadKat(kats);
     for (const auto& [stIdNr, lNr] : FixedStartsOf(teilnDB, katNr)) {
-        if (!kat.IsRestartLeg(lNr)) fixer.SetFixed(stIdNr, lNr, false);
+        if (!kat.IsRestartLeg(lNr)) fixer.StoreFixedToNotstart(stIdNr, lNr, false);
     }
     kats.Edit();
     for (int lNr = 1; lNr <= MaxLegs; ++lNr) {

@@ -42,7 +42,8 @@ std::optional<TKatFehler> MoveNotstart(const TKarteiTable& katDB, int from, int 
 
 // Counts the teams whose results `change` would alter. Results stay if the handover was before both
 // the old and the new mass start.
-int CountChangedResults(const TUrWKDaten& wk, const std::function<void(TRaceKat& kat)>& change);
+int CountTeamsWithChangedResults(const TUrWKDaten& wk,
+                                 const std::function<void(TRaceKat& kat)>& change);
 
 // --- Runners ---
 
@@ -55,8 +56,8 @@ public:
     // Assigns the runner to the mass start of his leg, or releases him from it. A released runner
     // starts at the handover. On a restarted leg he starts with his team's gap, or has no start
     // while the team has no total time.
-    void SetFixed(int stIdNr, int lNr, bool isFixed);
-    // Returns whether SetFixed() would change a start of a team with finish times.
+    void StoreFixedToNotstart(int stIdNr, int lNr, bool isFixed);
+    // Returns whether StoreFixedToNotstart() would change a start of a team with finish times.
     bool ChangesResults(int stIdNr, int lNr, bool isFixed);
 
 private:

@@ -154,13 +154,13 @@ std::vector<TStartTeam> TStartNrDraw::TeamsOf(int katNr) {
     return ReadStartTeams(staffeln_.Teiln);
 }
 
-void TStartNrDraw::SetStartNr(int idNr, int startNr) {
+void TStartNrDraw::StoreStartNr(int idNr, int startNr) {
     TTableCursor& teams = staffeln_.Teiln;
     if (!teams.Locate(Teiln::IdNr, idNr)) return;
     teams.StoreValues({&teams.FieldByName(Teiln::StartNr)}, {startNr > 0 ? startNr : QVariant()});
 }
 
-void TStartNrDraw::SetStartNr1(int startNr) {
+void TStartNrDraw::StoreStartNr1(int startNr) {
     kats_.StoreValues({&kats_.FieldByName(Kat::StartNr1)}, {startNr});
 }
 
@@ -299,10 +299,10 @@ void TStartNrDraw::AdjustVakantOfAllKats() {
 void TStartNrDraw::LosKategorie(int katNr, int& nextNr) {
     RunRenumbering([&] {
         if (!LocateKat(katNr)) return;
-        SetStartNr1(nextNr);
+        StoreStartNr1(nextNr);
         const TAdjusted adjusted = AdjustVakant();
         for (const TLos& los : DrawLots(TeamsOf(katNr), platz_, random_)) {
-            SetStartNr(los.IdNr, nextNr++);
+            StoreStartNr(los.IdNr, nextNr++);
         }
         RecordVakantChange(adjusted);
     });
@@ -325,14 +325,14 @@ void TStartNrDraw::VerschiebenKategorie(int katNr, int firstNr) {
         if (!LocateKat(katNr)) return;
         const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
         if (before <= 0 || before == firstNr) return;
-        SetStartNr1(firstNr);
+        StoreStartNr1(firstNr);
         ShiftStartNrs(katNr, firstNr - before);
     });
 }
 
 void TStartNrDraw::ShiftStartNrs(int katNr, int offset) {
     for (const TStartTeam& team : TeamsOf(katNr)) {
-        if (team.StartNr) SetStartNr(team.IdNr, *team.StartNr + offset);
+        if (team.StartNr) StoreStartNr(team.IdNr, *team.StartNr + offset);
     }
 }
 
@@ -354,14 +354,14 @@ void TStartNrDraw::ResolveConflicts() {
             if (range.Offset == 0 && range.Doubles.empty()) continue;
             if (!LocateKat(range.KatNr)) continue;
             const int before = kats_.FieldByName(Kat::StartNr1).AsInteger();
-            SetStartNr1((before > 0 ? before : range.First) + range.Offset);
+            StoreStartNr1((before > 0 ? before : range.First) + range.Offset);
             ShiftStartNrs(range.KatNr, range.Offset);
-            for (const TNewStartNr& change : range.Doubles) SetStartNr(change.IdNr, change.After);
+            for (const TNewStartNr& change : range.Doubles) StoreStartNr(change.IdNr, change.After);
         }
     });
 }
 
-bool TStartNrDraw::RenumberTeams(const std::vector<TNewStartNr>& changes) {
+bool TStartNrDraw::RenumberTeamsIfUnchanged(const std::vector<TNewStartNr>& changes) {
     bool isUnchanged = false;
     RunRenumbering([&] {
         isUnchanged = std::ranges::all_of(changes, [this](const TNewStartNr& change) {
@@ -377,7 +377,7 @@ bool TStartNrDraw::RenumberTeams(const std::vector<TNewStartNr>& changes) {
             if (change.After < 1) DeleteVakantAndReducePlan(change.IdNr);
         }
         for (const TNewStartNr& change : changes) {
-            if (change.After > 0) SetStartNr(change.IdNr, change.After);
+            if (change.After > 0) StoreStartNr(change.IdNr, change.After);
         }
     });
     return isUnchanged;
@@ -416,7 +416,7 @@ void TStartNrDraw::NumberByClub(int firstNr, bool withVakant) {
         int nextNr = firstNr;
         for (int done = 0; const auto& [clubNr, name] : clubs) {
             Progress(done++, clubs.size(), name);
-            for (const int idNr : teams[clubNr]) SetStartNr(idNr, nextNr++);
+            for (const int idNr : teams[clubNr]) StoreStartNr(idNr, nextNr++);
         }
     });
 }

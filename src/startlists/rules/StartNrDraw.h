@@ -78,7 +78,7 @@ public:
     // Returns false and changes nothing if a team has finished a leg or no longer has its former
     // number. Deletes vacant places that lose their number, and reduces the planned number of
     // vacant places.
-    bool RenumberTeams(const std::vector<TNewStartNr>& changes);
+    bool RenumberTeamsIfUnchanged(const std::vector<TNewStartNr>& changes);
     TVerluste CountRenumberVerluste(const std::vector<TNewStartNr>& changes);
 
 private:
@@ -91,8 +91,8 @@ private:
     void Progress(int done, std::size_t count, const QString& name) const;
     bool LocateKat(int katNr);
     std::vector<TStartTeam> TeamsOf(int katNr);
-    void SetStartNr(int idNr, int startNr);
-    void SetStartNr1(int startNr);
+    void StoreStartNr(int idNr, int startNr);
+    void StoreStartNr1(int startNr);
     void ShiftStartNrs(int katNr, int offset);
 
     // The functions below need a transaction and a current class in kats_.

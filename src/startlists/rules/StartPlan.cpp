@@ -20,7 +20,7 @@ std::set<int> LaterStartsOf(const TRaceKat& kat) {
     return zeiten;
 }
 
-int ReplacedStart(const TRaceKat& kat, TZeitByLeg TRaceKat::* zeiten, int lNr) {
+int PlannedOrPrecedingStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr) {
     int start = (kat.*zeiten)[lNr];
     for (; lNr >= 2 && start >= Zeit::Keine; --lNr) {
         start = std::min(kat.Notstart[lNr], kat.RestartZ[lNr]);
@@ -37,8 +37,8 @@ static void MoveLaterStarts(TKarteiTable& katDB, int by) {
     ShiftNeustarts(katDB, by);
 }
 
-void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
-                TFollowingStarts followingStarts) {
+void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant,
+                  TFollowingStarts followingStarts) {
     const int former = katDB.FieldByName(Kat::StartZ1).AsInteger();
     TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
@@ -57,6 +57,6 @@ void MoveStartZ1(TKarteiTable& katDB, int from, int to, TFollowingStarts followi
     if (from == to) return;
     TTableCursor teams(TKarteiTable(katDB.DatabaseName(), Teiln::Table));
     TTableTransaction transaction(katDB, {&teams});
-    while (katDB.Locate(Kat::StartZ1, from)) SetStartZ1(katDB, to, {}, followingStarts);
+    while (katDB.Locate(Kat::StartZ1, from)) StoreStartZ1(katDB, to, {}, followingStarts);
     transaction.Commit();
 }

@@ -17,14 +17,14 @@ std::set<int> LaterStartsOf(const TRaceKat& kat); // its mass starts and restart
 // Returns the planned time that is replaced if the user types a time of day for the leg. The new
 // time is on the same day. If the leg has no time yet, returns the last start of the class up to
 // this leg.
-int ReplacedStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
+int PlannedOrPrecedingStart(const TRaceKat& kat, TZeitByLeg TRaceKat::*zeiten, int lNr);
 
 // What happens to the later starts of a class if its first start changes.
 enum class TFollowingStarts { Stay, Move };
 
 // Sets the start of the current class, and its vacant places if `vakant` is given.
-void SetStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {},
-                TFollowingStarts followingStarts = TFollowingStarts::Stay);
+void StoreStartZ1(TKarteiTable& katDB, int startZ1, std::optional<int> vakant = {},
+                  TFollowingStarts followingStarts = TFollowingStarts::Stay);
 
 // Moves all classes that start at `from`. Changes the current record.
 void MoveStartZ1(TKarteiTable& katDB, int from, int to,

@@ -190,7 +190,7 @@ void TKarteiStore::DropCopy() {
 
 // Computes the record's expression fields with the table's own cursor. The copy for cached updates
 // has neither the expressions nor all fields that they use.
-void TKarteiStore::ComputeInCopy(TKarteiStoreRecord& record) {
+void TKarteiStore::ComputeFieldsInCopy(TKarteiStoreRecord& record) {
     if (!parked_.Cursor || !parked_.Cursor->HasExpressionFields()) return;
     TKarteiCursor& tableCursor = *parked_.Cursor;
     TImage image(static_cast<std::size_t>(tableCursor.RecordSize()));

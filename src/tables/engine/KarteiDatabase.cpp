@@ -17,8 +17,9 @@ namespace {
     throw EDatabaseError(QString(text).arg(databaseName).toStdString());
 }
 
-kartei::TKarteiBackupEvents Forward(const std::function<void(const QString&, int)>& onProgress,
-                                    const std::function<void(const QString&)>& onLog) {
+kartei::TKarteiBackupEvents
+ToBackupEvents(const std::function<void(const QString&, int)>& onProgress,
+               const std::function<void(const QString&)>& onLog) {
     return {[onProgress](const std::string& step, int percentDone) {
                 if (onProgress) onProgress(FromAnsi(step), percentDone);
             },
@@ -228,7 +229,7 @@ bool TKarteiDatabase::Backup(const QString& backupName, const QString& backupDes
                              int compression, const QStringList& backupTables) {
     CheckOpen();
     return handle_->Backup(backupName.toStdString(), ToAnsi(backupDescription), compression,
-                           ToAnsiList(backupTables), Forward(OnBackupProgress, OnBackupLog));
+                           ToAnsiList(backupTables), ToBackupEvents(OnBackupProgress, OnBackupLog));
 }
 
 bool TKarteiDatabase::BackupInfo(const QString& backupName, QString& backupDescription,
@@ -246,5 +247,5 @@ bool TKarteiDatabase::BackupInfo(const QString& backupName, QString& backupDescr
 bool TKarteiDatabase::Restore(const QString& backupName, const QStringList& backupTables) {
     CheckOpen();
     return handle_->Restore(backupName.toStdString(), ToAnsiList(backupTables),
-                            Forward(OnRestoreProgress, OnRestoreLog));
+                            ToBackupEvents(OnRestoreProgress, OnRestoreLog));
 }

@@ -124,7 +124,7 @@ private:
     };
     void SwapWithParked();
     void DropCopy();
-    void ComputeInCopy(TKarteiStoreRecord& record);
+    void ComputeFieldsInCopy(TKarteiStoreRecord& record);
 
     TKarteiDataSet& dataSet_;
     kartei::TKarteiCursor* cursor_ = nullptr; // owned by its database or SQL statement

@@ -169,8 +169,8 @@ private:
 
 } // namespace
 
-TRowCondition ReadMemFilter(const QString& text, TFilterOptions options,
-                            const std::vector<TFieldDef>& fields, int localeID) {
+TRowCondition ParseMemFilter(const QString& text, TFilterOptions options,
+                             const std::vector<TFieldDef>& fields, int localeID) {
     if (text.trimmed().isEmpty()) return {};
     return TFilterReader(text, options, fields, localeID).Read();
 }

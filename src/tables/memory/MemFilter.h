@@ -7,5 +7,5 @@
 using TRowCondition = std::function<bool(const QVariantList& row)>;
 
 // Throws EDatabaseError if the text is invalid. Returns an empty condition for an empty text.
-TRowCondition ReadMemFilter(const QString& text, TFilterOptions options,
-                            const std::vector<TFieldDef>& fields, int localeID);
+TRowCondition ParseMemFilter(const QString& text, TFilterOptions options,
+                             const std::vector<TFieldDef>& fields, int localeID);

@@ -336,7 +336,7 @@ void TMemStore::SetRange(const QVariantList& from, const QVariantList& to) {
 }
 
 void TMemStore::SetFilter(const TStoreFilter& filter) {
-    condition_ = ReadMemFilter(filter.Text, filter.Options, fields_, localeID_);
+    condition_ = ParseMemFilter(filter.Text, filter.Options, fields_, localeID_);
     accept_ = filter.Accept;
     isOrdered_ = false;
 }

@@ -208,7 +208,7 @@ TEST_F(Archives, RestoringDoesNotOverwriteACompetition) {
     Restore(false, {"OK"});
     AnswerNextBox("OK");
     EXPECT_THROW(CreateForm<TOLRptArchivReparierenForm>(&Main), EAbort);
-    EXPECT_TRUE(IsWKOfApp(wk.Verz(), "QV", true));
+    EXPECT_TRUE(TidyAndTestWKOfApp(wk.Verz(), "QV", true));
 }
 
 TEST_F(Archives, DamagedArchiveCanBeSelectedAndRepaired) {
@@ -254,8 +254,9 @@ TEST_F(Archives, RepairAcceptsADamagedFieldNameInAnyTable) {
 TEST_F(Archives, RepairRebuildsIndexesAndAddsMissingFields) {
     const Archive archiv(wk);
     archiv.AddClub("Altdorf");
-    CreateLayoutTable(archiv.Verz, "ArTeiln",
-                      {{{"IdNr", ftInteger}, {"Name", ftString, 24}}, {{"", "IdNr", ixPrimary}}});
+    CreateOrReplaceLayoutTable(
+        archiv.Verz, "ArTeiln",
+        {{{"IdNr", ftInteger}, {"Name", ftString, 24}}, {{"", "IdNr", ixPrimary}}});
     {
         TKarteiTable runners = archiv.Table("ArTeiln");
         runners.Open();

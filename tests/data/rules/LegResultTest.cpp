@@ -22,7 +22,7 @@ QString Stored(const Competition& wk, const QString& like) {
 void Write(const Competition& wk, int lNr, const TLegResult& result) {
     RelayTables t(wk);
     ASSERT_TRUE(t.TeilnSt.Locate("LNr", lNr));
-    WriteRunnerResult(t.Teiln, t.TeilnSt, t.Kat, result);
+    StoreRunnerResult(t.Teiln, t.TeilnSt, t.Kat, result);
 }
 
 constexpr int Ziel = 55 * Zeit::Minute;
@@ -86,7 +86,7 @@ TEST(LegResult, KeepsChangesOfOtherPCs) {
     AddRace(wk, "H AnzL=2\nA - -");
     RelayTables t(wk);
     wk.Set("Teiln", 1, {{"Start2", Zeit::Notstart}});
-    WriteRunnerResult(t.Teiln, t.TeilnSt, t.Kat, {Ziel});
+    StoreRunnerResult(t.Teiln, t.TeilnSt, t.Kat, {Ziel});
     EXPECT_EQ(Stored(wk, "Ziel1 Start2"), "Ziel1=55 Start2=M");
     EXPECT_EQ(t.Teiln.FieldByName("Ziel1").AsInteger(), Ziel);
 }

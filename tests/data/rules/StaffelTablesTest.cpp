@@ -186,7 +186,7 @@ TEST_F(StaffelTables, NothingChangesWithoutCommit) {
         const TTableTransaction transaction = staffeln.Begin();
         staffeln.AdjustAllTeamsToKat(Kat({{"AnzL", 2}}));
         staffeln.Teiln.First();
-        staffeln.DeleteAllLaeufer();
+        staffeln.DeleteLaeuferOfTeam();
         staffeln.Teiln.Delete();
     }
     EXPECT_EQ(Runners(), before);

@@ -102,7 +102,7 @@ TEST_F(Strecken, AreMatchedToTheClass) {
         EXPECT_EQ(Runners(), change.Runners) << change.Fields;
     }
 
-    DeleteRunners(Teiln, TeilnSt);
+    DeleteRunnersOfTeam(Teiln, TeilnSt);
     EXPECT_EQ(Runners(), "");
     EXPECT_EQ(Wk.Count("TeilnSt"), 1);
 }
@@ -174,7 +174,7 @@ TEST_F(Strecken, LockedRecordsAreNotChanged) {
     EXPECT_THROW(CopyTeilnStRec(TeilnSt, 2, 1, false, true), EKarteiEngineError);
     for (const char* runner : {"1", "2"}) {
         ASSERT_EQ(peer.Call("editRunner", {Wk.Verz().toStdString(), runner}), "");
-        EXPECT_THROW(DeleteRunners(Teiln, TeilnSt), EKarteiEngineError) << runner;
+        EXPECT_THROW(DeleteRunnersOfTeam(Teiln, TeilnSt), EKarteiEngineError) << runner;
         EXPECT_EQ(Runners(), before) << runner;
     }
     ASSERT_EQ(peer.Call("editRunner", {Wk.Verz().toStdString(), "1"}), "");

@@ -49,12 +49,12 @@ TEST_F(SessionManager, PasswordsAreKnownByTheirCheckValue) {
     Session->AddPassword("Geheim");
     Session->AddPassword("");
     const TKarteiPasswordPtr password = Session->GetDataPassword("geheim");
-    EXPECT_EQ(Session->GetPasswordForDigest(password->CheckValue()), password);
+    EXPECT_EQ(Session->GetPasswordForDigest(password->VerificationDigest()), password);
     EXPECT_FALSE(Session->CheckForPassword(""));
 
     // Tables that were opened with the password stay open.
     Session->DeletePassword("geheim");
-    EXPECT_EQ(Session->GetPasswordForDigest(password->CheckValue()), nullptr);
+    EXPECT_EQ(Session->GetPasswordForDigest(password->VerificationDigest()), nullptr);
     EXPECT_TRUE(Session->CheckForPassword("Geheim"));
     std::string text = "zwanzig Bytes lang..";
     password->Encrypt(text.data(), text.size());

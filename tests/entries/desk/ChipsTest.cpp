@@ -175,7 +175,7 @@ TEST_F(Chips, ARunnerEnteredInTwoTeamsIsReported) {
     View().FocusRow(1);
     Settle();
     Type(*window->tvTeilnSt, "Name", "Meier", "Tab", "Ida");
-    window->tvTeilnSt->CloseEditor();
+    window->tvTeilnSt->CommitAndCloseEditor();
     AnswerNextBox("Ja");
     Type(*window->tvTeilnSt, "ChipNr", "11", "Enter");
     EXPECT_THAT(ShownBoxes(), ElementsAre(Has("hat schon: Ida Meier, 1  OLG Altdorf")));

@@ -278,7 +278,7 @@ protected:
     QString ToldOfFive(const QString& card) {
         TClockCheck clocks;
         QStringList warnings;
-        for (int i = 0; i < 5; ++i) warnings += clocks.WarningsFor(ReadDay(card));
+        for (int i = 0; i < 5; ++i) warnings += clocks.CheckNextCard(ReadDay(card));
         return warnings.join('|');
     }
     void SetKatStart(const char* start) {
@@ -397,7 +397,7 @@ TEST_F(Uncleared, ATestedCardGivesNoResultCode) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}});
     ReadDay("13 Sun 31=9:40 read=9:45");
     EXPECT_EQ(Legs(A, 3), "- - -");
-    RecheckCards(Db, std::vector{3});
+    RecheckAndCorrectCards(Db, std::vector{3});
     EXPECT_EQ(Legs(A, 3), "- - -");
     ReadDay("13 Sun 31=10:06 finish=10:07 read=10:08"); // he still waits for his handover
     EXPECT_EQ(Legs(A, 3), "- - -");
@@ -469,7 +469,7 @@ TEST_F(Uncleared, TheNightOfTheClockChangeCausesNoWarnings) {
             SimCard("8000021 day=0 check=3:50 31=4:05 51=4:10 52=4:12 33=4:15 finish=4:20");
         card.LeseZeit = QDateTime(saturday.addDays(1), read);
         TClockCheck clocks;
-        for (int i = 0; i < 5; ++i) EXPECT_EQ(clocks.WarningsFor(Read(card)).join('|'), "");
+        for (int i = 0; i < 5; ++i) EXPECT_EQ(clocks.CheckNextCard(Read(card)).join('|'), "");
         EXPECT_EQ(Legs(B, 1), "380/3");
         Wk.Set("Teiln", B, {{"Ziel1", Zeit::Keine}, {"NCKen1", 0}, {"Start2", Zeit::Keine}});
     }
@@ -499,7 +499,7 @@ TEST_F(Uncleared, AFastPCIsReportedAndTestedCardsAreCorrectedWhenReadAgain) {
     TClockCheck atLunch; // the first cards are read when all have finished
     for (const char* read : {"11:18", "11:19", "11:20", "11:40", "11:41", "11:42", "11:43"}) {
         const QString run = "11 Sun 31=10:05 32=10:10 33=10:15 finish=10:20 read=";
-        EXPECT_THAT(atLunch.WarningsFor(ReadDay(run + read)), testing::IsEmpty());
+        EXPECT_THAT(atLunch.CheckNextCard(ReadDay(run + read)), testing::IsEmpty());
     }
 }
 
@@ -591,7 +591,7 @@ TEST_F(Uncleared, OnlyTheLastRunCounts) {
             EXPECT_EQ(third.IdNr, 3);
             if (isLegTwoLast) {
                 ReadDay(SecondLeg);
-                RecheckCards(Db, std::vector{3});
+                RecheckAndCorrectCards(Db, std::vector{3});
                 // A finish before the start needs a decision.
                 if (c.Legs == std::string("20 60 -/4")) continue;
             } else {
@@ -700,7 +700,7 @@ TEST_F(Uncleared, MistypingAndCorrectingAStartChangesNoResult) {
     const auto setHandover = [&](const char* ziel) {
         Db.Refresh();
         Db.LocateOrThrow(1);
-        WriteRunnerResult(Db.Teiln, Db.TeilnSt, Db.Kat, {.Ziel = RaceTime(ziel)});
+        StoreRunnerResult(Db.Teiln, Db.TeilnSt, Db.Kat, {.Ziel = RaceTime(ziel)});
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.Card + std::string(" ") + c.Leg + c.Typed);
@@ -753,7 +753,7 @@ TEST_F(Uncleared, TeammatesWhoSwappedLegsKeepTheirFinishes) {
     Wk.Set("TeilnSt", 3, {{"ChipNr", 8000013}});
     ReadDay("12 Sun 31=10:05 42=10:10 33=10:15 finish=10:20 read=10:25");
     ReadDay("11 Sun 31=10:25 32=10:30 33=10:55 finish=11:00 read=11:05");
-    EXPECT_TRUE(RecheckCards(Db, std::vector{1, 2}).empty());
+    EXPECT_TRUE(RecheckAndCorrectCards(Db, std::vector{1, 2}).empty());
     SetKatStart("1");
     EXPECT_EQ(Legs(A, 2), "60 20");
 }
@@ -833,7 +833,7 @@ TEST_F(Uncleared, ManyMissingControlsAreAMispunch) {
 
     for (int i = 3; i <= 7; ++i) Wk.Set("BahnTeil", record, {{QString("CodeNr%1").arg(i), {}}});
     Db.Refresh();
-    EXPECT_EQ(RecheckCards(Db, std::vector{1}).size(), 1u);
+    EXPECT_EQ(RecheckAndCorrectCards(Db, std::vector{1}).size(), 1u);
     EXPECT_EQ(Legs(A, 1), "20");
 }
 

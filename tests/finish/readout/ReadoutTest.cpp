@@ -403,7 +403,7 @@ TEST_F(Readout, TicketsPrintAutomaticallyAndAFailedOneWaitsWithoutAMessageBox) {
     {
         TCardTables db(Wk.Daten());
         TCardTables::TTransaction transaction(db);
-        DeleteReserveCard(db, Wk.Find("TeilnSt", "Name", "Reserve"));
+        DeleteReserveCardAndTeam(db, Wk.Find("TeilnSt", "Name", "Reserve"));
         transaction.Commit();
     }
 

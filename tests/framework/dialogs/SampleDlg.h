@@ -11,7 +11,7 @@ public:
         fld_Name = Named("fld_Name", new TZNTextEdit);
         fld_Anz = Named("fld_Anz", new TZNIntegerEdit);
         fld_Text = Named("fld_Text", new TZNMemoEdit);
-        QFormLayout* fields = AddFields();
+        QFormLayout* fields = AddFormRows();
         fields->addRow(new TZNLabel("Vereine"), fld_Name);
         fields->addRow(new TZNLabel("Start_fee2"), fld_Anz);
         fields->addRow(new TZNLabel("Adressen"), fld_Text);

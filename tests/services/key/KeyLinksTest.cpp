@@ -129,12 +129,12 @@ TEST_F(KeyLinks, OKRequiresTheKeysEventWithItsDate) {
 }
 
 TEST_F(KeyLinks, AnUnencryptedTableIsReadAndEncryptedByTheNextOK) {
-    CreateLayoutTable(WK.Verz(), "OResultsCfg",
-                      {{{"WKIdNr", ftInteger},
-                        {"WKDBVersion", ftString, 10},
-                        {"WKApiKey", ftString, 96},
-                        {"WKNzDatum", ftDateTime}},
-                       {}});
+    CreateOrReplaceLayoutTable(WK.Verz(), "OResultsCfg",
+                               {{{"WKIdNr", ftInteger},
+                                 {"WKDBVersion", ftString, 10},
+                                 {"WKApiKey", ftString, 96},
+                                 {"WKNzDatum", ftDateTime}},
+                                {}});
     WK.Add("OResultsCfg", {{"WKIdNr", 5},
                            {"WKDBVersion", "V120AA"},
                            {"WKApiKey", "old-key"},

@@ -19,12 +19,12 @@ class Link : public ServiceTest {
 protected:
     // Creates a table of an earlier version, which had fewer fields.
     void MakeOldTable(const QString& name, const QString& version) {
-        CreateLayoutTable(WK.Verz(), name,
-                          {{{"IdNr", ftInteger},
-                            {"WKDBVersion", ftString, 10},
-                            {"WKBez", ftString, 60},
-                            {"RaceIdNr1", ftInteger}},
-                           {}});
+        CreateOrReplaceLayoutTable(WK.Verz(), name,
+                                   {{{"IdNr", ftInteger},
+                                     {"WKDBVersion", ftString, 10},
+                                     {"WKBez", ftString, 60},
+                                     {"RaceIdNr1", ftInteger}},
+                                    {}});
         TKarteiTable table = WK.Table(name);
         table.Open();
         table.Append();

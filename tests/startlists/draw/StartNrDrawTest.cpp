@@ -353,7 +353,7 @@ TEST_F(Karten, OfExtraRunnersBelongToTheirPlaces) {
         Make().CountChangedMaps([&](TStartNrDraw& draw) { draw.VerschiebenKategorie(d, 31); }), 2);
     Make().VerschiebenKategorie(d, 31);
     EXPECT_EQ(extras(), "QRST");
-    EXPECT_TRUE(Make().RenumberTeams({{1, 11, 12}, {2, 12, 11}}));
+    EXPECT_TRUE(Make().RenumberTeamsIfUnchanged({{1, 11, 12}, {2, 12, 11}}));
     EXPECT_EQ(KartenOf(h), "11=A 12=B");
     EXPECT_EQ(extras(), "RQST");
 }
@@ -395,8 +395,10 @@ TEST_F(KartenEinerStrecke, AreAssignedToTheLegsRunnersInOrder) {
         {{{teams[1], 11, 12}, {teams[2], 12, 11}}, "XA YB PC QA RB"},
     };
     for (const auto& [changes, expected] : cases) {
-        EXPECT_EQ(Make().CountChangedMaps([&](auto& draw) { draw.RenumberTeams(changes); }), 0);
-        EXPECT_TRUE(Make().RenumberTeams(changes));
+        EXPECT_EQ(
+            Make().CountChangedMaps([&](auto& draw) { draw.RenumberTeamsIfUnchanged(changes); }),
+            0);
+        EXPECT_TRUE(Make().RenumberTeamsIfUnchanged(changes));
         EXPECT_EQ(Laeufer(), expected);
     }
 }
@@ -422,8 +424,8 @@ TEST_F(KartenEinerStrecke, KeepTheirOrderIfRunnersAreMissing) {
         EXPECT_EQ(Make().CountChangedMaps([](auto&) {}), 0) << c.Names << ' ' << c.Forks;
         for (const char* expected : {c.Exchanged, c.Back, c.Exchanged}) {
             const bool isBack = expected == c.Back;
-            Make().RenumberTeams({{teams[0], startNr + isBack, startNr + !isBack},
-                                  {teams[1], startNr + !isBack, startNr + isBack}});
+            Make().RenumberTeamsIfUnchanged({{teams[0], startNr + isBack, startNr + !isBack},
+                                             {teams[1], startNr + !isBack, startNr + isBack}});
             EXPECT_EQ(Laeufer(), expected) << c.Names << ' ' << c.Forks;
         }
         wk.Table(TeilnSt::Table).EmptyTable();
@@ -511,7 +513,7 @@ TEST_F(Status, AMovedTeamGetsTheNumberAndOthersMoveUp) {
     };
     for (const auto& [teams, from, to, expected] : cases) {
         const int kat = Add(teams);
-        EXPECT_TRUE(Make().RenumberTeams(
+        EXPECT_TRUE(Make().RenumberTeamsIfUnchanged(
             ComputeStartRowMove(StartRowsOf(*Read().Find(kat), true), from, to)));
         EXPECT_EQ(Numbers(kat), expected);
     }
@@ -533,7 +535,7 @@ TEST_F(Status, ALateTeamTakesAVacantPlace) {
         };
         const auto changes = ComputeStartRowMove(rows, rowOf(teams[3]), rowOf(teams[1]));
         EXPECT_TRUE(Make().CountRenumberVerluste(changes).IsEmpty());
-        EXPECT_TRUE(Make().RenumberTeams(changes));
+        EXPECT_TRUE(Make().RenumberTeamsIfUnchanged(changes));
         EXPECT_EQ(Numbers(kat), "11 13v 12");
         EXPECT_EQ(CheckKat(*Read().Find(kat), true, false).Status, stOK);
         EXPECT_EQ(wk.Value(TeilnSt::Table, runner, "Var"), "BA");
@@ -545,7 +547,7 @@ TEST_F(Status, ALateTeamOfMergedClassesTakesOnlyTheirOwnPlaces) {
     const int kat = Add("11 - 40v");
     const std::vector<TStartRow> rows = StartRowsOf(*Read().Find(kat), true, {12});
     for (const int to : {1, 2}) EXPECT_THAT(ComputeStartRowMove(rows, 0, to), testing::IsEmpty());
-    EXPECT_TRUE(Make().RenumberTeams(ComputeStartRowMove(rows, 0, 4)));
+    EXPECT_TRUE(Make().RenumberTeamsIfUnchanged(ComputeStartRowMove(rows, 0, 4)));
     EXPECT_EQ(Numbers(kat), "11 40");
 }
 
@@ -553,7 +555,7 @@ TEST_F(Status, AMoveIsRejectedIfAnotherUserHasChangedANumber) {
     const int kat = Add("11 12 13");
     const auto changes = ComputeStartRowMove(StartRowsOf(*Read().Find(kat), true), 0, 2);
     wk.Set(Teiln::Table, 2, {{Teiln::StartNr, 50}});
-    EXPECT_FALSE(Make().RenumberTeams(changes));
+    EXPECT_FALSE(Make().RenumberTeamsIfUnchanged(changes));
     EXPECT_EQ(Numbers(kat), "11 50 13");
 }
 

@@ -372,7 +372,7 @@ TEST_F(RestartReports, RunnersNoLongerInTheMassRestartAreNamed) {
     auto* run = Open<TQVRptStlRestartBerechnenForm>();
     AnswerNextBox("Ja"); // B is still out
     Click(run->btn_Start);
-    TNotstartFixer(wk.Table(Teiln::Table), wk.Table(Kat::Table)).SetFixed(3, 3, true);
+    TNotstartFixer(wk.Table(Teiln::Table), wk.Table(Kat::Table)).StoreFixedToNotstart(3, 3, true);
     EXPECT_EQ(Starts(), "120 M M");
 
     wk.Set(Teiln::Table, 2, {{Teiln::Ziel(2), 62 * Zeit::Minute}});

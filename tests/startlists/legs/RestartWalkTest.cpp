@@ -52,7 +52,7 @@ protected:
         const int team = Dice(1, Teams);
         ASSERT_TRUE(TeilnDB.Locate(Teiln::IdNr, team));
         ASSERT_TRUE(TeilnStDB.Locate("StIdNr;LNr", QVariantList{team, lNr}));
-        WriteRunnerResult(TeilnDB, TeilnStDB, KatDB,
+        StoreRunnerResult(TeilnDB, TeilnStDB, KatDB,
                           {.Ziel = Dice(0, 5) ? Minutes(from, to) + Seldom : Zeit::Keine,
                            .NCKen = Dice(0, 5) ? 0 : Dice(1, 4)});
     }

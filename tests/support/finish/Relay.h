@@ -57,8 +57,8 @@ protected:
     void Judge(int runner, int ncKen) const {
         TCardTables db(Wk.Daten());
         db.LocateOrThrow(runner);
-        WriteRunnerResult(db.Teiln, db.TeilnSt, db.Kat,
-                          {.NCKen = AcceptManualNCKen(db, {.NCKen = ncKen})});
+        StoreRunnerResult(db.Teiln, db.TeilnSt, db.Kat,
+                          {.NCKen = RememberAndComputeNCKen(db, {.NCKen = ncKen})});
     }
 
     // Returns the runner's stored card as "8000011: 31 32 33", or an empty text.

@@ -70,7 +70,7 @@ protected:
     }
     template <class... Keys>
     void Type(TZNGridView& view, const QString& column, const Keys&... keys) {
-        view.CloseEditor(); // a newly opened editor selects its text
+        view.CommitAndCloseEditor(); // a newly opened editor selects its text
         view.FocusColumn(&view.Column(column));
         view.setFocus();
         view.ShowEditor();

@@ -65,7 +65,7 @@ TKombiLaenge CalcKombiLaenge(int bahnNr, TDataSet& bahnTeilDB, const QString& ko
     }
 }
 
-static QString LaengeStr(const QVariant& km, const QVariant& hm) {
+static QString LaengeAndClimbText(const QVariant& km, const QVariant& hm) {
     QStringList parts;
     if (!km.isNull()) parts += FloatFeldToRptStr(km, 3) + " " + MLText("km_Kilometer");
     if (!hm.isNull()) parts += IntFeldToRptStrNull(hm) + " " + MLText("Hm_Climbmeter");
@@ -73,10 +73,10 @@ static QString LaengeStr(const QVariant& km, const QVariant& hm) {
 }
 
 QString GetTeilBahnLaengeStr(const TDataSet& bahnTeilDB) {
-    return LaengeStr(bahnTeilDB.FieldByName(BahnTeil::BahnKm).Value(),
-                     bahnTeilDB.FieldByName(BahnTeil::BahnHm).Value());
+    return LaengeAndClimbText(bahnTeilDB.FieldByName(BahnTeil::BahnKm).Value(),
+                              bahnTeilDB.FieldByName(BahnTeil::BahnHm).Value());
 }
 
 QString GetBahnLaengeStr(double km, int hm) {
-    return LaengeStr(km, hm > 0 ? QVariant(hm) : QVariant());
+    return LaengeAndClimbText(km, hm > 0 ? QVariant(hm) : QVariant());
 }

@@ -15,7 +15,7 @@ TKombi GetKombi(const TDataSet& teilnStDB) {
             VarToInt(teilnStDB.FieldByName(TeilnSt::TbNr).Value())};
 }
 
-static void NumberMaps(TLaeuferKombis& staffel) {
+static void SortAndNumberMaps(TLaeuferKombis& staffel) {
     std::ranges::sort(staffel, {}, [](const TLaeuferKombi& place) { return SortLNr(place.LNr); });
     for (int leg = 0, last = 0; TLaeuferKombi & place : staffel) {
         if (std::exchange(leg, place.Leg()) != place.Leg()) last = 0;
@@ -37,7 +37,7 @@ QHash<int, TLaeuferKombis> ReadLaeuferKombis(TDataSet& teilnStDB) {
                                         runner[TeilnSt::Vorname].toString(),
                                         runner[TeilnSt::ChipNr].toInt())});
     }
-    for (TLaeuferKombis& staffel : staffeln) NumberMaps(staffel);
+    for (TLaeuferKombis& staffel : staffeln) SortAndNumberMaps(staffel);
     return staffeln;
 }
 
@@ -120,8 +120,8 @@ void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int le
     }
 }
 
-void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
-                const TLaeuferKombis& vorlage) {
+void CopyKombisAndXtraPlaces(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
+                             const TLaeuferKombis& vorlage) {
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const QList<TKombi> karten = KombisOfLeg(vorlage, leg);
         if (AreAllEqual(karten) || FirstRunnerOfLeg(staffel, leg).LNr == 0) continue;
@@ -145,7 +145,7 @@ int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffe
     AppendUnpostedTeilnSt(teilnStDB, stIdNr, lNr);
     PostWithNewIdNr(teilnStDB);
     staffel.append({.IdNr = teilnStDB.FieldByName(TeilnSt::IdNr).AsInteger(), .LNr = lNr});
-    NumberMaps(staffel);
+    SortAndNumberMaps(staffel);
     return lNr;
 }
 

@@ -61,8 +61,8 @@ bool HaveSameKombis(const TLaeuferKombis& one, const TLaeuferKombis& other);
 void WriteKombiOfFreePlaces(TDataSet& teilnStDB, TLaeuferKombis& staffel, int leg);
 // Copies the combinations of the team `vorlage`. If `vorlage` has more maps on a leg, adds places
 // for extra runners.
-void CopyKombis(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
-                const TLaeuferKombis& vorlage);
+void CopyKombisAndXtraPlaces(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis staffel,
+                             const TLaeuferKombis& vorlage);
 // Adds an empty place for an extra runner, who gets the leg's next map. Returns the place's LNr.
 int AppendXtraRunner(TKarteiTable& teilnStDB, int stIdNr, TLaeuferKombis& staffel, int leg);
 

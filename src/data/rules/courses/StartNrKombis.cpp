@@ -99,8 +99,8 @@ void TStartNrKombis::ReassignKombis() {
             if (isSame && !std::ranges::all_of(source->Laeufer, &TLaeuferKombi::IsNobody)) continue;
             // If no combinations are left for the team, deletes the team's own combinations, since
             // another team has those maps now.
-            CopyKombis(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
-                       source ? source->Laeufer : TLaeuferKombis());
+            CopyKombisAndXtraPlaces(staffeln_.TeilnSt, staffel->IdNr, staffel->Laeufer,
+                                    source ? source->Laeufer : TLaeuferKombis());
         }
     }
 }

@@ -66,7 +66,8 @@ TRaceZeit MergeResult(const TRaceZeit& stored, const TLegResult& result) {
     return TRaceZeit{result.Ziel.value_or(stored.Wert), ncKen}.EffectiveResult();
 }
 
-void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result) {
+void SetLegResultAndNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr,
+                              const TLegResult& result) {
     const TRaceZeit former = ResultOfLeg(teilnDB, lNr), now = MergeResult(former, result);
     SetIfDifferent(teilnDB, Teiln::NCKen(lNr), now.NCKen);
     SetIfDifferent(teilnDB, Teiln::Ziel(lNr), result.Ziel);
@@ -114,7 +115,7 @@ static void LocateSameOrThrow(TTableCursor& table, const TDataSet& seen) {
     kartei::RaiseError(kartei::KARTEI_KEYORRECDELETED, {.TableName = ToAnsi(table.TableName())});
 }
 
-void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
+void StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result) {
     TTableCursor teams(teilnDB);
     TTableCursor runners(teilnStDB);
@@ -133,7 +134,7 @@ void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet&
     const bool isBoth = LocateDuplicateRecord(runners);
     if (!isXtra && isBoth) setOwnResult();
     if (!isXtra || isBoth) {
-        SetLegResult(teams, katDB, lNr, result);
+        SetLegResultAndNextStart(teams, katDB, lNr, result);
         teams.FinishEditing();
     }
     transaction.Commit();

@@ -1,7 +1,7 @@
 // Stores a runner's finish or result code in the team, from read cards, the finish log, radio
 // controls and the keyboard:
 //
-//     WriteRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
+//     StoreRunnerResult(teilnDB, teilnStDB, katDB, {.Ziel = ziel, .NCKen = 0});
 //
 // The finish of a leg is also stored as the start of the next leg, and deleted there with
 // Zeit::Keine. The start doesn't change if the next leg is a restart, or if its runner is marked
@@ -44,7 +44,8 @@ int CutZeit(int zeit, TWKZeitFormat calcFormat);
 
 // Sets the result of leg 1 to 10 without posting it. If anything differs, the team is in edit state
 // afterwards.
-void SetLegResult(TDataSet& teilnDB, TDataSet& katDB, int lNr, const TLegResult& result);
+void SetLegResultAndNextStart(TDataSet& teilnDB, TDataSet& katDB, int lNr,
+                              const TLegResult& result);
 
 // Returns the legs after lNr that can't start before the finish of leg lNr, up to the next mass
 // start, restart or leg with a result. teilnDB must be on the team, and katDB moves to its class.
@@ -58,7 +59,7 @@ std::vector<int> LegsWaitingFor(TDataSet& teilnDB, TDataSet& katDB, int lNr);
 //
 // The result is committed at once, or with the caller's transaction over Teiln and TeilnSt. If the
 // function throws, nothing has changed. Both tables show the new values afterwards.
-void WriteRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
+void StoreRunnerResult(TKarteiTable& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                        const TLegResult& result);
 
 // Call these functions after changing starts, classes or combinations of teams. After the commit,

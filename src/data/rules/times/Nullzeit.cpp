@@ -57,8 +57,8 @@ std::vector<int> HandoverLegs(TTableCursor& teams, TTableCursor& kats) {
 
 // Shifts the times in the records of extra runners: their own finishes, and the starts of their
 // legs.
-void ShiftXtraLaeufer(TTableCursor& runners, int team, const std::vector<int>& handovers,
-                      int shift) {
+void ShiftTimesOfXtraLaeufer(TTableCursor& runners, int team, const std::vector<int>& handovers,
+                             int shift) {
     runners.SetRange({team}, {team});
     for (runners.First(); !runners.Eof(); runners.Next()) {
         const auto [leg, xtraNr] = SplitLNr(runners.FieldByName(TeilnSt::LNr).AsInteger());
@@ -85,7 +85,8 @@ void StoreSettingsAndShiftedTimes(TQVWKDaten& wk, int shift, int context) {
             ShiftTime(teams.FieldByName(Teiln::Ziel(lNr)), shift);
         for (const int lNr : handovers) ShiftTime(teams.FieldByName(Teiln::Start(lNr)), shift);
         teams.FinishEditing();
-        ShiftXtraLaeufer(runners, teams.FieldByName(Teiln::IdNr).AsInteger(), handovers, shift);
+        ShiftTimesOfXtraLaeufer(runners, teams.FieldByName(Teiln::IdNr).AsInteger(), handovers,
+                                shift);
     }
     ShiftAllTimes(punches, SpPunch::WKZeit, shift);
     ShiftFinishLog(finishLog, TRaceDay(wk), shift);

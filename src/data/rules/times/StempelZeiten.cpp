@@ -80,8 +80,8 @@ int TStempelZeiten::StepCount() {
 
 bool TStempelZeiten::HasDifference() {
     for (teilnDB_.First(); !teilnDB_.Eof(); teilnDB_.Next()) {
-        const bool differs = CompareTeamZiele(false) || CompareXtraRunnerZiel(false);
-        ReportSteps();
+        const bool differs = CompareOrCorrectTeamZiele(false) || CompareOrCorrectXtraZiele(false);
+        ReportProgress();
         if (differs) return true;
     }
     return false;
@@ -92,22 +92,22 @@ void TStempelZeiten::CorrectTimes() {
         TTableTransaction transaction({&teilnDB_, &chipDB_, &runnersDB_});
         teilnDB_.Refresh();
         if (teilnDB_.IsEmpty()) return;
-        CompareTeamZiele(true);
+        CompareOrCorrectTeamZiele(true);
         teilnDB_.FinishEditing();
-        CompareXtraRunnerZiel(true);
+        CompareOrCorrectXtraZiele(true);
         transaction.Commit();
-        ReportSteps();
+        ReportProgress();
     }
 }
 
 // Call this between the transactions of two teams, since OnStep may process events.
-void TStempelZeiten::ReportSteps() {
+void TStempelZeiten::ReportProgress() {
     for (; steps_ > 0; --steps_) {
         if (OnStep) OnStep();
     }
 }
 
-bool TStempelZeiten::CompareTeamZiele(bool correctsIt) {
+bool TStempelZeiten::CompareOrCorrectTeamZiele(bool correctsIt) {
     if (!katDB_.Locate(Kat::KatNr, teilnDB_.FieldByName(Teiln::KatNr).Value())) return false;
     const int team = teilnDB_.FieldByName(Teiln::IdNr).AsInteger();
     const int anzL = std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
@@ -115,15 +115,15 @@ bool TStempelZeiten::CompareTeamZiele(bool correctsIt) {
     for (int lNr = 1; lNr <= anzL; ++lNr) {
         if (!teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), QVariantList{team, lNr}))
             continue;
-        if (CompareLegZiel(lNr, correctsIt)) differs = true;
+        if (CompareOrCorrectLegZiel(lNr, correctsIt)) differs = true;
         ++steps_;
     }
     return differs;
 }
 
-// Call this after the changes of CompareTeamZiele() are posted, since they may decide which
-// runner of a leg counts for the team. katDB_ must still be on the team's class.
-bool TStempelZeiten::CompareXtraRunnerZiel(bool correctsIt) {
+// Call this after the changes of CompareOrCorrectTeamZiele() are posted, since they may decide
+// which runner of a leg counts for the team. katDB_ must still be on the team's class.
+bool TStempelZeiten::CompareOrCorrectXtraZiele(bool correctsIt) {
     bool differs = false;
     for (int leg = 1; leg <= MaxLegs; ++leg) {
         const auto goTo = [&](int n) {
@@ -131,14 +131,15 @@ bool TStempelZeiten::CompareXtraRunnerZiel(bool correctsIt) {
             return teilnStDB_.Locate(Keys(TeilnSt::StIdNr, TeilnSt::LNr), runner);
         };
         const bool hasXtras = katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
-        for (int n = 1; hasXtras && goTo(n); ++n) differs |= CompareLegZiel(leg, correctsIt);
+        for (int n = 1; hasXtras && goTo(n); ++n)
+            differs |= CompareOrCorrectLegZiel(leg, correctsIt);
     }
     return differs;
 }
 
 // Computes the finish of teilnStDB_'s current runner anew, even for an extra runner. Returns
 // whether the stored finish differs. With correctsIt, corrects it.
-bool TStempelZeiten::CompareLegZiel(int lNr, bool correctsIt) {
+bool TStempelZeiten::CompareOrCorrectLegZiel(int lNr, bool correctsIt) {
     const int start = ReadLegs(teilnDB_, katDB_)[lNr].Start;
     const int stored = StoredResult(teilnDB_, teilnStDB_).Wert;
     const auto readCard = [&](int ziel, bool store) {
@@ -150,14 +151,14 @@ bool TStempelZeiten::CompareLegZiel(int lNr, bool correctsIt) {
     if (maybeTyped) card = readCard(stored, false);
     if (maybeTyped && IsTypedZiel(lNr, start, stored, card)) {
         return CutZeit(taken, options_.WKCalcZeitFormat) != stored &&
-               CompareStoredZiel(lNr, taken, correctsIt);
+               CompareOrCorrectStoredZiel(lNr, taken, correctsIt);
     }
     const int source = MeasuredZiel(lNr, start, options_);
     int ziel = CutZeit(source < Zeit::Keine ? source : taken, options_.WKCalcZeitFormat);
     const bool isToStore = correctsIt && card && card->IsChanged;
     if (!maybeTyped || isToStore || ziel != stored) card = readCard(ziel, correctsIt);
     if (card && card->Ziel < Zeit::Keine) ziel = card->Ziel;
-    const bool differs = CompareStoredZiel(lNr, ziel, correctsIt);
+    const bool differs = CompareOrCorrectStoredZiel(lNr, ziel, correctsIt);
     return differs || (card && card->IsChanged);
 }
 
@@ -198,7 +199,7 @@ int TStempelZeiten::MeasuredZiel(int lNr, int start, const TChipOptions& options
 }
 
 // Returns whether the new finish differs from the stored one.
-bool TStempelZeiten::CompareStoredZiel(int lNr, int ziel, bool correctsIt) {
+bool TStempelZeiten::CompareOrCorrectStoredZiel(int lNr, int ziel, bool correctsIt) {
     ziel = CutZeit(ziel, options_.WKCalcZeitFormat);
     if (ziel >= Zeit::Keine) return false;
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
@@ -211,7 +212,7 @@ bool TStempelZeiten::CompareStoredZiel(int lNr, int ziel, bool correctsIt) {
         StoreResultAndPromoteBest(teilnDB_, runnersDB_, chipDB_, katDB_, result);
         return differs;
     }
-    SetLegResult(teilnDB_, katDB_, lNr, result);
+    SetLegResultAndNextStart(teilnDB_, katDB_, lNr, result);
     // On a leg with extra runners, the runner who counts has a second record, which must get the
     // same finish.
     if (katDB_.FieldByName(Kat::Xtra(lNr)).AsBoolean() &&

@@ -42,16 +42,16 @@ public:
 
 private:
     void ReadFinishLog();
-    bool CompareTeamZiele(bool correctsIt);
-    bool CompareXtraRunnerZiel(bool correctsIt);
-    bool CompareLegZiel(int lNr, bool correctsIt);
+    bool CompareOrCorrectTeamZiele(bool correctsIt);
+    bool CompareOrCorrectXtraZiele(bool correctsIt);
+    bool CompareOrCorrectLegZiel(int lNr, bool correctsIt);
     int MeasuredZiel(int lNr, int start, const TChipOptions& options);
     bool IsTypedZiel(int lNr, int start, int ziel, const std::optional<TCardZiel>& card);
     int ZeitInFinishLog(int chipNr, int startNr, int leg, int ziel) const;
     int ZielInFinishLog(int lNr) const;
     int UncutZiel(int lNr, int ziel) const;
-    void ReportSteps();
-    bool CompareStoredZiel(int lNr, int ziel, bool correctsIt);
+    void ReportProgress();
+    bool CompareOrCorrectStoredZiel(int lNr, int ziel, bool correctsIt);
 
     const TChipOptions options_;
     const std::optional<TChipOptions> former_;

@@ -103,8 +103,7 @@ void TKarteiRemoteCursor::SetState(TKarteiCursorState state) {
 
 // Reads a record from the reply, also into `copy` if given. If isValid, it becomes the current
 // record.
-void TKarteiRemoteCursor::UnpackCurrentRecord(TKarteiUnpacker& reply, bool isValid,
-                                              std::uint8_t* copy) {
+void TKarteiRemoteCursor::UnpackRecord(TKarteiUnpacker& reply, bool isValid, std::uint8_t* copy) {
     const std::span<const std::uint8_t> record = reply.NextItem();
     if (std::ssize(record) != RecordSize()) FSession.Raise(KARTEI_UNCOMPRESS);
     if (copy) std::ranges::copy(record, copy);
@@ -227,7 +226,7 @@ void TKarteiRemoteCursor::FetchCurrentRecord() {
                                  TKarteiBytes(RecordSize()), false);
     FServerPositionDiffers = true;
     reply.Get<std::uint16_t, TKarteiCursorState>();
-    UnpackCurrentRecord(reply, true, nullptr);
+    UnpackRecord(reply, true, nullptr);
 }
 
 void TKarteiRemoteCursor::SyncServerPosition() {
@@ -288,7 +287,7 @@ int TKarteiRemoteCursor::Step(TKarteiDirection direction, std::uint8_t* record) 
     SetState(FReadAhead.Get<TKarteiCursorState>());
     // A step beyond the first or last record leaves the current record as it is.
     FHasCurrentRecord &= FState.PhysicalRecordNumber == numberBefore;
-    UnpackCurrentRecord(FReadAhead, status == 0, record);
+    UnpackRecord(FReadAhead, status == 0, record);
     restoreState.Dismiss();
     FServerPositionDiffers = FReadAhead.RemainingSize() > 0;
     return status;
@@ -303,7 +302,7 @@ bool TKarteiRemoteCursor::Find(bool keyProvided, const std::uint8_t* buffer, int
                                              std::uint16_t(partialLength), true);
     const bool found = reply.Get<bool>();
     UnpackState(reply);
-    UnpackCurrentRecord(reply, true, newRecord);
+    UnpackRecord(reply, true, newRecord);
     return found;
 }
 
@@ -320,7 +319,7 @@ bool TKarteiRemoteCursor::Locate(std::span<const std::uint16_t> fields, const st
                                              std::uint16_t(lastPartialLength), true);
     const bool found = reply.Get<bool>();
     UnpackState(reply);
-    UnpackCurrentRecord(reply, found, found ? newRecord : nullptr);
+    UnpackRecord(reply, found, found ? newRecord : nullptr);
     return found;
 }
 

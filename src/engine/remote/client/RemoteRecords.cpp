@@ -38,7 +38,7 @@ int TKarteiRemoteCursor::GetCurrentRecord(std::uint8_t* record, bool lockIt) {
         if (NeedsLocks() && Session().LockProtocol == lpPessimistic && !TableIsLocked())
             FTable->RecordLocks.insert(FEditedRecord);
     }
-    UnpackCurrentRecord(reply, status == 0, record);
+    UnpackRecord(reply, status == 0, record);
     return status;
 }
 
@@ -47,7 +47,7 @@ int TKarteiRemoteCursor::CloneCurrentRecord(std::uint8_t* record) {
     TKarteiUnpacker reply = CallWithPosition({REQUEST_CLONECURRECORD});
     const int status = reply.Get<std::uint16_t>();
     UnpackState(reply);
-    UnpackCurrentRecord(reply, false, record);
+    UnpackRecord(reply, false, record);
     FetchClonedBlobs(record);
     return status;
 }
@@ -163,7 +163,7 @@ int TKarteiRemoteCursor::ReadBlock(const TBlockStart& start, int& numRecords, st
     if (records) std::ranges::fill(Bytes(records, requestedCount, size), 0);
     if (bookmarks) std::ranges::fill(Bytes(bookmarks, requestedCount, BookmarkSize()), 0);
     if (count == 1) {
-        UnpackCurrentRecord(reply, true, records);
+        UnpackRecord(reply, true, records);
         FHasCurrentRecord =
             RecordHeader(FCurrentRecord->Buffer()).Number == FState.PhysicalRecordNumber;
     } else {

@@ -141,7 +141,7 @@ void TKarteiRemoteCursor::ChangeIndexes(const std::function<TKarteiUnpacker()>& 
     PrivateCopy = {}; // it has the old indexes
     TKarteiUnpacker reply = CallChangingFilters(request);
     changeDefinitions();
-    ReloadIndexes();
+    ResetIndexKeys();
     FRangeInEffect = false;
     UnpackState(reply);
 }

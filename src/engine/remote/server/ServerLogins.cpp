@@ -59,7 +59,7 @@ bool TKarteiBaseServerThread::LacksEncryption() const {
 }
 
 // Returns nullptr if the client may connect. Administrators may do so even if the server is full.
-auto TKarteiBaseServerThread::CheckAdmission() const -> const TKarteiRefusal* {
+auto TKarteiBaseServerThread::FindRefusal() const -> const TKarteiRefusal* {
     if (LacksEncryption()) return &Unencrypted;
     if (FPort == MainPort && !Server().CheckMaxConnections()) return &ServerFull;
     if (!Server().Configuration().CheckIPAddress(FClient.Address)) return &Blocked;
@@ -67,7 +67,7 @@ auto TKarteiBaseServerThread::CheckAdmission() const -> const TKarteiRefusal* {
 }
 
 // Counts the user towards MaxConnections, unless he is an administrator. Refuses him if the server
-// has become full since CheckAdmission().
+// has become full since FindRefusal().
 auto TKarteiBaseServerThread::AcquireSeat(TKarteiSeat& seat) const -> const TKarteiRefusal* {
     if (FPort == AdminPort) return nullptr;
     seat = Server().AcquireSeat();
@@ -79,7 +79,7 @@ auto TKarteiBaseServerThread::HandleConnect(TKarteiUnpacker& in) -> TReply {
     in.Unpack(FClient);
     if (MajorVersion(FClient.Version) != MajorVersion(TKarteiEngineManager::EngineVersion()))
         return RejectRequest(WrongVersion, operation, LogRecord());
-    if (const TKarteiRefusal* refusal = CheckAdmission())
+    if (const TKarteiRefusal* refusal = FindRefusal())
         return RejectRequest(*refusal, operation, LogRecord());
 
     // If anything fails from here on, the session is freed when the connection ends.
@@ -113,7 +113,7 @@ auto TKarteiBaseServerThread::HandleReconnect(TKarteiUnpacker& in) -> TReply {
         if (session) Server().DisconnectSession(*session);
     }
     TKarteiSeat seat;
-    const TKarteiRefusal* refusal = CheckAdmission();
+    const TKarteiRefusal* refusal = FindRefusal();
     if (!refusal) refusal = AcquireSeat(seat);
     if (refusal) return RejectRequest(*refusal, operation, details);
     if (!session || session->UserName().empty())

@@ -68,7 +68,7 @@ private:
     TReply HandleConnect(TKarteiUnpacker& in);
     TReply HandleReconnect(TKarteiUnpacker& in);
     TReply HandleLogin(TKarteiUnpacker& in);
-    const TKarteiRefusal* CheckAdmission() const;
+    const TKarteiRefusal* FindRefusal() const;
     const TKarteiRefusal* AcquireSeat(TKarteiSeat& seat) const;
     bool LacksEncryption() const;
     TReply RejectRequest(const TKarteiRefusal& refusal, const char* operation,

@@ -7,7 +7,7 @@ namespace kartei {
 
 void TKarteiStatementParser::ParseInsert() {
     FParser.ErrorIfNotSkipSymbol("INTO");
-    ParseCorrelationName(ParseSourceTable(), {"VALUES", "SELECT"});
+    ParseCorrelationNameAndExclusive(ParseSourceTable(), {"VALUES", "SELECT"});
     const bool inParentheses = ParseInsertColumnsAndBracket();
     if (!inParentheses && FParser.SkipSymbol("VALUES")) {
         FParser.ErrorIfNotSkipToken('(');
@@ -42,7 +42,7 @@ bool TKarteiStatementParser::ParseInsertColumnsAndBracket() {
 }
 
 void TKarteiStatementParser::ParseUpdate() {
-    ParseCorrelationName(ParseSourceTable(), {"SET"});
+    ParseCorrelationNameAndExclusive(ParseSourceTable(), {"SET"});
     FParser.ErrorIfNotSkipSymbol("SET");
     do {
         ParseUpdateColumn();
@@ -83,7 +83,8 @@ void TKarteiStatementParser::ParseUpdateValue(TKarteiParseOptions options) {
 
 void TKarteiStatementParser::ParseCommitClause() {
     if (!FParser.SkipSymbol("COMMIT")) return;
-    if (!IsOneOf({"INTERVAL", "FLUSH"})) FParser.ExpectedExpressionError("INTERVAL and/or FLUSH");
+    if (!IsTokenOneOf({"INTERVAL", "FLUSH"}))
+        FParser.ExpectedExpressionError("INTERVAL and/or FLUSH");
     if (FParser.SkipSymbol("INTERVAL")) FQuery.CommitInterval = ParseInteger();
     FQuery.CommitFlush = FParser.SkipSymbol("FLUSH");
 }

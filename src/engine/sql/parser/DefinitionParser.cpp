@@ -29,14 +29,14 @@ void TKarteiStatementParser::ParseCreateTable() {
     FQuery.OnlyIfNotExists = SkipWords("IF", {"NOT", "EXISTS"});
     FQuery.ResultTableName = ParseTableName();
     FParser.ErrorIfNotSkipToken('(');
-    while (!FParser.CheckToken(')') && !IsOneOf(PrimaryKeyStart) &&
-           !IsOneOf({"TEXT", "DESCRIPTION", "BLOB", "LOCALE", "ENCRYPTED", "USER"})) {
+    while (!FParser.CheckToken(')') && !IsTokenOneOf(PrimaryKeyStart) &&
+           !IsTokenOneOf({"TEXT", "DESCRIPTION", "BLOB", "LOCALE", "ENCRYPTED", "USER"})) {
         TKarteiCreateField& field = AddItem(FQuery.CreateFields);
         ParseColumnDefinition(field, true);
         ParseColumnOptions(field);
         if (!FParser.SkipToken(',')) break;
     }
-    if (IsOneOf(PrimaryKeyStart)) ParsePrimaryKey(aaAdd);
+    if (IsTokenOneOf(PrimaryKeyStart)) ParsePrimaryKey(aaAdd);
     ParseTableOptions();
     FParser.ErrorIfNotSkipToken(')');
 }
@@ -74,7 +74,7 @@ void TKarteiStatementParser::ParseAlterTable() {
 }
 
 void TKarteiStatementParser::ParseAlterAction(TKarteiAlterAction action) {
-    if (action == aaDrop ? IsOneOf({"CONSTRAINT", "PRIMARY"}) : IsOneOf(PrimaryKeyStart))
+    if (action == aaDrop ? IsTokenOneOf({"CONSTRAINT", "PRIMARY"}) : IsTokenOneOf(PrimaryKeyStart))
         return ParsePrimaryKey(action);
     FParser.SkipSymbol("COLUMN");
     TKarteiCreateField& field = AddItem(FQuery.CreateFields);
@@ -94,10 +94,10 @@ void TKarteiStatementParser::ParseAlterAction(TKarteiAlterAction action) {
 // type isn't taken for a new name.
 void TKarteiStatementParser::ParseNewColumn(TKarteiCreateField& field) {
     if (FParser.CheckToken(',') || FParser.CheckToken(';') || FParser.CheckToken(tcEnd) ||
-        IsOneOf({"AT",       "DESCRIPTION", "NOT",       "NULLABLE", "PRIMARY", "UNIQUE",
-                 "DEFAULT",  "MIN",         "MINIMUM",   "MAX",      "MAXIMUM", "CHARCASE",
-                 "COMPRESS", "TEXT",        "STOP",      "SPACE",    "INCLUDE", "INDEX",
-                 "BLOB",     "LOCALE",      "ENCRYPTED", "USER",     "LAST",    "NOBACKUP"}))
+        IsTokenOneOf({"AT",       "DESCRIPTION", "NOT",       "NULLABLE", "PRIMARY", "UNIQUE",
+                      "DEFAULT",  "MIN",         "MINIMUM",   "MAX",      "MAXIMUM", "CHARCASE",
+                      "COMPRESS", "TEXT",        "STOP",      "SPACE",    "INCLUDE", "INDEX",
+                      "BLOB",     "LOCALE",      "ENCRYPTED", "USER",     "LAST",    "NOBACKUP"}))
         return;
     field.NewFieldName = ParseColumn(0)->FieldName;
     ParseDataType(field, true);
@@ -131,7 +131,7 @@ void TKarteiStatementParser::ParseColumnOptions(TKarteiCreateField& field) {
         field.Required = true;
     else if (FParser.SkipSymbol("NULLABLE"))
         field.Required = false;
-    if (IsOneOf({"PRIMARY", "UNIQUE"})) ParseColumnKey(field);
+    if (IsTokenOneOf({"PRIMARY", "UNIQUE"})) ParseColumnKey(field);
     if (FParser.SkipSymbol("DEFAULT"))
         field.DefaultValue = ParseDefaultConstant("default expression");
     if (FParser.SkipSymbol("MIN") || FParser.SkipSymbol("MINIMUM"))
@@ -167,8 +167,8 @@ std::string TKarteiStatementParser::ParseDefaultConstant(std::string_view expect
     }
     const bool isConstant = FParser.TokenIsString() || FParser.CheckToken(tcInteger) ||
                             FParser.CheckToken(tcFloat) ||
-                            IsOneOf({"CURRENT_DATE", "CURRENT_TIME", "CURRENT_TIMESTAMP",
-                                     "CURRENT_GUID", "TRUE", "FALSE"});
+                            IsTokenOneOf({"CURRENT_DATE", "CURRENT_TIME", "CURRENT_TIMESTAMP",
+                                          "CURRENT_GUID", "TRUE", "FALSE"});
     if (text.empty() ? !isConstant : FParser.CheckToken(tcEnd))
         FParser.ExpectedExpressionError(expected);
     text += FParser.TokenAsString();

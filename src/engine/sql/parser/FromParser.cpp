@@ -22,14 +22,16 @@ TKarteiSourceTable& TKarteiStatementParser::ParseSourceTable() {
 // Returns whether the current word is a table's correlation name without AS. `following` has the
 // keywords that may stand there instead.
 bool TKarteiStatementParser::IsCorrelationName(TWords following) const {
-    if (!FParser.TokenIsSymbol() || FParser.CheckTokenSymbol("EXCLUSIVE") || IsOneOf(following))
+    if (!FParser.TokenIsSymbol() || FParser.CheckTokenSymbol("EXCLUSIVE") ||
+        IsTokenOneOf(following))
         return false;
     const TKarteiQueryManager& first = FQuery.MergeType == mtNone ? FQuery : *FQuery.ParentQuery;
     return first.SubSelectType != stInsertSelect || !FParser.CheckTokenSymbol("COMMIT");
 }
 
 // Also parses EXCLUSIVE after the name.
-void TKarteiStatementParser::ParseCorrelationName(TKarteiSourceTable& table, TWords following) {
+void TKarteiStatementParser::ParseCorrelationNameAndExclusive(TKarteiSourceTable& table,
+                                                              TWords following) {
     if (FParser.SkipSymbol("AS") || IsCorrelationName(following))
         table.AliasName = ParseName("table correlation name");
     table.Exclusive = FParser.SkipSymbol("EXCLUSIVE");
@@ -50,7 +52,7 @@ void TKarteiStatementParser::ParseFromItems(TWords following) {
         if (isFirst && FQuery.QueryType == sqUpdate)
             ParseUpdatedTableAgain(following);
         else
-            ParseCorrelationName(ParseSourceTable(), following);
+            ParseCorrelationNameAndExclusive(ParseSourceTable(), following);
         ParseJoinClauses(openParentheses);
     }
     // Rejects parentheses around anything but joins.
@@ -80,7 +82,7 @@ void TKarteiStatementParser::ParseJoinClauses(int& openParentheses) {
     if (type == jtNone) return;
     for (; type != jtNone; type = ParseJoinType()) {
         TKarteiSourceTable& table = ParseSourceTable();
-        ParseCorrelationName(table, {"ON"});
+        ParseCorrelationNameAndExclusive(table, {"ON"});
         FParser.ErrorIfNotSkipSymbol("ON");
         TKarteiJoinExpression& join = AddItem(FQuery.JoinExpressions);
         join.JoinType = type;
@@ -96,7 +98,7 @@ void TKarteiStatementParser::ParseJoinClauses(int& openParentheses) {
 // Returns jtNone if no join begins here.
 TKarteiJoinType TKarteiStatementParser::ParseJoinType() {
     TKarteiJoinType type = jtInner;
-    if (IsOneOf({"LEFT", "RIGHT"})) {
+    if (IsTokenOneOf({"LEFT", "RIGHT"})) {
         type = FParser.CheckTokenSymbol("LEFT") ? jtLeftOuter : jtRightOuter;
         FParser.NextToken();
         FParser.SkipSymbol("OUTER");

@@ -24,7 +24,7 @@ void TKarteiStatementParser::ParseResultColumn(TKarteiResultField& field) {
     field.ExpressionTokens = FParser.ParseExpression1(pmAllowAggregates | pmAllowAllFields |
                                                       pmAllowExtPredicates | pmAllowTableQualifier);
     if (FParser.SkipSymbol("AS") ||
-        (FParser.TokenIsSymbol() && !IsOneOf({"INTO", "FROM", "WHERE"})))
+        (FParser.TokenIsSymbol() && !IsTokenOneOf({"INTO", "FROM", "WHERE"})))
         field.ResultExpressionTokens = ParseColumn(pmAllowTableQualifier);
     field.ExpressionLiteral = FParser.ExpressionAsString();
 

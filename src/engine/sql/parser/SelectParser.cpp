@@ -113,7 +113,7 @@ void TKarteiStatementParser::ParseSelectOptions() {
 }
 
 void TKarteiStatementParser::ParseMergeQueries() {
-    while (IsOneOf({"UNION", "INTERSECT", "EXCEPT"})) {
+    while (IsTokenOneOf({"UNION", "INTERSECT", "EXCEPT"})) {
         const auto [distinct, all] =
             FParser.CheckTokenSymbol("UNION")    ? std::pair(mtUnion, mtUnionAll)
             : FParser.CheckTokenSymbol("EXCEPT") ? std::pair(mtExcept, mtExceptAll)

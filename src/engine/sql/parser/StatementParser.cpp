@@ -108,7 +108,7 @@ void TKarteiStatementParser::ParseEndOfStatement() const {
         FParser.ExpectedExpressionError("end of statement");
 }
 
-bool TKarteiStatementParser::IsOneOf(TWords words) const {
+bool TKarteiStatementParser::IsTokenOneOf(TWords words) const {
     return std::any_of(words.begin(), words.end(),
                        [&](std::string_view word) { return FParser.CheckTokenSymbol(word); });
 }
@@ -159,8 +159,8 @@ std::uint16_t TKarteiStatementParser::ParseUInt16() {
 }
 
 bool TKarteiStatementParser::ParseDescending() {
-    const bool descending = IsOneOf({"DESC", "DESCENDING"});
-    if (descending || IsOneOf({"ASC", "ASCENDING"})) FParser.NextToken();
+    const bool descending = IsTokenOneOf({"DESC", "DESCENDING"});
+    if (descending || IsTokenOneOf({"ASC", "ASCENDING"})) FParser.NextToken();
     return descending;
 }
 

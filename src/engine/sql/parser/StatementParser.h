@@ -35,7 +35,7 @@ private:
     void CheckNesting() const;
     TParse ParseStatementType();
     void ParseEndOfStatement() const;
-    bool IsOneOf(TWords words) const;
+    bool IsTokenOneOf(TWords words) const;
     bool SkipWords(std::string_view first, TWords others);
     std::string ParseName(std::string_view expected);
     std::string ParseString(std::string_view expected = "String");
@@ -51,7 +51,7 @@ private:
     // Tables, joins and conditions
     TKarteiSourceTable& ParseSourceTable();
     bool IsCorrelationName(TWords following) const;
-    void ParseCorrelationName(TKarteiSourceTable& table, TWords following);
+    void ParseCorrelationNameAndExclusive(TKarteiSourceTable& table, TWords following);
     void CheckDuplicateCorrelationName(const TKarteiSourceTable& table) const;
     void ParseFromItems(TWords following);
     void ParseUpdatedTableAgain(TWords following);

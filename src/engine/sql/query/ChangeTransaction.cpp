@@ -7,7 +7,7 @@
 
 namespace kartei {
 
-static int RowsInBuffers(const TKarteiCursor& cursor) {
+static int RowsFittingIntoBuffers(const TKarteiCursor& cursor) {
     const TKarteiEngineSettings& settings = cursor.Engine();
     return static_cast<int>(
         std::min<std::int64_t>(2LL * settings.MaxDataBufferSize / cursor.PhysicalRecordSize(),
@@ -20,7 +20,8 @@ TKarteiChangeTransaction::TKarteiChangeTransaction(TKarteiQueryManager& query)
       FDatabase(FTarget.DatabaseManager()),
       FIsOwn(!FDatabase.InTransaction()) {
     if (FIsOwn || query.CommitInterval)
-        FCommitInterval = std::max(1, query.CommitInterval.value_or(RowsInBuffers(FTarget)));
+        FCommitInterval =
+            std::max(1, query.CommitInterval.value_or(RowsFittingIntoBuffers(FTarget)));
     if (FIsOwn) FDatabase.StartTransaction({FTarget.TableName()});
 }
 

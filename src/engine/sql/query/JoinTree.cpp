@@ -86,7 +86,7 @@ private:
 
     TMembers::iterator ChooseNext(TMembers& waiting, const TKarteiJoin& group) const;
     void AssignConditions(TKarteiJoin& member, TKarteiJoin& group) const;
-    void SetSourceTable(TKarteiJoin& join) const;
+    void SetSourceTableAndJoinType(TKarteiJoin& join) const;
 
     const TKarteiQuerySources& FSources;
     const TKarteiSourceTable& FDriver;
@@ -105,7 +105,7 @@ void TArrangement::Arrange(TKarteiJoin& group) {
         FPlaced |= member.Tables;
         AssignConditions(member, group);
         if (!member.TargetTable) continue;
-        SetSourceTable(member);
+        SetSourceTableAndJoinType(member);
         if (isOuter && group.Members.size() == 1) member.JoinType = jtLeftOuter;
         FOrder.push_back(member.TargetTable);
     }
@@ -145,7 +145,7 @@ void TArrangement::AssignConditions(TKarteiJoin& member, TKarteiJoin& group) con
     });
 }
 
-void TArrangement::SetSourceTable(TKarteiJoin& join) const {
+void TArrangement::SetSourceTableAndJoinType(TKarteiJoin& join) const {
     TKarteiTableSet namedTables;
     for (const TKarteiConditions* conditions : {&join.JoinTokens, &join.JoinScanTokens})
         for (const TKarteiExprToken* condition : *conditions) namedTables |= TablesOf(*condition);

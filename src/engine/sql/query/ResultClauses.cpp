@@ -27,8 +27,8 @@ const TKarteiResultColumn* FindResultColumn(const TKarteiResultColumns& columns,
 }
 
 template <class TItem>
-void VerifyKeyColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns,
-                      const TKarteiItems<TItem>& items, const std::string& clause, int limit) {
+void ResolveKeyColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns,
+                       const TKarteiItems<TItem>& items, const std::string& clause, int limit) {
     const TKarteiExprVerifier& verifier = query.Verifier();
     if (std::ssize(items) > limit)
         RaiseTooManyColumns(verifier, *items[limit]->ExpressionTokens, clause, limit);
@@ -79,11 +79,11 @@ bool ResolveResultField(const TKarteiResultColumns& columns, TKarteiExprToken& t
 } // namespace
 
 void VerifyOrderByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns) {
-    VerifyKeyColumns(query, columns, query.OrderByFields, "ORDER BY", MaxFieldCount);
+    ResolveKeyColumns(query, columns, query.OrderByFields, "ORDER BY", MaxFieldCount);
 }
 
 void VerifyGroupByColumns(TKarteiQueryManager& query, const TKarteiResultColumns& columns) {
-    VerifyKeyColumns(query, columns, query.GroupByFields, "GROUP BY", MaxKeyFieldCount);
+    ResolveKeyColumns(query, columns, query.GroupByFields, "GROUP BY", MaxKeyFieldCount);
     // Rejects aggregates in GROUP BY, since they are computed from the groups.
     for (const auto& item : query.GroupByFields) {
         const TKarteiResultColumn& column = columns[item->FieldNum - 1];

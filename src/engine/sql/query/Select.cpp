@@ -111,7 +111,7 @@ bool TKarteiSelect::Execute() {
     FSources.RefreshExtraTables();
     bool isComplete = true;
     if (FQuery.LiveResult)
-        ShowLiveResult();
+        SortAndFilterLiveResult();
     else
         isComplete = FillResultTable();
     FQuery.RowsAffected = FQuery.ResultCursor->RecordCount();
@@ -123,7 +123,7 @@ void TKarteiSelect::ApplyWhereAsFilter(bool optimizedOnly) const {
     TKarteiWhereConditions(FSources, tree).ApplyAsFilter(optimizedOnly);
 }
 
-void TKarteiSelect::ShowLiveResult() {
+void TKarteiSelect::SortAndFilterLiveResult() {
     AddLivePlan();
     FDriver->Cursor().SetIndexPos(*FOrderByIndexPos);
     ApplyWhereAsFilter(false);

@@ -32,7 +32,7 @@ private:
     void PrepareCannedResult();
     void CreateResultTable();
 
-    void ShowLiveResult();
+    void SortAndFilterLiveResult();
     bool FillResultTable();
     void GenerateRows(TKarteiQueryProgress& progress);
     void ApplyWhereAsFilter(bool optimizedOnly) const;

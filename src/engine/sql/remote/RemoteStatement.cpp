@@ -131,7 +131,7 @@ TKarteiUnpacker TKarteiRemoteStatement::SendExecute(const TKarteiParamRecord& pa
                                                     bool generatePlan) {
     const TKarteiStatementType type = FPrepared.StatementType;
     const TKarteiScopeGuard follow([&] {
-        if (IsTableStatement(type)) SynchTransactionState();
+        if (IsTableStatement(type)) UpdateTransactionStates();
         // If the reply is lost, rolls back the transaction that may be open on the server, where
         // nobody would commit it.
         if (type == sqStartTransaction && !FSession.Connected() && !Database().InTransaction())
@@ -149,14 +149,14 @@ TKarteiUnpacker TKarteiRemoteStatement::SendExecute(const TKarteiParamRecord& pa
 void TKarteiRemoteStatement::SaveResultToTable(std::string_view newDatabaseName,
                                                std::string_view newTableName) {
     if (!FResult) ExecuteError("The statement has no result set");
-    const TKarteiScopeGuard follow([this] { SynchTransactionState(); });
+    const TKarteiScopeGuard follow([this] { UpdateTransactionStates(); });
     FSession.Call(WithEvents(REQUEST_SAVERESULT), FRemoteID, Utf8ToAnsi(newDatabaseName),
                   newTableName, bool(OnProgress));
 }
 
 // Asks the server which transactions are still open. A statement that changes a whole table commits
 // the transaction of its database, even if the statement fails later.
-void TKarteiRemoteStatement::SynchTransactionState() const {
+void TKarteiRemoteStatement::UpdateTransactionStates() const {
     const TKarteiSessionManager& session = Database().Session();
     for (int handle = 0; TKarteiDatabaseManager* database = session.NextDatabase(handle);) {
         if (database->InTransaction() &&

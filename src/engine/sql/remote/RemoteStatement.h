@@ -27,7 +27,7 @@ private:
     void OpenResult(TKarteiUnpacker& reply, const TPrepared& prepared);
     void DiscardStatement();
     TKarteiUnpacker SendExecute(const TKarteiParamRecord& parameters, bool generatePlan);
-    void SynchTransactionState() const;
+    void UpdateTransactionStates() const;
 
     TKarteiRemoteSession& FSession;
     int FRemoteID = 0; // set by the first preparation

@@ -7,7 +7,7 @@ namespace {
 const char* const LineBreak = "\r\n";
 
 // Returns the length of the line's next row: as many words as fit, or one word that is too long.
-std::size_t RowLength(std::string_view line) {
+std::size_t NextRowLength(std::string_view line) {
     std::size_t length = 0;
     char quote = 0;
     for (std::size_t i = 0; i < line.size(); i++) {
@@ -32,7 +32,7 @@ void TKarteiPlan::AddPlanLine(std::string_view text) {
         const std::size_t end = text.find_first_of(LineBreak);
         std::string_view line = text.substr(0, end);
         do {
-            const std::size_t length = RowLength(line);
+            const std::size_t length = NextRowLength(line);
             FText.append(line.substr(0, length)).append(LineBreak);
             line.remove_prefix(length);
         } while (!line.empty());

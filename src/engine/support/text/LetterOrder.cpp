@@ -17,14 +17,14 @@ constexpr char Orders[] =
 
 const char16_t PrivateUse = 0xE000; // codes from here on are bytes without a letter
 
-std::u16string_view CutTo(std::u16string_view& text, char16_t end) {
+std::u16string_view SplitOffUntil(std::u16string_view& text, char16_t end) {
     const std::u16string_view part = text.substr(0, text.find(end));
     text.remove_prefix(std::min(part.size() + 1, text.size()));
     return part;
 }
 
-std::u16string_view CutUnit(std::u16string_view& text) {
-    if (text.starts_with(u'⟨')) return CutTo(text, u'⟩').substr(1);
+std::u16string_view SplitOffUnit(std::u16string_view& text) {
+    if (text.starts_with(u'⟨')) return SplitOffUntil(text, u'⟩').substr(1);
     const std::u16string_view letter = text.substr(0, 1);
     text.remove_prefix(1);
     return letter;
@@ -35,7 +35,7 @@ std::u16string_view CutUnit(std::u16string_view& text) {
 int LocaleMatchQuality(std::u16string_view names, int locale) {
     int best = 0;
     while (!names.empty()) {
-        const std::string name = UnicodeToUtf8(CutTo(names, u','));
+        const std::string name = UnicodeToUtf8(SplitOffUntil(names, u','));
         const int fit = name == std::to_string(locale)           ? 3
                         : name == std::to_string(locale & 0x3FF) ? 2
                         : name == "*"                            ? 1
@@ -60,11 +60,11 @@ TLetterOrder::TLetterOrder(int locale, int codePage, const TLetters& letters) {
     std::u16string_view rest = all, places, compound;
     bool capitalsFirst = false;
     for (int best = 0; !rest.empty();) {
-        std::u16string_view head = CutTo(rest, u'\n');
-        const std::u16string_view entryPlaces = CutTo(rest, u'\n'),
-                                  entryCompound = CutTo(rest, u'\n');
-        if (CutTo(head, u' ') != page) continue;
-        const int fit = LocaleMatchQuality(CutTo(head, u' '), locale);
+        std::u16string_view head = SplitOffUntil(rest, u'\n');
+        const std::u16string_view entryPlaces = SplitOffUntil(rest, u'\n'),
+                                  entryCompound = SplitOffUntil(rest, u'\n');
+        if (SplitOffUntil(head, u' ') != page) continue;
+        const int fit = LocaleMatchQuality(SplitOffUntil(head, u' '), locale);
         if (fit <= best) continue;
         best = fit;
         places = entryPlaces;
@@ -92,21 +92,21 @@ void TLetterOrder::Read(std::u16string_view places, std::u16string_view compound
     const auto addPlace = [&](std::u16string_view units) {
         place++;
         while (!units.empty()) {
-            const std::u16string_view unit = CutUnit(units);
+            const std::u16string_view unit = SplitOffUnit(units);
             const auto element = static_cast<TElement>(place << 2 | CaseOf(unit, capitalsFirst));
             elements.emplace(unit, element);
             add(unit, {element});
         }
     };
     for (const char16_t* blanks : {u"\t", u"\n", u"\v", u"\f", u"\r", u" \u00A0"}) addPlace(blanks);
-    while (!places.empty()) addPlace(CutTo(places, u' '));
+    while (!places.empty()) addPlace(SplitOffUntil(places, u' '));
     for (const char16_t& letter : letters) // bytes without a letter come last
         if (letter >= PrivateUse) addPlace({&letter, 1});
     while (!compound.empty()) {
-        std::u16string_view parts = CutTo(compound, u' ');
-        const std::u16string_view unit = CutUnit(parts);
+        std::u16string_view parts = SplitOffUntil(compound, u' ');
+        const std::u16string_view unit = SplitOffUnit(parts);
         std::vector<TElement> unitElements;
-        while (!parts.empty()) unitElements.push_back(elements.find(CutUnit(parts))->second);
+        while (!parts.empty()) unitElements.push_back(elements.find(SplitOffUnit(parts))->second);
         add(unit, std::move(unitElements));
     }
     for (int i = 0; i < 256; i++) {

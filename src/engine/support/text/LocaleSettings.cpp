@@ -107,7 +107,7 @@ void ReadDates(TKarteiLocaleSettings& settings, const std::string& locale) {
     SetNames(settings.LongDayNames, format.getAlias(), UDAT_WEEKDAYS, 1);
 }
 
-void ReadNumbers(TKarteiLocaleSettings& settings, const std::string& locale) {
+void ReadNumberFormats(TKarteiLocaleSettings& settings, const std::string& locale) {
     UErrorCode error = U_ZERO_ERROR;
     const icu::LocalUNumberFormatPointer format(
         unum_open(UNUM_CURRENCY, nullptr, 0, locale.c_str(), nullptr, &error));
@@ -150,7 +150,7 @@ TKarteiLocaleSettings GetDefaultLocaleSettings(int localeID) {
     const std::string locale = ICULocaleName(localeID);
     if (!locale.empty()) {
         ReadDates(settings, locale);
-        ReadNumbers(settings, locale);
+        ReadNumberFormats(settings, locale);
     }
     return settings;
 }

@@ -25,7 +25,7 @@ std::string Padded(int value, std::size_t length) {
 }
 
 // Accepts only decimal digits, and numbers up to 9999.
-bool ReadPart(std::string_view text, int& value) {
+bool TryParseDigits(std::string_view text, int& value) {
     std::int64_t number;
     if (text.empty() || !IsDigitChar(text[0]) || !TryTextToInt(text, number) || number > 9999) {
         return false;
@@ -39,12 +39,12 @@ bool ReadDate(std::string_view text, TKarteiDateTime& value) {
     const std::size_t second = text.find('-', first + 1);
     if (first == std::string_view::npos || second == std::string_view::npos) return false;
     TKarteiDate date;
-    return ReadPart(text.substr(0, first), date.Year) &&
-           ReadPart(text.substr(first + 1, second - first - 1), date.Month) &&
-           ReadPart(text.substr(second + 1), date.Day) && TryEncodeDate(date, value);
+    return TryParseDigits(text.substr(0, first), date.Year) &&
+           TryParseDigits(text.substr(first + 1, second - first - 1), date.Month) &&
+           TryParseDigits(text.substr(second + 1), date.Day) && TryEncodeDate(date, value);
 }
 
-bool RemoveWord(std::string& text, const char* upperWord) {
+bool RemoveTwoLetterWord(std::string& text, const char* upperWord) {
     std::string upper = text;
     for (char& c : upper) c = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
     const std::size_t pos = upper.find(upperWord);
@@ -55,8 +55,8 @@ bool RemoveWord(std::string& text, const char* upperWord) {
 
 bool ReadTime(std::string_view timeText, TKarteiDateTime& value) {
     std::string text(timeText);
-    const bool morning = RemoveWord(text, "AM");
-    const bool afternoon = !morning && RemoveWord(text, "PM");
+    const bool morning = RemoveTwoLetterWord(text, "AM");
+    const bool afternoon = !morning && RemoveTwoLetterWord(text, "PM");
 
     std::string_view rest = TrimText(text);
     if (rest.find(':') == std::string_view::npos) return false;
@@ -66,9 +66,9 @@ bool ReadTime(std::string_view timeText, TKarteiDateTime& value) {
     const std::string_view minute = ExtractToken(rest, ':');
     const bool hasMSecs = hasSeconds && rest.find('.') != std::string_view::npos;
     const std::string_view second = ExtractToken(rest, '.');
-    if (!ReadPart(hour, time.Hour) || !ReadPart(minute, time.Minute) ||
-        (hasSeconds && !ReadPart(second, time.Second)) ||
-        (hasMSecs && !ReadPart(rest, time.MSec))) {
+    if (!TryParseDigits(hour, time.Hour) || !TryParseDigits(minute, time.Minute) ||
+        (hasSeconds && !TryParseDigits(second, time.Second)) ||
+        (hasMSecs && !TryParseDigits(rest, time.MSec))) {
         return false;
     }
     if (morning && time.Hour == 12) time.Hour = 0;
@@ -98,7 +98,7 @@ struct TDecimalText {
     int Decimals = 0;
 };
 
-bool ReadDecimal(std::string_view text, TDecimalText& number) {
+bool ParseDecimal(std::string_view text, TDecimalText& number) {
     text = TrimText(text);
     if (!text.empty() && (text[0] == '-' || text[0] == '+')) {
         number.Negative = text[0] == '-';
@@ -121,9 +121,9 @@ bool ReadDecimal(std::string_view text, TDecimalText& number) {
     return true;
 }
 
-bool ReadCurrency(std::string_view text, TKarteiCurrency& value) {
+bool ParseCurrency(std::string_view text, TKarteiCurrency& value) {
     TDecimalText number;
-    if (!ReadDecimal(text, number)) return false;
+    if (!ParseDecimal(text, number)) return false;
 
     // Get exactly four decimals: append zeros, or cut off the rest and round by its first digit.
     std::string& digits = number.Digits;
@@ -233,7 +233,7 @@ std::string ExtendedToAnsiStr(double value) {
 double AnsiStrToFloat(std::string_view text) {
     TDecimalText number;
     double value = 0;
-    if (!ReadDecimal(text, number)) RaiseConvertError(NoFloat, text);
+    if (!ParseDecimal(text, number)) RaiseConvertError(NoFloat, text);
     if (number.Digits.empty()) return 0;
     const std::string exact = number.Digits + "e" + std::to_string(-number.Decimals);
     if (std::from_chars(exact.data(), exact.data() + exact.size(), value).ec != std::errc()) {
@@ -253,7 +253,7 @@ std::string CurrToAnsiStr(TKarteiCurrency value) {
 
 TKarteiCurrency AnsiStrToCurr(std::string_view text) {
     TKarteiCurrency value;
-    if (!ReadCurrency(text, value)) RaiseConvertError(NoFloat, text);
+    if (!ParseCurrency(text, value)) RaiseConvertError(NoFloat, text);
     return value;
 }
 

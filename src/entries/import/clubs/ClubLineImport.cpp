@@ -85,7 +85,7 @@ bool TClubLineImport::ImportClubFields(const TImportLine& line, int first) {
             }
         }
         if (match_ == mtExisting) UseStoredTexts(line, first);
-        CheckClubName(match_);
+        CompleteAndCheckClubName(match_);
         StoreClub(match_, lineClubNr);
         for (int i = 0; match_ == mtNew && i < ClubFields.size(); ++i) {
             TCutTexts::ReportIfCut(clubDB_.FieldByName(ClubFields[i]), line.Text(first + 1 + i));
@@ -175,7 +175,7 @@ void TClubLineImport::LogAndReject(const QString& reason) {
     Reject(reason);
 }
 
-void TClubLineImport::CheckClubName(TMatch match) {
+void TClubLineImport::CompleteAndCheckClubName(TMatch match) {
     if (match == mtFromArchiv) {
         Abk() = ArchivClubDB->FieldByName(Club::Abk).AsString();
         Ort() = ArchivClubDB->FieldByName(Club::Ort).AsString();

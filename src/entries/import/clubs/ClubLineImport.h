@@ -59,7 +59,7 @@ private:
     void LogKeptClubName();
     int ComputeClubNr(int lineClubNr, bool isInArchiv);
     void UseStoredTexts(const TImportLine& line, int first);
-    void CheckClubName(TMatch match);
+    void CompleteAndCheckClubName(TMatch match);
     [[noreturn]] void LogAndReject(const QString& reason);
     void StoreClub(TMatch match, int lineClubNr);
     void InsertFromArchiv();

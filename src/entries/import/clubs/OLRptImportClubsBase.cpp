@@ -230,7 +230,7 @@ void TOLRptImportClubsBaseForm::WriteTotals() {
 
 void TOLRptImportClubsBaseForm::WriteWarnings() {
     WriteTitel("Warnungen");
-    WriteSkippedClubs();
+    WriteSkippedClubCount();
     WriteTextList("Vereine: Bezeichnung geaendert", ClubOrtFehlerList, AllItems);
     ReportWriter.WriteLeer();
     WriteLostClubs();

@@ -44,7 +44,7 @@ protected:
     void DeleteUnusedClubs();   // with their addresses
     // Returns false if the club is to be skipped, which isn't an error.
     virtual bool AcceptClub(const TImportLine& line) { return true; }
-    virtual void WriteSkippedClubs() {} // called before the other warnings
+    virtual void WriteSkippedClubCount() {} // called before the other warnings
     void WriteLostClubs();              // called after the other warnings
 
     TKarteiTable& ClubDB;

@@ -30,5 +30,5 @@ void TQVImportClubsForm::ReadImportOptions() {
 void TQVImportClubsForm::WriteImportOptions() {
     ImportHandler.ImportAction = action_.Value().toInt();
     ImportHandler.ImportIdentField = ident_.Value().toString();
-    ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), ident_.OptionText()};
+    ImportHandler.ImportOptions = {ChosenFormatText(), action_.OptionText(), ident_.OptionText()};
 }

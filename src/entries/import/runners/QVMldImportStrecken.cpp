@@ -25,5 +25,5 @@ void TQVMldImportStreckenForm::ReadSettings() {
 void TQVMldImportStreckenForm::WriteImportOptions() {
     ImportHandler.ImportAction = iaUpdate;
     ImportHandler.ImportIdentField = ident_.Value().toString();
-    ImportHandler.ImportOptions = {FormatText(), action_.OptionText(), ident_.OptionText()};
+    ImportHandler.ImportOptions = {ChosenFormatText(), action_.OptionText(), ident_.OptionText()};
 }

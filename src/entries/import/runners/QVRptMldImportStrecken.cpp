@@ -51,7 +51,7 @@ void TQVRptMldImportStreckenForm::InitImport() {
 
 QString TQVRptMldImportStreckenForm::GetCSVColumns() const {
     return CSVLabels({"Stnr", "Melde Id"}) + LoadExportCSVLabelTeilnSt({}, true) +
-           LoadExportCSVLabelTeam();
+           TeamColumnHeadsCSV();
 }
 
 std::unique_ptr<TXMLImport> TQVRptMldImportStreckenForm::CreateXMLImport() {

@@ -54,14 +54,14 @@ int TRunnerWriter::LastLeg() const {
     return std::min(katDB_.FieldByName(Kat::AnzL).AsInteger(), MaxLegs);
 }
 
-bool TRunnerWriter::HasXtras(int leg) const {
+bool TRunnerWriter::AllowsXtras(int leg) const {
     return IsInRange(leg, 1, LastLeg()) && katDB_.FieldByName(Kat::Xtra(leg)).AsBoolean();
 }
 
 const char* TRunnerWriter::RejectionReason(const TRunnerFields& runner) const {
     if (!IsInRange(runner.Leg, 1, LastLeg())) return "Strecke des Laeufers fehlt oder ist falsch";
     const bool isXtra = runner.XtraNr > 0;
-    if (isXtra && (!HasXtras(runner.Leg) || runner.XtraNr >= LNrsPerLeg))
+    if (isXtra && (!AllowsXtras(runner.Leg) || runner.XtraNr >= LNrsPerLeg))
         return "Fehler Xtra-Laeufer";
     return nullptr;
 }
@@ -183,7 +183,7 @@ void TRunnerWriter::ApplyListOrder() {
 void TRunnerWriter::AdjustTeamToKat() {
     for (teilnStDB_.First(); !teilnStDB_.Eof(); teilnStDB_.Next()) {
         const auto [leg, xtraNr] = SplitLNr(teilnStDB_.FieldByName(TeilnSt::LNr).AsInteger());
-        const bool hasPlace = leg <= LastLeg() && (xtraNr == 0 || HasXtras(leg));
+        const bool hasPlace = leg <= LastLeg() && (xtraNr == 0 || AllowsXtras(leg));
         if (!hasPlace && !TeilnStLeer(teilnStDB_)) {
             protokoll_.LogLoss("Laeufers", PersonText(teilnStDB_));
         }
@@ -291,7 +291,7 @@ void TRunnerWriter::WriteFields(const TRunnerFields& runner) {
         staffeln_.Adress.Delete();
         protokoll_.LogLoss("Teilnehmer-Adressen", formerText);
     }
-    if (HasXtras(runner.Leg) && UpdateDuplicateRecord(former, teilnStDB_, nullptr)) {
+    if (AllowsXtras(runner.Leg) && UpdateDuplicateRecord(former, teilnStDB_, nullptr)) {
         teilnStDB_.Refresh();
     }
     const QString newText = PersonText(teilnStDB_);
@@ -326,7 +326,7 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
         field(TeilnSt::Jgg).SetValue(jgg < 0 ? QVariant() : ExpandYear2(jgg));
     }
     if (runner.Maennlich) field(TeilnSt::Maennlich).SetValue(*runner.Maennlich);
-    SetChip(runner, isSameRunner);
+    SetOrKeepChip(runner, isSameRunner);
 }
 
 // Stores the runner's card number. The place keeps its former card in two cases:
@@ -334,7 +334,7 @@ void TRunnerWriter::SetFields(const TRunnerFields& runner, bool isSameRunner) {
 //   card or by giving the former card to a teammate.
 // - The card was read, and another program has written the list. The runner may have started with
 //   this card.
-void TRunnerWriter::SetChip(const TRunnerFields& runner, bool isSameRunner) {
+void TRunnerWriter::SetOrKeepChip(const TRunnerFields& runner, bool isSameRunner) {
     TField& chipNr = teilnStDB_.FieldByName(TeilnSt::ChipNr);
     TField& mietChip = teilnStDB_.FieldByName(TeilnSt::MietChip);
     const int storedNr = chipNr.AsInteger();

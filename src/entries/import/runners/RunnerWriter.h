@@ -50,13 +50,13 @@ private:
     void ApplyListOrder();
     void AdjustTeamToKat();
     int LastLeg() const;
-    bool HasXtras(int leg) const;
+    bool AllowsXtras(int leg) const;
     // Returns why the class has no place for the runner, or nullptr if it has one.
     const char* RejectionReason(const TRunnerFields& runner) const;
 
     void WriteFields(const TRunnerFields& runner);
     void SetFields(const TRunnerFields& runner, bool isSameRunner);
-    void SetChip(const TRunnerFields& runner, bool isSameRunner);
+    void SetOrKeepChip(const TRunnerFields& runner, bool isSameRunner);
     bool IsCurrentRunner(const TRunnerFields& runner) const; // is he teilnStDB's current record?
     void LogChange(int lNr, const char* kind, const char* what, const QString& item);
 

@@ -199,7 +199,7 @@ void TFinishLog::RefreshTeams() {
     };
     std::map<int, std::pair<int, QString>> formerValues;
     RunWithLog([&] {
-        const TLogTeams::TMarks marks = Teams.ChangeMarks();
+        const TLogTeams::TMarks marks = Teams.ReadChangeMarks();
         if (teamsMarks_ == marks) return;
         formerValues = readDisplayedValues();
         QElapsedTimer time;
@@ -481,7 +481,7 @@ void TFinishLog::ApplyPendingTimes() noexcept {
     if (locked > 0) pendingPause_.setRemainingTime(PendingPause);
 }
 
-void TFinishLog::SetSent(int idNr, bool sent) noexcept {
+void TFinishLog::StoreSent(int idNr, bool sent) noexcept {
     TryChanges(logDB_, [&] {
         std::optional<TLogRow> row;
         InTransaction([&] {

@@ -159,7 +159,7 @@ public:
     bool Delete(TLogRow seen); // only if CanDelete()
     static bool CanDelete(const TLogRow& row) { return !row.HasZeit() || !row.IsAssigned(); }
 
-    void SetSent(int idNr, bool sent) noexcept;
+    void StoreSent(int idNr, bool sent) noexcept;
     std::vector<TXtraCandidate> EnsureXtraCandidates(int startNr, int leg);
 
     // --- The emergency mode: the log is on this PC from then on. Call Reload() afterwards ---
@@ -229,7 +229,7 @@ private:
     // FinishLogPunches.cpp
     const TLogRow* FindRowOfChip(int chipNr,
                                  const std::function<bool(const TLogRow&)>& accepts) const;
-    const TChipOwner* FindOwner(std::vector<TChipOwner>& owners, int zeit) const;
+    const TChipOwner* FindOwnerByLoggedTimes(std::vector<TChipOwner>& owners, int zeit) const;
     void AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogRow& punch);
     TPunchMatcher CreatePunchMatcher(const QDateTime& now = {},
                                      bool ignoresLaterRows = false) const;

@@ -14,7 +14,7 @@
 std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
     for (auto& [before, after, isChosen, isRecheck] : changes) {
         const bool stays = after && after->IsOfRunner(before);
-        if (before.FCode == LogFehler::None) Teams.SetPermanentLNr(before);
+        if (before.FCode == LogFehler::None) Teams.EnsurePermanentLNrOfRow(before);
         if (after && !after->HasSameTimeAndRunner(before)) {
             after->ChipCnt &= ~(LogFlag::Sent | LogFlag::PunchFarAway | LogFlag::WasNotStarted);
         }
@@ -23,7 +23,7 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
             after->ChipCnt |= before.ChipCnt & LogFlag::WasNotStarted;
         }
         if (after && !isChosen) isChosen = Teams.HasChipOfRunner(*after);
-        if (after && isChosen) Teams.SetPermanentLNr(*after);
+        if (after && isChosen) Teams.EnsurePermanentLNrOfRow(*after);
     }
     std::vector<TLogRow> cleared;
     for (const auto& [before, after, isChosen, isRecheck] : changes) {
@@ -42,7 +42,7 @@ std::vector<TLogRow> TFinishLog::ApplyChangesToTeams(TChanges& changes) {
                                 !(std::ranges::count(cleared, change.Before) > 0 &&
                                   FindOtherTime(change.Before, changes));
             if (change.After->IsMeasured() ? HasFinishOutsideLog(*change.After) : !isFree) {
-                Teams.CheckRunner(*change.After, change.IsRunnerChosen);
+                Teams.CheckAndCompleteRunner(*change.After, change.IsRunnerChosen);
             } else {
                 Teams.ApplyLegResult(*change.After, change.IsRunnerChosen);
             }

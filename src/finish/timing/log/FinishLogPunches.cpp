@@ -29,7 +29,8 @@ const TLogRow* TFinishLog::FindRowOfChip(int chipNr,
 }
 
 // Returns the owner who was running at `zeit`. If an owner has no finish, his finish punch counts.
-const TChipOwner* TFinishLog::FindOwner(std::vector<TChipOwner>& owners, int zeit) const {
+const TChipOwner* TFinishLog::FindOwnerByLoggedTimes(std::vector<TChipOwner>& owners,
+                                                     int zeit) const {
     for (TChipOwner& owner : owners) {
         if (owner.Run.Ziel < Zeit::Keine) continue;
         const TLogRow* const row = FindRowOfChip(
@@ -128,7 +129,7 @@ static void CopyPunch(const TFinishPunch& punch, TLogRow& row) {
 // People may have typed only the team and the leg for a time, although the leg has several runners.
 // Assigns the nearest such time to the runner of this punch.
 void TFinishLog::AssignOpenXtraTime(std::vector<TChipOwner>& owners, const TLogRow& punch) {
-    const TChipOwner* const owner = FindOwner(owners, ZeitOf(punch));
+    const TChipOwner* const owner = FindOwnerByLoggedTimes(owners, ZeitOf(punch));
     if (!owner) return;
     const int ahead = CreatePunchMatcher().ClockAhead(punch).value_or(0);
     std::optional<TLogRow> nearestTime;
@@ -156,7 +157,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
         owners = Teams.FindChipOwners(punch.ChipNr, punch.IsDazetag);
         for (const TChipOwner& owner : owners) Teams.Read(owner.StartNr);
         const int zeit = ZeitOf(row);
-        const TChipOwner* const owner = punch.IsFromCard ? nullptr : FindOwner(owners, zeit);
+        const TChipOwner* const owner =
+            punch.IsFromCard ? nullptr : FindOwnerByLoggedTimes(owners, zeit);
         const std::optional<int> read = owner ? Teams.FindReadoutAfterFinish(*owner) : std::nullopt;
         if (!read || *read >= zeit) return;
         isHome = Teams.HasResultOK(*owner);
@@ -175,7 +177,7 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
     bool isOwn = false;
     InTransaction([&] {
         const int ahead = CreatePunchMatcher().ClockAhead(row).value_or(0);
-        const TChipOwner* const owner = FindOwner(owners, ZeitOf(row));
+        const TChipOwner* const owner = FindOwnerByLoggedTimes(owners, ZeitOf(row));
         const auto belongsToPunch = [&](const TLogRow& ownRow) {
             if (ZeitOf(ownRow) < wentBack) return false;
             // If the new punch and this row are minutes apart, the punch gets a new row: the
@@ -424,7 +426,7 @@ void TFinishLog::AssignRunnersOfUnknownChips() {
     });
     for (auto& [row, owners] : known) {
         const int zeit = ZeitOf(row);
-        const TChipOwner* const owner = FindOwner(owners, zeit);
+        const TChipOwner* const owner = FindOwnerByLoggedTimes(owners, zeit);
         if (!owner || owner->Run.KatStart > zeit) continue;
         StoreChanges([&]() -> TChanges {
             const TLogRow* const currentRow = FindUnchangedRow(row);

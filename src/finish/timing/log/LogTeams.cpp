@@ -109,7 +109,7 @@ bool TLogTeams::IsFarFromLastPosten(const TLogRow& row) const {
                                  lastControls_.value(runner->IdNr, Zeit::Keine));
 }
 
-TLogTeams::TMarks TLogTeams::ChangeMarks() {
+TLogTeams::TMarks TLogTeams::ReadChangeMarks() {
     for (TKarteiTable* table : {&teilnDB_, &teilnStDB_, &chipDB_}) {
         table->Active() ? table->Refresh() : table->Open();
     }
@@ -149,7 +149,7 @@ bool TLogTeams::MatchesLegFinish(const TLogRow& row) const {
     return MatchesFinish(row, LegFinish(row));
 }
 
-bool TLogTeams::CheckRunner(TLogRow& row, bool isRunnerChosen) {
+bool TLogTeams::CheckAndCompleteRunner(TLogRow& row, bool isRunnerChosen) {
     if (row.StartNr <= 0) {
         row.FCode = row.ChipNr > 0 ? LogFehler::UnknownChip : LogFehler::Unchecked;
         return false;
@@ -172,7 +172,7 @@ bool TLogTeams::CheckRunner(TLogRow& row, bool isRunnerChosen) {
 }
 
 void TLogTeams::ApplyLegResult(TLogRow& row, bool isRunnerChosen) {
-    if (!CheckRunner(row, isRunnerChosen)) return;
+    if (!CheckAndCompleteRunner(row, isRunnerChosen)) return;
     const int ziel = CutZeit(row.Zeit, wk_.ChipOptions.WKCalcZeitFormat);
     const TRaceZeit stored = StoredResult(teilnDB_, teilnStDB_);
     if (stored.NCKen == Wertung::NichtAngetreten) {
@@ -292,7 +292,7 @@ bool TLogTeams::HasResultOK(const TChipOwner& owner) const {
     return runner && runner->Einzel.NCKen == Wertung::OK;
 }
 
-void TLogTeams::SetPermanentLNr(TLogRow& row) {
+void TLogTeams::EnsurePermanentLNrOfRow(TLogRow& row) {
     if (!IsInRange(row.LNr, 1, MaxLegs) || row.FCode == LogFehler::XtraOpen) return;
     Read(row.StartNr);
     const TRaceTeam* const team = Find(row.StartNr);

@@ -56,7 +56,7 @@ public:
     void Close() noexcept;
     using TMarks = std::array<TChangeMark, 3>;
     // Opens the tables of teams, runners and cards, and returns their change marks.
-    TMarks ChangeMarks();
+    TMarks ReadChangeMarks();
     const TKarteiTable& Teams() const { return teilnDB_; }
     const TKarteiTable& Runners() const { return teilnStDB_; }
     const TKarteiTable& Cards() const { return chipDB_; }
@@ -71,7 +71,7 @@ public:
     void ApplyLegResult(TLogRow& row, bool isRunnerChosen = false);
     // Checks the row as ApplyLegResult() does, but stores no finish. Returns whether the time would
     // count.
-    bool CheckRunner(TLogRow& row, bool isRunnerChosen = false);
+    bool CheckAndCompleteRunner(TLogRow& row, bool isRunnerChosen = false);
     // If the time of this row is the runner's finish, deletes the finish. Returns whether it
     // counted. Restores "N Ang" if the runner had this result code before.
     bool ClearLegResult(const TLogRow& row);
@@ -84,7 +84,7 @@ public:
     // On a leg with extra runners, the runner who counts for the team also has the LNr of an extra
     // runner. Writes this LNr into the row, since the runner keeps it if an extra runner takes his
     // place.
-    void SetPermanentLNr(TLogRow& row);
+    void EnsurePermanentLNrOfRow(TLogRow& row);
 
     // Returns all runners with this card, by leg. If there are none and byDazetag is true, returns
     // the runners who have the number in the field Num2.

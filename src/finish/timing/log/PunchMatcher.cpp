@@ -50,7 +50,7 @@ using TObservations = std::span<TObservation>;
 // Estimates when each time was taken or each punch made. A device's clock may be hours off, but
 // runs evenly. So an item that took longer to arrive than others from the same clock was delayed by
 // the difference. A key press is delayed by some seconds at most.
-void ComputeMoments(std::vector<TObservation>& all) {
+void ComputeMomentsAndSort(std::vector<TObservation>& all) {
     for (TObservation& seen : all) {
         const int maxDelay = seen.Clock == LogFlag::PCUhr ? 5 * Zeit::Sekunde : Zeit::Minute;
         int delay = 0;
@@ -392,7 +392,7 @@ TPunchMatcher::TPunchMatcher(std::vector<TLogRow> rows, int nullZeit, QDateTime 
     for (const TLogRow& row : rows_) now_ = std::max({now_, row.Lesezeit, row.StempelLesezeit});
 }
 
-const TLogRow* TPunchMatcher::LastTime() const {
+const TLogRow* TPunchMatcher::LastMeasuredRow() const {
     const auto time = std::ranges::find_if(rows_, [](const TLogRow& row) {
         return row.IsMeasured() && !(row.ChipCnt & LogFlag::Typed) && row.Lesezeit.isValid();
     });
@@ -400,7 +400,7 @@ const TLogRow* TPunchMatcher::LastTime() const {
 }
 
 std::optional<int> TPunchMatcher::ClockAhead(const TLogRow& punch) const {
-    const TLogRow* const time = LastTime();
+    const TLogRow* const time = LastMeasuredRow();
     if (!time || !punch.StempelLesezeit.isValid()) return {};
     const qint64 way = time->Lesezeit.msecsTo(punch.StempelLesezeit) / 10;
     return TimeOfDayDifference(time->Zeit + nullZeit_ + static_cast<int>(way % Zeit::Tag),
@@ -408,7 +408,7 @@ std::optional<int> TPunchMatcher::ClockAhead(const TLogRow& punch) const {
 }
 
 std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
-    const TLogRow* const last = LastTime();
+    const TLogRow* const last = LastMeasuredRow();
     if (!last) return {};
     const auto fromNow = [this](const QDateTime& arrival) {
         return static_cast<int>(now_.msecsTo(arrival) / 10);
@@ -428,8 +428,8 @@ std::vector<TRowChange> TPunchMatcher::ComputeChanges() const {
         }
     }
     PreferDeviceTimes(times);
-    ComputeMoments(times);
-    ComputeMoments(punches);
+    ComputeMomentsAndSort(times);
+    ComputeMomentsAndSort(punches);
     const auto excluded = std::ranges::stable_partition(times, &TObservation::Counts);
     const TObservations counting(times.begin(), excluded.begin());
 

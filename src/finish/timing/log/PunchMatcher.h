@@ -46,7 +46,7 @@ public:
     std::vector<TRowChange> ComputeChanges() const;
 
 private:
-    const TLogRow* LastTime() const; // the last one that wasn't typed
+    const TLogRow* LastMeasuredRow() const; // the last one that wasn't typed
 
     std::vector<TLogRow> rows_;
     int nullZeit_;

@@ -68,7 +68,7 @@ int TGeraetGroup::Baud() const {
     return fld_Baud->currentData().toInt();
 }
 
-void TGeraetGroup::ReadBaud() {
+void TGeraetGroup::ShowDriverBaud() {
     if (!treiber_) return;
     const bool isManual = treiber_->aktDeviceBR >= 0;
     fld_UseBaudManuell->setChecked(isManual);
@@ -76,7 +76,7 @@ void TGeraetGroup::ReadBaud() {
     ShowBaud(treiber_->aktDeviceBR, isManual ? SlowRate : FastRate);
 }
 
-void TGeraetGroup::WriteBaud() {
+void TGeraetGroup::ApplyChosenBaud() {
     if (treiber_) treiber_->aktDeviceBR = fld_UseBaudManuell->isChecked() ? Baud() : -1;
 }
 
@@ -103,7 +103,7 @@ void TGeraetGroup::SelectRememberedDevice() {
 
 void TGeraetGroup::PreparePort() {
     lbl_Stopped->hide();
-    WriteBaud();
+    ApplyChosenBaud();
     treiber_->InitComPort(fld_Device->currentText());
     ShowBaud(treiber_->ComPort.BaudRate(), FastRate);
 }
@@ -128,10 +128,10 @@ void TGeraetGroup::HandleDeviceChange(const QString& name, bool hasArrived) {
 
 void TGeraetGroup::UseArrivedDevice() {
     if (!treiber_ || treiber_->IsPortOpen() || fld_Device->findText(arrived_) < 0) return;
-    if (fld_Device->findText(treiber_->aktDeviceName) < 0) UseDevice(arrived_);
+    if (fld_Device->findText(treiber_->aktDeviceName) < 0) UseDeviceIfFree(arrived_);
 }
 
-void TGeraetGroup::UseDevice(const QString& name) {
+void TGeraetGroup::UseDeviceIfFree(const QString& name) {
     if (!TComPort().Open(name)) return; // another window has it
     const QString formerName = std::exchange(treiber_->aktDeviceName, name);
     FillDeviceList();

@@ -22,14 +22,14 @@ public:
     TEvent<> OnRestart; // by the user
     TEvent<> OnConnectNeeded; // a device came or went, and the driver has to connect
 
-    // The driver must outlive the box or be replaced. Without one, call only Stop(), ReadBaud(),
-    // WriteBaud() and FillDeviceList().
+    // The driver must outlive the box or be replaced. Without one, call only Stop(),
+    // ShowDriverBaud(), ApplyChosenBaud() and FillDeviceList().
     void SetTreiber(TBaseChipTreiber* treiber);
 
     void Stop(); // as if the user had chosen another device
 
-    void ReadBaud();  // from the driver's settings
-    void WriteBaud();
+    void ShowDriverBaud(); // from the driver's settings
+    void ApplyChosenBaud();
     void FillDeviceList();
     bool HasDevice() const { return fld_Device->currentIndex() >= 0; }
     void PreparePort(); // sets device and rate, and leaves the port closed
@@ -38,7 +38,7 @@ public:
     // is missing.
     void SelectRememberedDevice();
     // Makes a device that has become free the driver's device, if no other window has opened it.
-    void UseDevice(const QString& name);
+    void UseDeviceIfFree(const QString& name);
     // Call one of these functions when a device has started: AcceptDevice() if it is the right one,
     // otherwise RejectIfReplacement(). If the driver has only chosen the device because the right
     // one is missing, RejectIfReplacement() releases it for other windows, waits for the right one

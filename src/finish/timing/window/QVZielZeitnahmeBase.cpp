@@ -91,7 +91,7 @@ void TQVZielZeitnahmeBaseForm::AfterCreate() {
 void TQVZielZeitnahmeBaseForm::AfterShow() {
     TBaseWorkForm::AfterShow();
     spWorkLeft->SetIsOpen(true);
-    gb_CSDevice->ReadBaud();
+    gb_CSDevice->ShowDriverBaud();
     gb_CSDevice->SelectRememberedDevice();
 }
 
@@ -319,8 +319,8 @@ void TQVZielZeitnahmeBaseForm::StartNotfallModus() {
 // --- Closing ---
 
 void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
-    ReadDevices();
-    ReleaseHeldItems();
+    ProcessDeviceItems();
+    AssignAndReleaseHeldItems();
     StoreWaiting();
     QStringList typed;
     if (!fld_StartNr->IsNull()) typed += MLText("Startnummer") + ' ' + fld_StartNr->text();
@@ -347,10 +347,10 @@ void TQVZielZeitnahmeBaseForm::CloseQuery(bool& canClose) {
 void TQVZielZeitnahmeBaseForm::BeforeClose() {
     RunQuietly(this, [this] { StopDevices(); });
     OfferDeviceToOthers();
-    ReadDevices(); // what has come while the question was open
-    ReleaseHeldItems();
+    ProcessDeviceItems(); // what has come while the question was open
+    AssignAndReleaseHeldItems();
     StoreWaiting();
-    gb_CSDevice->WriteBaud();
+    gb_CSDevice->ApplyChosenBaud();
     ChipTreiber->WriteToIni();
     TBaseWorkForm::BeforeClose();
 }

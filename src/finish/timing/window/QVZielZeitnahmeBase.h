@@ -120,7 +120,7 @@ protected:
     // Returns TFinishLog::PCClockAhead(), and shows it to the user. In the emergency mode, the
     // former value stays, since the emergency log has no times of the device.
     int UpdatePCClockAhead();
-    int CutToFormats(int exact) const;
+    int CutToFinerFormat(int exact) const;
     void SetZeitEditFormat(TZNWKZeitEdit& edit) const;
     // Applies the settings of the competition if any window has read new ones.
     void ApplyChangedSettings();
@@ -156,7 +156,7 @@ protected:
     void ConnectUnattended(const std::function<void()>& connect);
     bool IsConnectingUnattended() const { return isConnectingUnattended_; }
     virtual void HandleDeviceFehler(const QString& text);
-    void ReadDevices(); // moves what the drivers have into the lists
+    void ProcessDeviceItems(); // moves what the drivers have into the lists
     // Called each second. Warns if the clock that takes the times is wrong.
     virtual void CheckClock();
     void ShowClockWarning(const QString& text, qint64 ms); // translates it; 0 hides the warning
@@ -193,7 +193,7 @@ private:
     void StoreWaiting(bool isRetry = false, bool keepsFocus = false);
     void AddTime(TWaitingTimes& list, int zeit, int flags, TStartNrListe::TEntry runner,
                  const QDateTime& lesezeit);
-    void ReleaseHeldItems();
+    void AssignAndReleaseHeldItems();
     void ProcessChipPunch(const TBaseOnlineStempel& punch);
     void ProcessDazePunch(const TDazeOnlineStempel& punch);
     void ShowCounters();

@@ -22,7 +22,7 @@ TQVZielZeitnahmeDazeForm::TQVZielZeitnahmeDazeForm(QWidget* owner)
     }
     fld_UseETSTime1 = AddCheckbox(gb_DazeTiming, "fld_UseETSTime1", "Zeit = Kontakt geschlossen");
     FormSettings.Bind(fld_UseETSTime1, "UseETSTime1", true, objectName());
-    fld_UseETSTime1->OnClick = [this] { ApplyETSTime(); };
+    fld_UseETSTime1->OnClick = [this] { ApplyETSTimeChoice(); };
 
     gb_ZnDevice = new TGeraetGroup("Zn", "Zeitnahme-Geraet");
     gb_ZnDevice->OnStop = [this] { ShowStatus("Offline"); };
@@ -64,13 +64,13 @@ void TQVZielZeitnahmeDazeForm::WriteSettings() {
 
 void TQVZielZeitnahmeDazeForm::AfterShow() {
     TQVZielZeitnahmeBaseForm::AfterShow();
-    gb_ZnDevice->ReadBaud();
+    gb_ZnDevice->ShowDriverBaud();
     gb_ZnDevice->FillDeviceList();
 }
 
 void TQVZielZeitnahmeDazeForm::BeforeClose() {
     TQVZielZeitnahmeBaseForm::BeforeClose();
-    gb_ZnDevice->WriteBaud();
+    gb_ZnDevice->ApplyChosenBaud();
     if (ZeitnahmeTreiber) ZeitnahmeTreiber->WriteToIni();
 }
 
@@ -86,11 +86,11 @@ void TQVZielZeitnahmeDazeForm::InitZnTreiber() {
     if (ZeitnahmeTreiber) {
         ZeitnahmeTreiber->ClosePort();
         device = ZeitnahmeTreiber->aktDeviceName;
-        ReadDevices(); // saves its times before it is deleted
+        ProcessDeviceItems(); // saves its times before it is deleted
         gb_ZnDevice->SetTreiber(nullptr);
         ZeitnahmeTreiber.reset();
     }
-    ApplyETSTime();
+    ApplyETSTimeChoice();
     if (gb_Daze->ChosenTyp() == DazeTyp::Dazetag && rb_TimingDazetag->isChecked()) {
         return ShowFehler(
             this, "DazeTag fuer Stempel und Zeitnahme muss als Funkposten definiert werden.");
@@ -104,10 +104,10 @@ void TQVZielZeitnahmeDazeForm::InitZnTreiber() {
     ZnLED->setToolTip(MLText("Zeitnahme") + '\n' + ZnLED->toolTip());
     ZeitnahmeTreiber = std::move(treiber);
     gb_ZnDevice->SetTreiber(ZeitnahmeTreiber.get());
-    ApplyETSTime();
+    ApplyETSTimeChoice();
 }
 
-void TQVZielZeitnahmeDazeForm::ApplyETSTime() {
+void TQVZielZeitnahmeDazeForm::ApplyETSTimeChoice() {
     fld_UseETSTime1->setEnabled(rb_TimingDazetag->isChecked());
     for (TBaseChipTreiber* treiber : {ChipTreiber.get(), ZeitnahmeTreiber.get()}) {
         if (auto* daze = dynamic_cast<TDazeTreiber*>(treiber)) {
@@ -122,7 +122,7 @@ void TQVZielZeitnahmeDazeForm::ApplyTimingTyp() {
     const bool isFirst = !daze;
     gb_ZnDevice->Stop();
     InitZnTreiber();
-    if (isFirst) gb_ZnDevice->ReadBaud();
+    if (isFirst) gb_ZnDevice->ShowDriverBaud();
     gb_ZnDevice->FillDeviceList();
     EnableControls();
     PostMsg<TChipReadMsg>(this);
@@ -132,7 +132,7 @@ void TQVZielZeitnahmeDazeForm::ApplyTimingTyp() {
 
 // If a device is unplugged, its driver picks the other driver's device. Rejects it, so that the
 // other driver keeps running.
-bool TQVZielZeitnahmeDazeForm::RejectSameDevice() {
+bool TQVZielZeitnahmeDazeForm::RejectIfSameDevice() {
     if (!ZeitnahmeTreiber || ZeitnahmeTreiber->aktDeviceName.isEmpty() ||
         ZeitnahmeTreiber->aktDeviceName.compare(ChipTreiber->aktDeviceName, Qt::CaseInsensitive)) {
         return false;
@@ -145,13 +145,13 @@ bool TQVZielZeitnahmeDazeForm::RejectSameDevice() {
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectDevices() {
-    if (RejectSameDevice()) return; // otherwise both devices would report the same error
+    if (RejectIfSameDevice()) return; // otherwise both devices would report the same error
     ConnectCSDevice();
     ConnectZnDevice();
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectCSDevice() {
-    if (!RejectSameDevice()) TQVZielZeitnahmeBaseForm::ConnectCSDevice();
+    if (!RejectIfSameDevice()) TQVZielZeitnahmeBaseForm::ConnectCSDevice();
 }
 
 void TQVZielZeitnahmeDazeForm::ConnectZnDevice() {
@@ -162,7 +162,7 @@ void TQVZielZeitnahmeDazeForm::ConnectZnDevice() {
         ZeitnahmeTreiber->ClosePort();
         return HandleDeviceFehler("Kein Zeitnahme-Geraet angeschlossen");
     }
-    if (RejectSameDevice()) return;
+    if (RejectIfSameDevice()) return;
     gb_ZnDevice->PreparePort();
     StartZnLeseStation();
 }

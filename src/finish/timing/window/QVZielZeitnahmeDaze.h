@@ -28,8 +28,8 @@ protected:
 private:
     int ChosenTimingTyp() const;
     void ApplyTimingTyp();
-    void ApplyETSTime();
-    bool RejectSameDevice();
+    void ApplyETSTimeChoice();
+    bool RejectIfSameDevice();
     void StartZnLeseStation();
 
     bool isConnectingZn_ = false;

@@ -10,7 +10,7 @@
 #include "platform/system/System.h"
 
 // Returns whether the space bar would change a check box or a ticked cell.
-static bool IsTick(QWidget* control) {
+static bool TogglesWithSpaceBar(QWidget* control) {
     if (qobject_cast<QCheckBox*>(control)) return true;
     for (; control; control = control->parentWidget()) {
         const auto* const view = dynamic_cast<TZNGridView*>(control);
@@ -49,7 +49,7 @@ private:
         if (!down || dynamic_cast<TQVZielZeitnahmePCUhrForm*>(form)) return false;
         const auto* const edit = qobject_cast<QLineEdit*>(receiver);
         auto* const control = static_cast<QWidget*>(receiver);
-        const bool isTick = dynamic_cast<TFensterForm*>(form) && IsTick(control);
+        const bool isTick = dynamic_cast<TFensterForm*>(form) && TogglesWithSpaceBar(control);
         // Hints that the space bar takes no time here, unless the user is typing a text or the
         // focused control may use the key. Check boxes don't prevent the hint. If no control has
         // used the key, the window itself receives it.

@@ -295,7 +295,7 @@ void TQVZielZeitnahmeBaseForm::SwapTimes(bool withNext) {
 // --- Typing in the grid ---
 
 void TQVZielZeitnahmeBaseForm::PostRecord() {
-    if (!Geaendert() || !editedRow_ || !tvFinishLog->CloseEditor()) return;
+    if (!Geaendert() || !editedRow_ || !tvFinishLog->CommitAndCloseEditor()) return;
     ClearFehler();
     const TLogRow seen = *editedRow_;
     const QVariant typed = tvFinishLog->Value(edited_, LogColumn::StartNr);

@@ -231,7 +231,7 @@ void TQVZielZeitnahmeBaseForm::OfferDeviceToOthers() {
                                other->gb_CSDevice->lbl_Stopped->isHidden();
             // Passes this window's device, since the other window may be set to a different one,
             // mostly the card reader.
-            if (waits) other->gb_CSDevice->UseDevice(device);
+            if (waits) other->gb_CSDevice->UseDeviceIfFree(device);
         });
     }
 }

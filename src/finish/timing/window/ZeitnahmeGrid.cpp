@@ -8,7 +8,7 @@
 
 // Returns whether the row's leg has extra runners. There, people choose the runner instead of
 // typing the leg.
-static bool IsXtraRow(const TLogRow* row, const TLogTeams& teams) {
+static bool IsOnLegWithXtras(const TLogRow* row, const TLogTeams& teams) {
     const TRaceTeam* const team = row ? teams.Find(row->StartNr) : nullptr;
     return team && team->HasXtra(SplitLNr(row->LNr).Leg);
 }
@@ -61,7 +61,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
     TZNGridColumn& leg = tvFinishLog->Column(LogColumn::LNr);
     leg.OnGetProperties = [this](TGridRecord record) -> TGridEditProperties* {
         const TLogRow* const row = RowOf(record);
-        if (!IsXtraRow(row, log_.Teams) || record == edited_) return nullptr;
+        if (!IsOnLegWithXtras(row, log_.Teams) || record == edited_) return nullptr;
         xtraButton_.Caption = '*' + QString::number(SplitLNr(row->LNr).Leg);
         return &xtraButton_;
     };
@@ -74,7 +74,7 @@ void TQVZielZeitnahmeBaseForm::ConnectLogGrid() {
 
 // Ends the typing in a row that another user has deleted. Otherwise it would change the next row.
 void TQVZielZeitnahmeBaseForm::AbortDeletedRowEdit() {
-    (void)tvFinishLog->CloseEditor();
+    (void)tvFinishLog->CommitAndCloseEditor();
     setFocus();
     SystemBeep(Beep::Warning);
     ShowStatus("Diese Zeit wurde inzwischen von jemand anderem geaendert.");

@@ -10,7 +10,7 @@
 // --- From the sources to the waiting list ---
 
 int TQVZielZeitnahmeBaseForm::ToWKZeit(const QDateTime& moment) const {
-    return CutToFormats(TRaceDay(*AktWK()).ZeitAt(moment));
+    return CutToFinerFormat(TRaceDay(*AktWK()).ZeitAt(moment));
 }
 
 int TQVZielZeitnahmeBaseForm::UpdatePCClockAhead() {
@@ -30,7 +30,7 @@ static int ZeitOfDevice(QTime uhrzeit) {
     return TRaceDay(wk).WithDeducedDay(TWKZeit().Init(uhrzeit, SSMMSSHH, wk.NullZeit).Wert);
 }
 
-int TQVZielZeitnahmeBaseForm::CutToFormats(int exact) const {
+int TQVZielZeitnahmeBaseForm::CutToFinerFormat(int exact) const {
     return std::max(CutZeit(exact, fld_ZeitFormat->WKZeitFormat()),
                     CutZeit(exact, AktWK()->ChipOptions.WKCalcZeitFormat));
 }
@@ -50,7 +50,7 @@ void TQVZielZeitnahmeBaseForm::AddTime(TWaitingTimes& list, int zeit, int flags,
 void TQVZielZeitnahmeBaseForm::StoreTime(int zeit, int flags,
                                          std::optional<TStartNrListe::TEntry> runner) {
     // Times that came before this one get their start numbers first.
-    ReadDevices();
+    ProcessDeviceItems();
     if (zeit < Zeit::Keine && !runner) runner = fld_AssignStartnr->RemoveFirst();
     AddTime(waiting_, zeit, flags, runner.value_or(TStartNrListe::TEntry()),
             QDateTime::currentDateTime());
@@ -75,7 +75,7 @@ void TQVZielZeitnahmeBaseForm::ProcessChipPunch(const TBaseOnlineStempel& punch)
 void TQVZielZeitnahmeBaseForm::ProcessDazePunch(const TDazeOnlineStempel& punch) {
     const int last = std::exchange(LetzteECardNr, punch.ChipNr);
     if (punch.ChipNr > 0 && punch.ChipNr == last) return;
-    const int zeit = CutToFormats(ZeitOfDevice(punch.Uhrzeit.time()));
+    const int zeit = CutToFinerFormat(ZeitOfDevice(punch.Uhrzeit.time()));
     if (punch.opTyp == OpTyp::Impuls) {
         return AddTime(held_, zeit, LogFlag::Device, {}, punch.Lesezeit);
     }
@@ -93,7 +93,7 @@ void TQVZielZeitnahmeBaseForm::ProcessDazePunch(const TDazeOnlineStempel& punch)
 
 // Reads the timing device first, because each punch is matched to a time taken before it. Times and
 // punches of stopped devices are kept on the disk.
-void TQVZielZeitnahmeBaseForm::ReadDevices() {
+void TQVZielZeitnahmeBaseForm::ProcessDeviceItems() {
     ApplyChangedSettings();
     for (TBaseChipTreiber* treiber : {ZeitnahmeTreiber.get(), ChipTreiber.get()}) {
         if (!treiber) continue;
@@ -112,12 +112,12 @@ void TQVZielZeitnahmeBaseForm::ReadDevices() {
             treiber->PunchListe.ClearTempList(1);
         }
     }
-    AllowReceive() ? ReleaseHeldItems() : held_.WriteToDisk();
+    AllowReceive() ? AssignAndReleaseHeldItems() : held_.WriteToDisk();
 }
 
 // Releases the held times to be stored. They get their start numbers only now, since people may
 // have reordered the list of start numbers.
-void TQVZielZeitnahmeBaseForm::ReleaseHeldItems() {
+void TQVZielZeitnahmeBaseForm::AssignAndReleaseHeldItems() {
     waiting_.AppendFrom(held_, [this](TMeasuredTime& time) {
         const TStartNrListe::TEntry runner = fld_AssignStartnr->RemoveFirst();
         time.StartNr = runner.StartNr;
@@ -130,7 +130,7 @@ bool TQVZielZeitnahmeBaseForm::AllowReceive() const {
 }
 
 void TQVZielZeitnahmeBaseForm::StoreDeviceItems() {
-    ReadDevices();
+    ProcessDeviceItems();
     if (!AllowReceive() || IsBusy()) {
         waiting_.WriteToDisk();
         return ShowCounters();

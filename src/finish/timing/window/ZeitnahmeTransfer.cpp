@@ -4,7 +4,7 @@
 #include "finish/timing/window/QVZielZeitnahmeBase.h"
 #include "platform/system/System.h"
 
-static QByteArray FinishRecord(int chipNr, int codeTag, int codeZeit) {
+static QByteArray EncodeFinishPunch(int chipNr, int codeTag, int codeZeit) {
     return TOnlineStempelRec{ComputerName(), OpTyp::Finish, ZielCodeNr, chipNr, codeTag, codeZeit}
         .ToBytes();
 }
@@ -20,7 +20,7 @@ static void BeepNotSent() {
 
 QByteArray TQVZielZeitnahmeBaseForm::RecordToSend(const TLogRow& row) const {
     const int uhrzeit = ((row.Zeit + AktWK()->NullZeit) % Zeit::Tag + Zeit::Tag) % Zeit::Tag;
-    return FinishRecord(row.ChipNr, row.ChipStempelTag.value_or(0), uhrzeit);
+    return EncodeFinishPunch(row.ChipNr, row.ChipStempelTag.value_or(0), uhrzeit);
 }
 
 // Returns whether the row was sent with its present values. The log marks only rows that have
@@ -50,7 +50,7 @@ void TQVZielZeitnahmeBaseForm::HandleSendState(int idNr, const QByteArray& recor
     const TLogRow* const row = log_.FindRow(idNr);
     if (!row) return;
     if (state == TRecordSender::Arrived && RecordToSend(*row) == record) {
-        (void)RunUnattended(LockWait, [&] { log_.SetSent(idNr, true); });
+        (void)RunUnattended(LockWait, [&] { log_.StoreSent(idNr, true); });
     } else {
         FillFinishLogRow(*row);
     }
@@ -63,7 +63,8 @@ void TQVZielZeitnahmeBaseForm::UpdateSentColumn() {
 }
 
 void TQVZielZeitnahmeBaseForm::SendDeleteExt(int chipNr) {
-    if (!gb_Server->Servername().isEmpty()) gb_Server->Send(FinishRecord(chipNr, 0, Zeit::Keine));
+    if (!gb_Server->Servername().isEmpty())
+        gb_Server->Send(EncodeFinishPunch(chipNr, 0, Zeit::Keine));
 }
 
 void TQVZielZeitnahmeBaseForm::btn_ResendTimeClick() {
@@ -72,7 +73,7 @@ void TQVZielZeitnahmeBaseForm::btn_ResendTimeClick() {
     const int idNr = row->IdNr, startNr = row->StartNr;
     (void)RunUnattended(LockWait, [&] {
         log_.HasTeam(startNr);
-        log_.SetSent(idNr, false);
+        log_.StoreSent(idNr, false);
     });
     SendZeitExt(idNr);
 }

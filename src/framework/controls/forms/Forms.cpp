@@ -81,7 +81,7 @@ private:
 
 } // namespace
 
-bool IsKeyPartOfTyping() {
+bool DoesCurrentKeyEndTyping() {
     return endsEntry;
 }
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-TErrorHandler& Handler() {
+TErrorHandler& InstalledErrorHandler() {
     static TErrorHandler handler;
     return handler;
 }
@@ -22,7 +22,7 @@ void Log(std::exception_ptr error) {
 
 void Report(std::exception_ptr error) {
     static bool reporting = false;
-    const TErrorHandler handler = Handler();
+    const TErrorHandler handler = InstalledErrorHandler();
     if (!handler || reporting) {
         Log(error);
         return;
@@ -34,7 +34,7 @@ void Report(std::exception_ptr error) {
 } // namespace
 
 void SetErrorHandler(TErrorHandler handler) {
-    Handler() = std::move(handler);
+    InstalledErrorHandler() = std::move(handler);
 }
 
 QString ErrorText(std::exception_ptr error) {

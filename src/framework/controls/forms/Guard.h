@@ -38,28 +38,29 @@ bool Guarded(Code&& code) noexcept {
 }
 
 // Wraps a handler so that Qt can call it. It may take fewer arguments than the signal has.
-template <class Handler>
+template <class InstalledErrorHandler>
 class TGuardedHandler {
 public:
-    explicit TGuardedHandler(Handler handler) : handler_(std::move(handler)) {}
+    explicit TGuardedHandler(InstalledErrorHandler handler) : handler_(std::move(handler)) {}
 
     template <class... Args>
-    requires std::invocable<Handler&, Args...>
+    requires std::invocable<InstalledErrorHandler&, Args...>
     void operator()(Args... args) {
         Guarded([&] { handler_(std::forward<Args>(args)...); });
     }
 
 private:
-    Handler handler_;
+    InstalledErrorHandler handler_;
 };
 
 // Connects a signal with a guarded handler until `context` is deleted, which is usually the window
 // that the handler uses.
-template <class Sender, class Signal, class Handler>
+template <class Sender, class Signal, class InstalledErrorHandler>
 QMetaObject::Connection Connect(const Sender* sender, Signal signal, const QObject* context,
-                                Handler handler, Qt::ConnectionType type = Qt::AutoConnection) {
-    return QObject::connect(sender, signal, context, TGuardedHandler<Handler>(std::move(handler)),
-                            type);
+                                InstalledErrorHandler handler,
+                                Qt::ConnectionType type = Qt::AutoConnection) {
+    return QObject::connect(sender, signal, context,
+                            TGuardedHandler<InstalledErrorHandler>(std::move(handler)), type);
 }
 
 // Runs the code on the context's thread, after the events that are waiting now. If the context is

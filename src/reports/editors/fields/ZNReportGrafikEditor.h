@@ -15,7 +15,7 @@ public:
 protected:
     void LoadLayout() override;
     bool SaveLayout() override;
-    void ResetLayout() override {} // not needed: the report still has the former pictures
+    void RereadLayoutFile() override {} // not needed: the report still has the former pictures
     void FormCloseQuery(bool& canClose) override;
 
 private:

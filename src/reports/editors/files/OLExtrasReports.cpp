@@ -75,7 +75,7 @@ TOLExtrasReportsForm::TOLExtrasReportsForm(QWidget* owner)
         part->hide();
     }
     BuildTopPanel();
-    BuildList();
+    DefineLayoutColumns();
     BuildBottomPanel();
     resize(950, height());
 }
@@ -115,7 +115,7 @@ TLayoutVerzEdit* TOLExtrasReportsForm::AddVerzEdit(QGridLayout* grid, int column
     return edit;
 }
 
-void TOLExtrasReportsForm::BuildList() {
+void TOLExtrasReportsForm::DefineLayoutColumns() {
     TZNGridView& view = *tvLayouts;
     view.SetDataSet(nullptr);
     view.Options.Appending = view.Options.AlwaysShowEditor = view.Options.IncSearch = false;

@@ -42,7 +42,7 @@ private:
     void BuildTopPanel();
     TLayoutVerzEdit* AddVerzEdit(QGridLayout* grid, int column, const char* name,
                                  const QString& caption);
-    void BuildList();
+    void DefineLayoutColumns();
     void AddSideColumns(const QString& side, const QString& caption);
     void BuildBottomPanel();
     QString ReadVerzOrWarn(const char* key);

@@ -155,8 +155,8 @@ void TZNReportEditorForm::CreateLineEditor(int n) {
     if (!ActiveLine) ActiveLine = line;
 }
 
-void TZNReportEditorForm::ResetLayout() {
-    TLayoutEditorForm::ResetLayout();
+void TZNReportEditorForm::RereadLayoutFile() {
+    TLayoutEditorForm::RereadLayoutFile();
     OrgReportWriter.CalcSizes(); // for the report, which is visible behind the editor
 }
 

@@ -35,7 +35,7 @@ public:
 protected:
     void LoadLayout() override;
     bool SaveLayout() override;
-    void ResetLayout() override;
+    void RereadLayoutFile() override;
     void UpdateMenuState() override; // also updates the lines
     void FocusLayout() override;
 

@@ -18,7 +18,7 @@ namespace fs = std::filesystem;
 const char* const FileExtension = ".scf";
 const char* const BackupExtension = ".scb";
 
-void Check(bool succeeded, const std::string& name) {
+void ThrowIfFailed(bool succeeded, const std::string& name) {
     const int error = SysLastError();
     if (!succeeded) throw EError(std::system_category().message(error) + " (" + name + ")");
 }
@@ -44,11 +44,12 @@ public:
     TNewPrivateFile(std::string name, std::span<const std::uint8_t> bytes)
         : FName(std::move(name)), FFreeName(FName + "~" + UniqueNumber()) {
         const TSysFile file = SysCreatePrivateFile(FFreeName);
-        Check(file != InvalidSysFile, FName);
+        ThrowIfFailed(file != InvalidSysFile, FName);
         TKarteiScopeGuard remove([&] { SysDeleteFile(FFreeName); });
         const TKarteiScopeGuard closeFile([&] { SysCloseFile(file); });
         const int size = static_cast<int>(bytes.size());
-        Check(SysWriteFile(file, 0, bytes.data(), size) == size && SysFlushFile(file), FName);
+        ThrowIfFailed(SysWriteFile(file, 0, bytes.data(), size) == size && SysFlushFile(file),
+                      FName);
         remove.Dismiss();
     }
     ~TNewPrivateFile() {
@@ -57,7 +58,7 @@ public:
     TNewPrivateFile(const TNewPrivateFile&) = delete;
 
     void TakePlace() {
-        Check(SysReplaceFile(FFreeName, FName), FName);
+        ThrowIfFailed(SysReplaceFile(FFreeName, FName), FName);
         FHasPlace = true;
         SysFlushFolder(ExtractFilePath(FName));
     }
@@ -81,12 +82,12 @@ std::optional<TKarteiBytes> TKarteiConfigFile::Read() const {
     const std::string name = NameWith(FileExtension);
     const TSysFile file = SysOpenFile(name, true, false);
     if (file == InvalidSysFile && WasFileMissing()) return std::nullopt;
-    Check(file != InvalidSysFile, name);
+    ThrowIfFailed(file != InvalidSysFile, name);
     const TKarteiScopeGuard closeFile([&] { SysCloseFile(file); });
     const std::int64_t size = SysFileSize(file);
-    Check(size >= 0 && size <= INT32_MAX, name);
+    ThrowIfFailed(size >= 0 && size <= INT32_MAX, name);
     TKarteiBytes bytes(size);
-    Check(SysReadFile(file, 0, bytes.data(), static_cast<int>(size)) == size, name);
+    ThrowIfFailed(SysReadFile(file, 0, bytes.data(), static_cast<int>(size)) == size, name);
     return bytes;
 }
 
@@ -105,7 +106,7 @@ void TKarteiConfigFile::RenameUnreadableFiles() {
     const std::string kept = FBaseName + "-unreadable-" + UniqueNumber();
     for (const char* extension : {BackupExtension, FileExtension}) {
         const std::string name = NameWith(extension);
-        Check(SysRenameFile(name, kept + extension) || WasFileMissing(), name);
+        ThrowIfFailed(SysRenameFile(name, kept + extension) || WasFileMissing(), name);
     }
 }
 

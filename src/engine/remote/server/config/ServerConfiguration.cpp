@@ -274,8 +274,9 @@ std::optional<TKarteiConfigDatabase> TKarteiServerConfiguration::GetDatabase(TNa
     return Get(FData.Databases, name);
 }
 
-auto TKarteiServerConfiguration::SetDatabase(TName name, bool isNew, const std::string& description,
-                                             std::string path) -> TOutcome {
+auto TKarteiServerConfiguration::AddOrChangeDatabase(TName name, bool isNew,
+                                                     const std::string& description,
+                                                     std::string path) -> TOutcome {
     std::replace(path.begin(), path.end(), '/', '\\');
     TOutcome outcome = TOutcome::Done;
     ChangeAndSave([&] {
@@ -293,12 +294,12 @@ auto TKarteiServerConfiguration::SetDatabase(TName name, bool isNew, const std::
 
 auto TKarteiServerConfiguration::AddDatabase(TName name, const std::string& description,
                                              const std::string& path) -> TOutcome {
-    return SetDatabase(name, true, description, path);
+    return AddOrChangeDatabase(name, true, description, path);
 }
 
 auto TKarteiServerConfiguration::ModifyDatabase(TName name, const std::string& description,
                                                 const std::string& path) -> TOutcome {
-    return SetDatabase(name, false, description, path);
+    return AddOrChangeDatabase(name, false, description, path);
 }
 
 bool TKarteiServerConfiguration::DeleteDatabase(TName name) {

@@ -112,7 +112,8 @@ private:
     auto Get(const TMap& map, TName name) const;
     template <class TMap>
     TNames List(const TMap& map) const;
-    TOutcome SetDatabase(TName name, bool isNew, const std::string& description, std::string path);
+    TOutcome AddOrChangeDatabase(TName name, bool isNew, const std::string& description,
+                                 std::string path);
     TKarteiRights Authorize(TName user, const TKarteiAuthorizedUsers& entries) const;
 
     const TKarteiEngineManager& FEngine;

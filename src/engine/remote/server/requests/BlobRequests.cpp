@@ -97,13 +97,13 @@ void TruncateBlob(TKarteiRequest& request, TKarteiCursor& cursor) {
 const int AlsoForFilters = OnMainPort | InFilterCallbacks;
 
 const TKarteiRequestRule Rules[] = {
-    {REQUEST_OPENBLOB, NoRight, RequireOpen<OpenBlob>, AlsoForFilters},
-    {REQUEST_FREEBLOB, NoRight, RequireOpen<FreeBlob>, AlsoForFilters},
-    {REQUEST_FREEALLBLOBS, NoRight, RequireOpen<FreeAllBlobs>, AlsoForFilters},
-    {REQUEST_GETBLOB, NoRight, RequireOpen<GetBlob>, AlsoForFilters},
-    {REQUEST_GETBLOBSIZE, NoRight, RequireOpen<GetBlobSize>, AlsoForFilters},
-    {REQUEST_PUTBLOB, NoRight, RequireOpen<PutBlob>},
-    {REQUEST_TRUNCATEBLOB, NoRight, RequireOpen<TruncateBlob>},
+    {REQUEST_OPENBLOB, NoRight, RunOnOpenTable<OpenBlob>, AlsoForFilters},
+    {REQUEST_FREEBLOB, NoRight, RunOnOpenTable<FreeBlob>, AlsoForFilters},
+    {REQUEST_FREEALLBLOBS, NoRight, RunOnOpenTable<FreeAllBlobs>, AlsoForFilters},
+    {REQUEST_GETBLOB, NoRight, RunOnOpenTable<GetBlob>, AlsoForFilters},
+    {REQUEST_GETBLOBSIZE, NoRight, RunOnOpenTable<GetBlobSize>, AlsoForFilters},
+    {REQUEST_PUTBLOB, NoRight, RunOnOpenTable<PutBlob>},
+    {REQUEST_TRUNCATEBLOB, NoRight, RunOnOpenTable<TruncateBlob>},
 };
 
 } // namespace

@@ -15,7 +15,7 @@ void CheckRequest(bool isValid); // throws KARTEI_REMOTEINVREQUEST if false
 
 // Wraps a request handler, so that the request fails if the cursor isn't open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
-void RequireOpen(TKarteiRequest& request, TKarteiCursor& cursor) {
+void RunOnOpenTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     CheckRequest(cursor.IsOpen());
     Handler(request, cursor);
 }

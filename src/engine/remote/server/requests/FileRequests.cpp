@@ -14,7 +14,7 @@ std::string GetFileName(TKarteiRequest& request) {
 
 // `Transfer` itself checks whether the user may use the file, by asking the session.
 template <auto Transfer>
-void TransferTable(TKarteiRequest& request, TKarteiCursor& cursor) {
+void ImportOrExportTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     GotoClientPosition(request, cursor);
     const std::string fileName = GetFileName(request);
     TKarteiTextFormatItems format;
@@ -61,8 +61,8 @@ void Restore(TKarteiRequest& request, TKarteiDatabaseManager& database) {
 }
 
 const TKarteiRequestRule Rules[] = {
-    {REQUEST_IMPORTTABLE, drInsert, RequireOpen<TransferTable<ImportTable>>},
-    {REQUEST_EXPORTTABLE, NoRight, RequireOpen<TransferTable<ExportTable>>},
+    {REQUEST_IMPORTTABLE, drInsert, RunOnOpenTable<ImportOrExportTable<ImportTable>>},
+    {REQUEST_EXPORTTABLE, NoRight, RunOnOpenTable<ImportOrExportTable<ExportTable>>},
     {REQUEST_BACKUP, drBackup, Backup},
     {REQUEST_BACKUPINFO, drRestore, BackupInfo},
     {REQUEST_RESTORE, drRestore, Restore},

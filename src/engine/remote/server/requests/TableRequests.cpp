@@ -34,7 +34,7 @@ void ReplyTextIndexParams(TKarteiRequest& request, TKarteiCursor& cursor) {
 // Wraps a request handler for closed tables: sets the table's name and exclusive use, then runs
 // Handler. The request fails if the cursor is open.
 template <void (*Handler)(TKarteiRequest&, TKarteiCursor&)>
-void RequireClosed(TKarteiRequest& request, TKarteiCursor& cursor) {
+void RunOnClosedTable(TKarteiRequest& request, TKarteiCursor& cursor) {
     cursor.CheckNotOpen();
     ReceiveTableName(request, cursor);
     cursor.Exclusive = true;
@@ -186,22 +186,22 @@ using C = TKarteiCursor;
 const TKarteiRequestRule Rules[] = {
     {REQUEST_GETDATAHEADER, NoRight, GetDataHeader},
     {REQUEST_TABLESIZE, NoRight, TableSize},
-    {REQUEST_TEXTINDEXPARAMS, NoRight, RequireOpen<ReplyTextIndexParams>},
-    {REQUEST_CREATETABLE, drCreate, RequireClosed<CreateTable>},
-    {REQUEST_ALTERTABLE, drAlter, RequireClosed<AlterTable>},
-    {REQUEST_REPAIRTABLE, drMaintain, RequireClosed<RepairTable>},
-    {REQUEST_UPGRADETABLE, drMaintain, RequireClosed<UpgradeTable>},
-    {REQUEST_OPTIMIZETABLE, drMaintain, RequireClosed<OptimizeTable>},
-    {REQUEST_DELETETABLE, drDrop, RequireClosed<DeleteTable>},
-    {REQUEST_RENAMETABLE, drRename, RequireClosed<RenameTable>},
-    {REQUEST_EMPTYTABLE, drDelete, RequireOpen<EmptyTable>},
-    {REQUEST_COPYTABLE, drCreate, RequireOpen<CopyTable>},
-    {REQUEST_LOADFROMSTREAM, drInsert, RequireOpen<LoadFromStream>},
-    {REQUEST_SAVETOSTREAM, NoRight, RequireOpen<SaveToStream>},
-    {REQUEST_ADDPRIMARYINDEX, drCreate, RequireOpen<AddIndex<&C::AddPrimaryIndex>>},
-    {REQUEST_ADDSECONDARYINDEX, drCreate, RequireOpen<AddIndex<&C::AddSecondaryIndex>>},
-    {REQUEST_DELETEINDEX, drDrop, RequireOpen<DeleteIndex>},
-    {REQUEST_DELETEALLINDEXES, drDrop, RequireOpen<DeleteAllIndexes>},
+    {REQUEST_TEXTINDEXPARAMS, NoRight, RunOnOpenTable<ReplyTextIndexParams>},
+    {REQUEST_CREATETABLE, drCreate, RunOnClosedTable<CreateTable>},
+    {REQUEST_ALTERTABLE, drAlter, RunOnClosedTable<AlterTable>},
+    {REQUEST_REPAIRTABLE, drMaintain, RunOnClosedTable<RepairTable>},
+    {REQUEST_UPGRADETABLE, drMaintain, RunOnClosedTable<UpgradeTable>},
+    {REQUEST_OPTIMIZETABLE, drMaintain, RunOnClosedTable<OptimizeTable>},
+    {REQUEST_DELETETABLE, drDrop, RunOnClosedTable<DeleteTable>},
+    {REQUEST_RENAMETABLE, drRename, RunOnClosedTable<RenameTable>},
+    {REQUEST_EMPTYTABLE, drDelete, RunOnOpenTable<EmptyTable>},
+    {REQUEST_COPYTABLE, drCreate, RunOnOpenTable<CopyTable>},
+    {REQUEST_LOADFROMSTREAM, drInsert, RunOnOpenTable<LoadFromStream>},
+    {REQUEST_SAVETOSTREAM, NoRight, RunOnOpenTable<SaveToStream>},
+    {REQUEST_ADDPRIMARYINDEX, drCreate, RunOnOpenTable<AddIndex<&C::AddPrimaryIndex>>},
+    {REQUEST_ADDSECONDARYINDEX, drCreate, RunOnOpenTable<AddIndex<&C::AddSecondaryIndex>>},
+    {REQUEST_DELETEINDEX, drDrop, RunOnOpenTable<DeleteIndex>},
+    {REQUEST_DELETEALLINDEXES, drDrop, RunOnOpenTable<DeleteAllIndexes>},
 };
 
 } // namespace
