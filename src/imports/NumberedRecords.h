@@ -30,6 +30,6 @@ int FindOrAppendKat(TKarteiTable& katDB, int katNr, const QString& katKurz, cons
 // begin with that number.
 void MoveMembersToNumber(TKarteiTable& members, int from, int to);
 
-// Returns the numbers in `members`, from `minimum` on, for which `table` has no record. The
-// number's field must have the same name in both tables.
+// Returns the numbers in `members`, from `minimum` on, for which `table` has no record. Both tables
+// must use the same field name.
 QStringList NumbersWithoutRecord(TDataSet& members, TDataSet& table, int minimum);

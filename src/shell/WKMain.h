@@ -44,8 +44,8 @@ public:
     void CloseFormOfClass(const QString& windowClass);
     std::vector<QPointer<QWidget>> FindOpenForms(const QString& windowClass = {}) const;
 
-    // Closes open sub-menus of the main window, and of all other windows (`ofAllWindows`) or only
-    // the active one.
+    // Closes open sub-menus of the main window, and of the active window or (`ofAllWindows`) all
+    // others.
     void CloseMenus(bool ofAllWindows);
 
     void ChangeFensterItemStatus(QWidget* form, TFensterArt art, bool minimized) override;

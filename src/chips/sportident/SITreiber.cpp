@@ -208,8 +208,8 @@ void TSITreiber::CheckAutosend() {
                     "verwendet werden.");
 }
 
-// Waits until the PC clock's milliseconds are in this range. A busy PC may miss it repeatedly, so
-// gives up after three seconds.
+// Waits until the PC clock's milliseconds are in this range. Gives up after three seconds, since a
+// busy PC may miss it repeatedly.
 void TSITreiber::WaitForMillisecond(int from, int to) {
     constexpr int Patience = 3000;
     WaitFor([=] { return IsInRange(QTime::currentTime().msec(), from, to); }, Patience);

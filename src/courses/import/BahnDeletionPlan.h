@@ -1,5 +1,5 @@
-// Plans which courses and controls are deleted before an import. Used courses stay with their
-// controls, unless the distribution is deleted too. Controls with a radio control always stay.
+// Plans which courses and controls are deleted before an import. Used courses and their controls
+// stay, unless the distribution is deleted too. Controls with a radio control always stay.
 #pragma once
 
 #include "courses/import/BahnTables.h"

@@ -1,5 +1,5 @@
-// Three lists of controls, without starts and marked routes: a plain list, one with the number of
-// visits, and one with the courses and classes that visit each control.
+// Three lists of controls, without starts and marked routes: plain, with the number of visits, and
+// with the courses and classes that visit each control.
 #pragma once
 
 #include "courses/lists/BahnListForm.h"

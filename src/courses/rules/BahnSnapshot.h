@@ -35,8 +35,7 @@ struct TBahnSnapshot {
     std::vector<TPrintedMap> PrintedMaps; // in the order of start numbers
 
     int BahnNr(int katNr, int leg) const { return Kats[katNr].BahnNr(leg); }
-    // Gives each leg that has lost its course since `former` the new course with the same name, as
-    // users do by hand after an import.
+    // Gives each leg that has lost its course since `former` the new course with the same name.
     void RestoreLostBahnen(const TBahnSnapshot& former);
     // Returns the parts of the combination. Empty if the course doesn't have it.
     TBahnTeile TeileOf(int bahnNr, const TKombi& kombi) const;

@@ -21,7 +21,6 @@ private:
     TKarteiTable& BahnenDB = AddTable(Bahnen::Table);
     TKarteiTable& BahnTeilDB = AddTable(BahnTeil::Table);
     // The courses of all legs before the user changed leg 1, whose course is copied to the other
-    // legs. While the user is typing, the text may match a wrong course. The other legs are then
-    // restored from here.
+    // legs. If a half-typed name has matched a wrong course, the other legs are restored from here.
     std::optional<QList<int>> legsBefore_;
 };

@@ -13,7 +13,7 @@
 #include <map>
 #include <vector>
 
-// Creates and deletes runners so that the team matches its class. katDB must be on the class, and
+// Creates and deletes runners so that the team matches its class. katDB must be on the class,
 // teilnDB on the team. Ignores errors.
 void AdjustRunnersToKat(TDataSet& katDB, TDataSet& teilnDB, TKarteiTable& teilnStDB);
 // Call this before deleting the team. If it throws, keep the team.

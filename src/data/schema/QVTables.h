@@ -1,5 +1,5 @@
-// The tables that only relay competitions have (OLTables.h has the common ones), and the creation
-// of a new competition.
+// The tables that only relay competitions have (others: OLTables.h), and the creation of a new
+// competition.
 #pragma once
 
 #include "data/schema/OLTables.h"

@@ -58,8 +58,8 @@ void TKarteiCursor::SetCurrentPlace(const TKarteiIndexPlace& place) {
     FNeighbourDirection = dirNone;
 }
 
-// Returns the place of the current key, and searches for it if the index has changed. If the key is
-// gone, returns a neighbour's place, and sets neighbourDirection to its side.
+// Returns the place of the current key, even if the index has changed. If the key is gone, returns
+// a neighbour's place, and sets neighbourDirection to its side.
 TKarteiIndexPlace TKarteiCursor::CurrentPlace(TKarteiIndexTree& tree,
                                               TKarteiDirection& neighbourDirection) const {
     neighbourDirection = dirNone;

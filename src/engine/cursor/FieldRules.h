@@ -9,8 +9,8 @@
 
 namespace kartei {
 
-// Converts field.Default to a value of ValueBufferSize bytes. CURRENT_DATE and the like give the
-// current date or time. Throws EConvertError if the text doesn't fit the field's type.
+// Converts field.Default to a value of ValueBufferSize bytes. CURRENT_DATE and the like are
+// evaluated. Throws EConvertError if the text doesn't fit the field's type.
 void GetDefaultValue(const TKarteiFieldDefinition& field, std::uint8_t* value);
 
 // Returns -1, 0 or 1. BLOBs and bytes have no order and always give 0.

@@ -71,9 +71,9 @@ struct TKarteiEngineEvents {
                        std::string_view word, bool& include)>
         OnTextIndexTokenFilter;
 
-    // Handlers for a server. They run on the server's threads, several at the same time, but only
-    // one of the three log handlers at a time. While the server carries out a client's request, the
-    // handlers above run on these threads too.
+    // Handlers for a server. They run on the server's threads, several at the same time, except the
+    // three log handlers. While the server carries out a client's request, the handlers above run
+    // there too.
     std::function<void()> OnServerStart; // for the main port, like the next one
     std::function<void()> OnServerStop;
     std::function<void(const TKarteiLogRecord& record)> OnServerLogEvent;

@@ -26,8 +26,8 @@ public:
     void CheckActive() const; // this and the next one throw EDatabaseError
     void CheckInactive() const;
 
-    // SetSettings() needs an inactive engine, unless the settings stay the same. It corrects
-    // invalid values, or keeps the old ones.
+    // SetSettings() needs an inactive engine, unless nothing changes. It corrects invalid values,
+    // or keeps the old ones.
     const TKarteiEngineSettings& Settings() const { return FManager; }
     void SetSettings(TKarteiEngineSettings settings);
 

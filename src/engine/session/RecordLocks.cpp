@@ -62,7 +62,7 @@ bool TKarteiRecordLocks::Release() {
 }
 
 // Unlocks the ranges that contain no locked record. If a record is still edited after the
-// transaction, its whole range stays locked until the record is stored.
+// transaction, its whole range stays locked until it is stored.
 bool TKarteiRecordLocks::ReleaseUnusedRanges() {
     bool released = true;
     std::erase_if(FRanges, [&](const auto& range) {

@@ -1,5 +1,4 @@
-// An independent user of the engine in this process, with its own databases, passwords and
-// settings.
+// An independent user of the engine, with its own databases, passwords and settings.
 //
 // A session belongs to one thread at a time.
 #pragma once

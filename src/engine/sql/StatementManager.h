@@ -39,8 +39,8 @@ public:
     // nothing. If it is part of a longer text, the offsets are the line and column where it begins.
     virtual void PrepareStatement(std::string_view sqlText, int lineOffset = 1,
                                   int columnOffset = 1) = 0;
-    // Returns a parameter for each "?" in the text, with its last value or, before the first
-    // execution, only its type.
+    // Returns a parameter for each "?", with its last value or, before the first execution, only
+    // its type.
     TKarteiParamRecord GetStatementParameters() const;
     // Returns the parameters as tokens, which are valid while the statement is prepared.
     const std::vector<TKarteiExprToken*>& ConstantParameters() const { return FParameters; }

@@ -1,5 +1,5 @@
-// The interfaces through which a table's files call the layers above: the table, and the cursor for
-// which the files read a block.
+// The interfaces through which a table's files call the layers above: their table, and the cursor
+// that needs a block.
 #pragma once
 
 #include "base/Digest.h"

@@ -14,8 +14,8 @@ struct TPersonalData {
     std::map<QString, QString> Adresse; // by field; empty if he has no address
 };
 
-// Returns whether the new name in the record being edited is another person's, and not just
-// corrected. isKnownInClub: the club has another runner with this name.
+// Returns whether the new name in the edited record is another person's, not just corrected.
+// isKnownInClub: the club has another runner with this name.
 bool IsPersonReplaced(const TDataSet& runner, bool isKnownInClub = false);
 
 class TFormerRunners {

@@ -8,8 +8,8 @@
 
 #include <set>
 
-// Counts the data of the runners whom TStaffelTables::AdjustTeamToKat would delete. The class
-// (katDB's current record) and one runner (`edited`) may be unsaved.
+// Counts the data of the runners whom TStaffelTables::AdjustTeamToKat would delete. katDB's class
+// and the runner `edited` may be unsaved.
 TVerluste VerlusteIfAdjustedToKat(const TUrWKDaten& wk, const TDataSet& katDB,
                                   const std::function<bool(int team)>& teams,
                                   const TDataSet* edited = nullptr);

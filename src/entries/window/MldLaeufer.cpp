@@ -241,8 +241,8 @@ void TQVMldTeilnehmerForm::ReplaceIdsAndAdresse(const TPersonKey& former) {
     if (!isForAnybody) spAdresse->ReplaceForNewRunner(personalData->Adresse);
 }
 
-// Stores the runner, the card that was read for him and his address in one transaction. Also
-// updates the second record of an extra runner whose result counts.
+// Stores the runner, his read card and his address in one transaction. Also updates the second
+// record of an extra runner whose result counts.
 void TQVMldTeilnehmerForm::StoreTeilnSt(const std::function<void()>& store) {
     const TPersonKey former = TPersonKey::BeforeEdit(TeilnStDB);
     const std::vector<TField*> idFields =

@@ -67,8 +67,8 @@ TCandidates FindCandidates(TCardTables& db, const char* field, int chipNr) {
 }
 
 // Returns the entered runner for whom this run is already stored, or -1. If a card wasn't cleared
-// between two legs, the later run also has the earlier leg's punches. So the stored run with the
-// fewest punches counts.
+// between two legs, the later run also has the earlier punches. So the stored run with the fewest
+// punches counts.
 int FindRunnerOfRun(TCardTables& db, const TChipSatz& card) {
     const TKarteiTable& source = db.Chip;
     TTableCursor chips(source);

@@ -8,6 +8,6 @@
 std::optional<TLogRow> FindMeasuredTime(const TCardTables& db, int ziel);
 
 // If the runner has no finish time yet, assigns the measured time that probably belongs to the
-// finish punch on his card (PunchMatcher.h). If radio punches count as finishes, assigns the
-// runner's radio punch instead: it may have arrived before he was entered with this card.
+// finish punch on his card (PunchMatcher.h). If radio punches count as finishes, assigns his radio
+// punch instead, which may have arrived before he was entered with this card.
 void AssignTimeFromCard(TCardTables& db, const TStoredCard& card);

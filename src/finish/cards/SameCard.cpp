@@ -78,7 +78,7 @@ bool IsContinuedRun(const TChipSatz& stored, const TChipSatz& read) {
 }
 
 // Returns whether `read` is the stored run with a few more punches. If the finish differs or many
-// controls were added, the card wasn't cleared and was used for another run.
+// controls were added, the card was used for another run without clearing it.
 bool AddsOnlyStrayPunches(const TChipSatz& stored, const TChipSatz& read) {
     const TPunches storedPunches = ControlPunches(stored), readPunches = ControlPunches(read);
     const bool hasSameFinish =

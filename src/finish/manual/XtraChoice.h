@@ -24,7 +24,7 @@ public:
     void Hide();
 
     // Makes the leg's runner the current record of teilnStDB. teilnDB must be on the team, and
-    // katDB on its class. Aborts if the user has to choose first, or if the runner is missing.
+    // katDB on its class. Aborts if the user has to choose first or the runner is missing.
     void LocateRunnerOrAbort(TDataSet& teilnDB, TKarteiTable& teilnStDB, TDataSet& katDB,
                              TDataSet& clubDB, int leg);
 

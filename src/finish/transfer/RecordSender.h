@@ -48,8 +48,8 @@ public:
     void Send(const QByteArray& record, TStateHandler report = {});
     // Uses a connection of its own.
     void TestConnection(std::function<void(bool ok)> done);
-    // Reports all records that may not have arrived as Failed. There is no new connection before
-    // the next Send() or TestConnection().
+    // Reports all records that may not have arrived as Failed. Only the next Send() or
+    // TestConnection() connects again.
     void Disconnect();
     void ClearStateHandlers(); // the records are still sent
 

@@ -30,8 +30,8 @@ TFinishLogImport::TKey TFinishLogImport::PunchKey(const TLogRow& row, int chipNr
 }
 
 // Indexes a row by its time and by its punch, since a row with only a punch may get its time later.
-// A row that people have corrected may have another runner's card number. So it is also indexed by
-// its punch without the card number.
+// A row that people have corrected may have another runner's card number, so its punch is also
+// indexed without this number.
 void TFinishLogImport::IndexRow(const TLogRow& row) {
     if (row.IsMeasured()) stored_.try_emplace(TimeKey(row), row);
     if (row.ChipStempel >= Zeit::Keine) return;

@@ -65,8 +65,8 @@ public:
     // The alignment, unless the column sets another.
     virtual Qt::Alignment Alignment() const { return Qt::AlignLeft; }
 
-    // Draws cells that are more than a text, such as check boxes, on the finished background. If
-    // this returns false, the grid draws the text.
+    // Draws cells that are more than a text, such as check boxes, on the background. If this
+    // returns false, the grid draws the text.
     virtual bool DrawCell(QPainter& canvas, const QRect& cell, const QVariant& value,
                           const TGridCellState& state) const {
         return false;

@@ -59,8 +59,8 @@ void RestoreCurrentRecords(TCurrentRecords& places) {
     });
 }
 
-// Opens the tables of a window again, and retries later on failure. Shows no errors, because the
-// user has already seen a message.
+// Opens a window's tables again, and retries later on failure. Shows no errors, because the user
+// has already seen one.
 void RunReopenHandler(const TReopenHandler& reopen,
                       const std::shared_ptr<TCurrentRecords>& places) {
     const TOutcome outcome = RunUnattended(LockWait, reopen.Run);

@@ -1,5 +1,5 @@
-// A library that stays loaded until the program ends, since its windows and timers may still exist
-// after its functions have returned.
+// A library that stays loaded until the program ends, since its windows and timers may outlast its
+// functions.
 #pragma once
 
 #include <QString>

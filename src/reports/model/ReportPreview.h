@@ -15,8 +15,8 @@ public:
     virtual void BeginUpdate(bool isLogWindow) = 0;
     virtual void EndUpdate(bool isLogWindow) = 0;
 
-    // Called for every new line of a log window, so it must be quick. Only ScrollToEnd has to make
-    // the new lines visible.
+    // Called for every new line of a log window, so it must be quick. ScrollToEnd makes the lines
+    // visible.
     virtual void LineAppended() = 0;
     virtual void FirstLinesRemoved(int count) = 0;
     virtual void ScrollToEnd() = 0;

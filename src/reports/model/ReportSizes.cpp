@@ -1,5 +1,5 @@
-// Converts the sizes of layouts from tenths of a millimetre to pixels on the screen. Measures fonts
-// at 96 dpi, like those of all controls.
+// Converts the sizes of layouts from tenths of a millimetre to screen pixels. Measures fonts at 96
+// dpi, like all controls.
 
 #include "reports/model/ReportPreview.h"
 #include "reports/model/Rounded.h"

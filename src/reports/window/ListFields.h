@@ -82,8 +82,8 @@ public:
 
     void InsertFeldDefsInto(ILabelFieldDefs& defs) const;
     std::vector<int> FieldIds() const; // without the fields of groups
-    // With an index n above 0, writes only the nth field of each id on a label, or the nth column
-    // of a series.
+    // With an index n above 0, writes only the nth field of each id on a label, or nth column of a
+    // series.
     void Write(ILabelFields& to, const TListStyle& style, int index = 0) const;
 
 private:

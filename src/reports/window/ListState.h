@@ -1,5 +1,5 @@
-// Copies of a list's tables in memory, from the time when the list was built. The list's outputs
-// read these copies, and so show the same data even if other PCs have stored changes since.
+// Copies of a list's tables in memory, from when the list was built. The list's outputs read them,
+// and so show the same data even if other PCs have stored changes since.
 #pragma once
 
 #include "tables/engine/KarteiTable.h"

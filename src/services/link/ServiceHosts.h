@@ -6,6 +6,5 @@
 #include <functional>
 
 QString GetServiceHost(const QString& key); // empty if unknown
-// Makes GetServiceHost() call `hostOf` instead of reading "defaults.ini". An empty function undoes
-// this.
+// Makes GetServiceHost() call `hostOf`, unless it is empty, instead of reading "defaults.ini".
 void SetServiceHostsForTests(std::function<QString(const QString& key)> hostOf);

@@ -16,9 +16,8 @@ QString ShippedDisplayDLLName();
 // Returns the shipped library if the file names none.
 QString ReadDisplayDLLName(const QString& iniFileName);
 
-// Replaces the library for all windows that use the board. If the file doesn't exist, the old
-// library stays; if it can't be loaded, there is no board. In both cases, shows a message and
-// returns false.
+// Replaces the library for all windows that use the board. If the file doesn't exist, keeps the old
+// library; if it can't be loaded, there is no board. Both show a message and return false.
 bool LoadDisplayDriver(QWidget* owner, const QString& fileName);
 // Returns a number that changes whenever another driver library is loaded. The windows must then
 // send their content again.

@@ -84,9 +84,8 @@ public:
     // Calculated and look-up fields can be added at any time. They stay until the dataset is
     // deleted.
     TField& AddCalculatedField(const TFieldDef& def);
-    // Adds a field with the value of lookupResultField from another dataset: from the record of
-    // lookupDataSet whose lookupKeyFields equal keyFields here. Null if there is no such record.
-    // Doesn't move lookupDataSet.
+    // Adds a field that shows lookupResultField of another dataset: of the record whose
+    // lookupKeyFields equal keyFields here. Null if there is none. Doesn't move lookupDataSet.
     TField& AddLookupField(const TFieldDef& def, const QString& keyFields, TDataSet& lookupDataSet,
                            const QString& lookupKeyFields, const QString& lookupResultField);
 

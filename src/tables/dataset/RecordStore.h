@@ -114,8 +114,8 @@ public:
     // meanwhile.
     virtual void EditRecord(TStoreRecord& record) = 0;
     virtual void CancelEdit(TStoreRecord& record) = 0; // releases the lock
-    // AppendRecord() and ModifyRecord() update `record` with its position and the stored values,
-    // such as automatic numbers. If they throw, nothing is stored and the lock stays.
+    // AppendRecord() and ModifyRecord() update `record` with its position and stored values, such
+    // as automatic numbers. If they throw, nothing is stored and the lock stays.
     virtual void AppendRecord(TStoreRecord& record) = 0;
     virtual void ModifyRecord(TStoreRecord& record) = 0; // releases the lock
     virtual void DeleteRecord(const TStoreRecord& record) = 0;

@@ -349,8 +349,8 @@ void TKarteiStore::ModifyRecord(TStoreRecord& record) {
     });
 }
 
-// Writes the BLOBs into a copy of the record, so that an error leaves the record unchanged. `write`
-// stores the copy and returns the record's number.
+// Writes the BLOBs into a copy of the record, which stays unchanged on an error. `write` stores the
+// copy and returns the record's number.
 void TKarteiStore::Write(TStoreRecord& record,
                          const std::function<int(std::uint8_t* image)>& write) {
     TImage image = TKarteiStoreRecord::Of(record).Image;

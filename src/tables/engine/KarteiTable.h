@@ -109,7 +109,7 @@ public:
     int BlobBlockSize();
     int LastAutoIncValue();
     // The highest RecordID that any record ever had; 0 through a server. Only emptying the table
-    // resets it. A table that replaces another one must continue its IDs.
+    // resets it. A replacement of the table must continue its IDs.
     int LastRecordID();
     void IncreaseLastRecordIDTo(int value); // nobody else may have the table open
     QString TextIndexFields();

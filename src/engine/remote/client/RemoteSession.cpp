@@ -242,7 +242,7 @@ void TKarteiRemoteSession::RestartPing() {
 }
 
 // Never waits for the lock: a running request keeps the connection alive anyway, and its thread may
-// be waiting for this one to end.
+// be waiting for this one.
 void TKarteiRemoteSession::Ping() {
     const std::unique_lock lock(FSessionLock, std::try_to_lock);
     if (!lock || !FLoggedIn) return;

@@ -127,8 +127,8 @@ private:
     TKarteiBytes FBody;
 };
 
-// Reads a body, which it owns. If an item is missing or has the wrong length for its value, throws
-// KARTEI_UNCOMPRESS and copies nothing of the item.
+// Reads a body, which it owns. If an item is missing or its length doesn't fit the value, throws
+// KARTEI_UNCOMPRESS and copies nothing of it.
 class TKarteiUnpacker {
 public:
     TKarteiUnpacker() = default;

@@ -50,7 +50,7 @@ public:
     void ModifyServer(TKarteiServerSettings settings);
 
     // The log. Entries go to the host program's handler, whose exceptions are ignored. LogEvent()
-    // adds the time, the server version and the request's name.
+    // adds the time, server version and request name.
 
     void LogEvent(TLogCategory category, TLogEventType eventType, const std::string& text,
                   TKarteiLogRecord details = {});

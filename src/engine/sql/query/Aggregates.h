@@ -1,5 +1,5 @@
-// Computes the aggregate columns in the row of each group. Ignores NULL values. If there are no
-// other values, COUNT is 0 and the other aggregates are NULL.
+// Computes the aggregate columns in the row of each group. Ignores NULL. Without other values,
+// COUNT is 0 and the other aggregates are NULL.
 #pragma once
 
 #include "engine/sql/query/ResultColumns.h"

@@ -21,8 +21,8 @@ public:
 
     TKarteiOptimizeLevel OptimizeLevel(); // only before BuildJoinFilter()
 
-    // Adds the join's filter to the cursor, which keeps it until its filters are dropped. If
-    // `calculateCosts` is set, the other tables must have current records, whose values are used.
+    // Adds the join's filter to the cursor, until its filters are dropped. `calculateCosts` uses
+    // the values of the other tables' current records.
     const TKarteiExpressionFilter& BuildJoinFilter(bool calculateCosts);
     void InitializeJoin(); // call it for each row of the other tables
 

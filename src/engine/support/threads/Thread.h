@@ -16,8 +16,8 @@ class TKarteiThread : public TKarteiHandleObject {
 public:
     ~TKarteiThread() override;
 
-    // If true, the thread deletes itself when its work ends; no other code may refer to it then.
-    // Set this before the work ends.
+    // If true, the thread deletes itself when its work ends, and no other code may refer to it
+    // then. Set this before the work ends.
     std::atomic<bool> FreeOnTerminate = false;
     // Called on the thread itself after its work.
     std::function<void(TKarteiThread&)> OnTerminate;

@@ -185,8 +185,8 @@ TFinishLog::TStored TFinishLog::MergeChipPunch(const TFinishPunch& punch) {
             const bool isByPerson = ownRow.AssignedBy() == TAssignedBy::Person;
             if (ownRow.IsMeasured() && !isByPerson && !CanBePunchOf(ownRow, punch)) return false;
             if (owner && ownRow.StartNr > 0) return owner->HasTeamAndLegOf(ownRow);
-            // If several runners may have this card, doesn't match the punch with a time for which
-            // a start number was typed: another of these runners may have punched.
+            // If several runners may have this card, the punch isn't matched with a time that has a
+            // typed start number: another of them may have punched.
             return CanBePunchOf(ownRow, punch) && (ownRow.StartNr <= 0 || owners.empty());
         };
         if (const TLogRow* const ownRow =

@@ -153,8 +153,8 @@ struct TPairProbabilities {
 };
 
 // If the light beam has failed, returns the usual delay between a time and its punch before the
-// failure, otherwise std::nullopt. Without a fixed delay, the many punches without a time could be
-// paired with wrong times.
+// failure, otherwise std::nullopt. If the delay weren't fixed, the many punches without a time
+// could get wrong times.
 std::optional<double> DelayBeforeFailure(TObservations times, TObservations punches) {
     constexpr int failed = 10;
     std::vector<double> delays;

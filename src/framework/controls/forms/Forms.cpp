@@ -122,9 +122,9 @@ int TZNForm::ShowModal() {
     const TAttendedScope attended;
     QEventLoop loop;
     const QPointer<TZNForm> self = this;
-    // When this form has closed, the window that is active now gets the focus. But if no window is
-    // active, because a previous dialog is closing, the form's owner gets it. The owner also gets
-    // it if the main window is active, which would cover the owner.
+    // When this form has closed, the window that is active now gets the focus. But while a previous
+    // dialog closes, no window is active, or the main window, which would cover this form's owner.
+    // The owner then gets the focus.
     QWidget* const active = QApplication::activeWindow();
     const bool isPassing = !active || (active == MainForm() && Owner() && Owner()->isVisible());
     const QPointer<QWidget> windowToActivate = isPassing ? Owner() : active;

@@ -34,8 +34,8 @@ void DrawPlaceholder(QPainter& canvas, const QRectF& box) {
 
 // --- The drawn pictures ---
 //
-// A sheet contains all pictures in the same height, one below the other. Each picture is at the
-// left of a row that is twice as wide as high (tools/draw-icons).
+// A sheet contains all pictures of one height, one below the other. Each is at the left of a row
+// that is twice as wide as high (tools/draw-icons).
 
 int SheetRowOf(const QString& name) {
     static const QList<QByteArray> names = [] {

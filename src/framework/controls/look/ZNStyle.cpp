@@ -81,8 +81,8 @@ public:
     }
 };
 
-// Translates Qt's own texts, such as the context menu of edits, with the program's text table.
-// Their entries look like "qt_&Copy" and "key_Ctrl".
+// Translates Qt's own texts, such as the context menu of edits, with the program's text table
+// (entries like "qt_&Copy" and "key_Ctrl").
 class TQtTexts : public QTranslator {
 public:
     using QTranslator::QTranslator;

@@ -116,7 +116,7 @@ void Locate(TKarteiRequest& request, TKarteiCursor& cursor) {
 // Index and range
 
 // Moves the cursor to the client's position, then selects the index. Ignores a bookmark of the
-// wrong size: after a lost reply, the client may send a bookmark of another index.
+// wrong size: after a lost reply, the client may send one of another index.
 void SetIndexName(TKarteiRequest& request, TKarteiCursor& cursor) {
     const auto [position, name] = request.Get<TKarteiPosition, std::string>();
     if (std::ssize(position.Bookmark) == cursor.BookmarkSize())
